@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { Showcase } from '#ui/kit/parts/showcase/index.tsx'
-import { StyleSheet } from '#ui/packaging/effects/style/showcase.tsx'
+import { StyleSheet } from '#ui/packaging/effects/style/poster.tsx'
 import { MusicSheet } from '#ui/packaging/music/showcase.tsx'
 
 /** The page of all controls (ui/parts.html): the kit's, then the subjects' pieces that no screen shows. */

@@ -1,5 +1,5 @@
 import { isRecord } from '#common/checks.ts'
-import type { HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 import { usesOwnKey } from './model-settings.ts'
 
 /** Every text named `apiKeyEnv` inside a value, however deep. */

@@ -1,4 +1,4 @@
-import type { HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 
 /** The namespace of the model settings, also in stored profiles. */
 const MODEL_SETTINGS = 'llm-deepseek'

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
+import type { ApprovalPolicy } from '#common/agent/events.ts'
 import { isHash, isRecord } from '#common/checks.ts'
 import { messageOf } from '#common/failure.ts'
-import type { AgentRuntime, ApprovalPolicy, HostContext, Session } from '#platform/agent/index.ts'
+import type { AgentRuntime, HostContext, Session } from '#platform/agent/contract.ts'
 import { refuseLater, storedFile, tellStoredDamage } from '#platform/node/stored-file.ts'
 
 const FILE = 'morvia-auto-review-resume.json'

@@ -1,4 +1,4 @@
-import type { Assembly } from '#platform/agent/index.ts'
+import type { Assembly } from '#platform/agent/contract.ts'
 
 /** The assembly with this named text at its end, in place of an earlier one of that name. */
 export const withContext = (assembly: Assembly, name: string, text: string): Assembly => ({

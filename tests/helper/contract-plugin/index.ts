@@ -1,4 +1,5 @@
-import { type HostContext, Remote, RemoteError, TypertRemoteService } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
+import { Remote, RemoteError, TypertRemoteService } from '#platform/agent/index.ts'
 
 /** Offers a kind of agent, keeps one of its calls back, and answers remote callers. */
 

@@ -1,4 +1,5 @@
-import { defineTool, type HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
+import { defineTool } from '#platform/agent/index.ts'
 
 export const inject = ['tools', 'systemPrompt'] as const
 

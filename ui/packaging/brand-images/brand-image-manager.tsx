@@ -1,5 +1,5 @@
-import { Upload } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { ArrowLeft, Check, RefreshCw, Trash2, Upload } from 'lucide-react'
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { BrandImageCategory } from '#common/bridge/records.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { BrandImageThumbnail } from '#ui/creation/media/pictures/brand-image-thumbnail.tsx'
@@ -7,20 +7,31 @@ import { BRAND_IMAGE_CATEGORIES } from '#ui/creation/model/media/brand-images.ts
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
+  type ButtonProps,
   Choices,
+  ConfirmDialog,
+  Dialog,
+  DialogBody,
+  DialogClose,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
   EmptyFace,
   FailedFace,
   Failure,
+  Field,
+  Input,
+  LazyPicture,
   LoadingFace,
   MediaCard,
   MediaGrid,
+  NativeSelect,
+  useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { categoryOf, PickButton } from './fields.tsx'
-import { ImageDetails } from './image-details.tsx'
-import { type BrandLibrary, createBrandLibrary } from './library.ts'
-import { UploadDialog } from './upload-dialog.tsx'
+import { type BrandLibrary, canUpload, createBrandLibrary, type LibraryState, MAX_NAME } from './library.ts'
 import './brand-images.css'
 
 type Filter = BrandImageCategory | 'all'
@@ -109,4 +120,192 @@ function ImageList({ library, filter, onFilter }: ListProps) {
       )}
     </>
   )
+}
+
+type DetailsProps = { library: BrandLibrary; opened: NonNullable<LibraryState['opened']> }
+
+/** One brand image at full size, to rename, replace or delete. */
+function ImageDetails({ library, opened: { item, name, category, replacement } }: DetailsProps) {
+  const { busy, error, dialog } = useStore(library.store)
+  const isAsking = dialog === 'delete'
+  return (
+    <>
+      <header className="beside">
+        <Button variant="ghost" className="back" autoFocus onClick={() => library.show()}>
+          <ArrowLeft className="icon" />
+          返回图片资料
+        </Button>
+      </header>
+      {error && !isAsking && <Failure title={error} />}
+      <div className="brand-image">
+        {replacement ? (
+          <FilePicture file={replacement} alt={replacement.name} />
+        ) : (
+          <BrandImageThumbnail assetId={item.asset_id} name={item.name} full />
+        )}
+        <form
+          onSubmit={event => {
+            event.preventDefault()
+            void library.save()
+          }}
+        >
+          <h2>资产详情</h2>
+          <Field label="资产名称">
+            <Input
+              maxLength={MAX_NAME}
+              value={name}
+              disabled={busy}
+              onChange={event => library.describe({ name: event.target.value })}
+            />
+          </Field>
+          <Field label="类型">
+            <CategorySelect value={category} disabled={busy} onChange={next => library.describe({ category: next })} />
+          </Field>
+          <div className="beside">
+            <PickButton variant="outline" size="sm" disabled={busy} onFiles={([file]) => library.replace(file)}>
+              <RefreshCw className="icon" />
+              替换图片
+            </PickButton>
+            {replacement && (
+              <Button variant="ghost" size="sm" disabled={busy} onClick={() => library.replace()}>
+                取消替换
+              </Button>
+            )}
+          </div>
+          <footer className="beside">
+            <Button variant="ghost" className="trouble" disabled={busy} onClick={() => library.showDialog('delete')}>
+              <Trash2 className="icon" />
+              删除资产
+            </Button>
+            <Button type="submit" className="push" busy={busy && !isAsking} disabled={!name.trim()}>
+              保存修改
+            </Button>
+          </footer>
+        </form>
+      </div>
+      <ConfirmDialog
+        open={isAsking}
+        title="删除资产？"
+        text="删除后，新任务将无法再选择这张图片。"
+        confirmLabel="删除"
+        destructive
+        busy={busy}
+        error={error}
+        onConfirm={() => void library.remove()}
+        onCancel={() => library.showDialog(undefined)}
+      />
+    </>
+  )
+}
+
+/** The files that the user has picked, each with the name and the category that it is to have. */
+function UploadDialog({ library }: { library: BrandLibrary }) {
+  const { pending, dialog, busy } = useStore(library.store)
+  const shown = useLastShown(pending.length > 0 ? pending : undefined) ?? []
+  return (
+    <Dialog open={dialog === 'upload'} onOpenChange={() => library.showDialog(undefined)}>
+      <DialogContent className="brand-upload" aria-describedby={undefined} holdsWork>
+        <DialogHeader>
+          <DialogTitle>上传图片</DialogTitle>
+        </DialogHeader>
+        <DialogBody>
+          <ul className="stack">
+            {shown.map(({ file, name, category, error, done }, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the list is only ever replaced whole
+              <li key={index}>
+                <FilePicture file={file} alt="待上传图片" />
+                <Input
+                  aria-label={`第${index + 1}张资产名称`}
+                  maxLength={MAX_NAME}
+                  value={name}
+                  disabled={busy || done}
+                  onChange={event => library.describePending(index, { name: event.target.value })}
+                />
+                <CategorySelect
+                  aria-label={`第${index + 1}张图片类型`}
+                  value={category}
+                  disabled={busy || done}
+                  onChange={next => library.describePending(index, { category: next })}
+                />
+                {done ? (
+                  <p className="small beside saved" role="status">
+                    <Check className="icon" />
+                    已保存
+                  </p>
+                ) : (
+                  <p className="small trouble" role="alert">
+                    {error}
+                  </p>
+                )}
+              </li>
+            ))}
+          </ul>
+        </DialogBody>
+        <DialogFooter>
+          <DialogClose asChild>
+            <Button variant="outline" disabled={busy}>
+              取消
+            </Button>
+          </DialogClose>
+          <Button busy={busy} disabled={!busy && !shown.some(canUpload)} onClick={() => void library.savePending()}>
+            保存图片
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** One that this program doesn't know counts among the others. */
+const categoryOf = (id: string) =>
+  BRAND_IMAGE_CATEGORIES.find(category => category.id === id) ?? ({ id: 'other', label: '其它' } as const)
+
+type CategorySelectProps = Omit<ComponentProps<'select'>, 'value' | 'onChange'> & {
+  value: BrandImageCategory
+  onChange(category: BrandImageCategory): void
+}
+
+const CategorySelect = ({ value, onChange, ...rest }: CategorySelectProps) => (
+  <NativeSelect {...rest} value={categoryOf(value).id} onChange={event => onChange(categoryOf(event.target.value).id)}>
+    {BRAND_IMAGE_CATEGORIES.map(({ id, label }) => (
+      <option key={id} value={id}>
+        {label}
+      </option>
+    ))}
+  </NativeSelect>
+)
+
+type PickProps = ButtonProps & { multiple?: boolean; onFiles(files: File[]): void; children: ReactNode }
+
+/** Opens the system's dialog for pictures. */
+function PickButton({ multiple, onFiles, ...button }: PickProps) {
+  const input = useRef<HTMLInputElement>(null)
+  return (
+    <>
+      <Button {...button} onClick={() => input.current?.click()} />
+      <input
+        ref={input}
+        type="file"
+        hidden
+        accept="image/png,image/jpeg,image/webp"
+        multiple={multiple}
+        onChange={({ target }) => {
+          const files = [...(target.files ?? [])]
+          target.value = ''
+          if (files.length > 0) onFiles(files)
+        }}
+      />
+    </>
+  )
+}
+
+/** A picture that is still a file of this machine. */
+function FilePicture({ file, alt }: { file: File; alt: string }) {
+  const [address, setAddress] = useState<string>()
+  useEffect(() => {
+    const own = URL.createObjectURL(file)
+    setAddress(own)
+    return () => URL.revokeObjectURL(own)
+  }, [file])
+  return <LazyPicture className="of-file" src={address} alt={alt} />
 }

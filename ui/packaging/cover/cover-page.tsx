@@ -2,20 +2,24 @@ import { Link } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
-import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
+import { ArtifactPreviewPlayer, WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Failure, StepFooter } from '#ui/kit/parts/index.ts'
 import { WayToSource } from '../way-to-source.tsx'
-import { currentChoiceName } from './choices/choices.ts'
-import { useCoverChoices } from './choices/use-cover-choices.ts'
-import { CoverResult } from './cover-result.tsx'
 import { CoverTexts } from './cover-texts.tsx'
 import { FeaturedCovers } from './featured-covers.tsx'
 import { coverStanding, defaultCover } from './rules.ts'
 import { CoverSettingsPanel } from './settings/cover-settings-panel.tsx'
 import './cover.css'
+import { Download, Image } from 'lucide-react'
+import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
+import { useDownload } from '#ui/creation/pieces/artifact/use-download.ts'
+import { currentChoiceName } from './choices.ts'
+import { useCoverChoices } from './cover-template-gallery.tsx'
+import { CoverCandidates } from './editor/cover-candidates.tsx'
+import { CoverEditor } from './editor/cover-editor.tsx'
 
 /** The step "封面设计": the title that the video is published with, and its cover. */
 export function CoverPage() {
@@ -106,3 +110,49 @@ const PublishSettings = ({ disabled }: { disabled: boolean }) => (
     </Link>
   </Button>
 )
+
+/** The cover as it was made, and what can be done with it. */
+export function CoverResult({ name, matches, failure }: { name: string; matches: boolean; failure?: string }) {
+  const { cover } = useWorkflow().state.artifacts
+  const { downloading, download } = useDownload()
+  return (
+    <section className="sheet cover-result" aria-label="封面预览">
+      <header className="beside">
+        <h2 className="cut">{name}</h2>
+        {cover && (
+          <Button
+            variant="outline"
+            size="sm"
+            className="push"
+            busy={downloading}
+            disabled={!cover.downloadable}
+            onClick={() => void download(cover, 'Morvia封面.png')}
+          >
+            <Download className="icon" />
+            下载封面
+          </Button>
+        )}
+      </header>
+      <div className="stage">
+        {cover ? (
+          <ArtifactPreviewPlayer label="已生成封面" artifact={cover} cover roomy />
+        ) : (
+          <AspectFitFrame dimensions={{ width: 9, height: 16 }} frameClassName="media-stage">
+            <div className="media-empty">
+              <Image className="icon" aria-hidden="true" />
+              暂无封面图
+            </div>
+          </AspectFitFrame>
+        )}
+      </div>
+      {failure && <Failure title="本次生成失败：" cause={`${failure}。${cover ? '上次封面已保留。' : ''}`} />}
+      <CoverEditor />
+      <CoverCandidates />
+      {cover && !matches && (
+        <p className="small outdated" role="status">
+          当前显示上次封面；修改模板或文字后，点击生成更新。
+        </p>
+      )}
+    </section>
+  )
+}

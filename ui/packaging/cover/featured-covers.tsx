@@ -5,10 +5,8 @@ import type { useDefaultSettings } from '#ui/creation/settings/use-default-setti
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure, MediaGrid } from '#ui/kit/parts/index.ts'
-import { CoverChoiceCard } from './choices/choice-card.tsx'
-import { currentChoiceKey } from './choices/choices.ts'
-import { CoverTemplateGallery } from './choices/cover-template-gallery.tsx'
-import type { useCoverChoices } from './choices/use-cover-choices.ts'
+import { currentChoiceKey } from './choices.ts'
+import { CoverChoiceCard, CoverTemplateGallery, type useCoverChoices } from './cover-template-gallery.tsx'
 import { chooseCover, customisePerson, defaultCoverValue, isPersonTemplate } from './rules.ts'
 
 const FEATURED = 14

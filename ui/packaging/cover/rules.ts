@@ -11,7 +11,7 @@ import {
   parseCoverDocument,
 } from '#ui/creation/model/workflow/cover-document.ts'
 import type { CoverDocument, WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import type { CoverChoice } from './choices/choices.ts'
+import type { CoverChoice } from './choices.ts'
 
 type Change = Partial<WorkflowState>
 

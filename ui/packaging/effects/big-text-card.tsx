@@ -2,7 +2,7 @@ import { Type } from 'lucide-react'
 import { useState } from 'react'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { ChoiceDialog, MediaCard } from '#ui/kit/parts/index.ts'
-import { EffectChoiceCard, EffectSection } from '../card/index.ts'
+import { EffectChoiceCard, EffectSection } from '../effect-choice.tsx'
 
 const NAME = '内置网感大字'
 

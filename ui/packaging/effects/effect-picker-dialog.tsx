@@ -1,7 +1,7 @@
-import { MusicLibraryDialog } from '../music/index.ts'
-import { GradePickerDialog } from './grade/grade-picker-dialog.tsx'
-import type { CustomStyles } from './style/custom-styles.ts'
+import { MusicLibraryDialog } from '../music/library-dialog.tsx'
+import { GradePickerDialog } from './grade-card.tsx'
 import { StylePickerDialog } from './style/style-picker-dialog.tsx'
+import type { CustomStyles } from './style/styles.ts'
 
 export type EffectPickerType = 'style' | 'grade' | 'music'
 

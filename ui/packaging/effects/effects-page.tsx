@@ -1,25 +1,43 @@
 import { Link } from '@tanstack/react-router'
-import { useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { usePackagingTemplates } from '#ui/creation/media/queries.ts'
 import { videoButtonLabel } from '#ui/creation/model/workflow/effects.ts'
-import { sourceVideoArtifact } from '#ui/creation/model/workflow/state.ts'
+import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
-import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
+import {
+  ArtifactPreviewPlayer,
+  SegmentedButtons,
+  useWork,
+  WorkflowPage,
+  WorkflowPageHeader,
+} from '#ui/creation/pieces/index.ts'
 import { AutoConfigPanel } from '#ui/creation/settings/auto-config-panel.tsx'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, ConfirmDialog, Failure, StepFooter } from '#ui/kit/parts/index.ts'
+import { Button, ConfirmDialog, Failure, StepFooter, Tab, TabList, Tabs } from '#ui/kit/parts/index.ts'
 import { WayToSource } from '../way-to-source.tsx'
-import { EffectCard } from './effect-card.tsx'
 import { EffectPickerDialog, type EffectPickerType } from './effect-picker-dialog.tsx'
-import { EffectsPreview } from './effects-preview.tsx'
-import { EffectsTabs } from './effects-tabs.tsx'
-import { ModeSwitch } from './mode-switch.tsx'
-import { activeTab, canChangeMusic, canGenerate, isCustomStyleGone, isSourceExpired } from './rules.ts'
-import { useCustomStyles } from './style/custom-styles.ts'
-import { PackagingTemplateCard } from './templates/packaging-template-card.tsx'
+import {
+  activeTab,
+  canChangeMusic,
+  canGenerate,
+  EFFECTS_TABS,
+  isCustomStyleGone,
+  isOpenUnderTemplate,
+  isSourceExpired,
+} from './rules.ts'
 import './effects.css'
+import type { CustomStyle } from '#common/creation/templates.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/settings/apply.ts'
+import { BgmCard } from '../music/bgm-card.tsx'
+import { BigTextCard } from './big-text-card.tsx'
+import { GradeCard } from './grade-card.tsx'
+import { PackagingTemplateCard } from './packaging-template-card.tsx'
+import { PipCard } from './pip/pip-card.tsx'
+import { StyleCard } from './style/style-card.tsx'
+import { useCustomStyles } from './style/styles.ts'
 
 const EXPIRED = '原片已过期，请重新创建项目并上传原片。'
 const NEXT = '下一步：标题与封面'
@@ -152,5 +170,120 @@ function Effects() {
         onClose={() => setPicker(undefined)}
       />
     </WorkflowPage>
+  )
+}
+
+type ModeProps = {
+  /** The video is being made. The mode is one of its settings: another would let go of the job that was paid for. */
+  busy: boolean
+  reloadDefaults: ReturnType<typeof useDefaultSettings>['refetch']
+  /** While the defaults are on their way, the workflow still holds what was set by hand. */
+  onAwaiting(awaiting: boolean): void
+}
+
+/** "全自动" takes the account's defaults anew each time; "自定义" goes on from whatever is set. */
+export function ModeSwitch({ busy, reloadDefaults, onAwaiting }: ModeProps) {
+  const { state, read, update, applyDefaults } = useWorkflow()
+  const { isStill } = useWork()
+  const newest = useRef(0)
+
+  async function automate() {
+    const own = ++newest.current
+    applyDefaults({ effectsMode: 'auto' })
+    onAwaiting(true)
+    const { data, error } = await reloadDefaults()
+    // Leaving the screen doesn't take the choice back: "全自动" would stand over the settings of "自定义".
+    if (own !== newest.current || read().projectId !== state.projectId || read().effectsMode !== 'auto') return
+    onAwaiting(false)
+    try {
+      if (!data) throw error ?? new Error('默认设置暂不可用')
+      applyDefaults({ ...applyEffectDefaults(data), ...(!read().pendingJobs.cover && applyCoverDefaults(data)) })
+    } catch (failure) {
+      if (isStill()) toast.error(cleanBridgeError(failure, '默认设置加载失败'))
+    }
+  }
+  function customise() {
+    newest.current++
+    onAwaiting(false)
+    update({ effectsMode: 'custom' })
+  }
+  return (
+    <SegmentedButtons
+      label="包装方式"
+      items={['全自动', '自定义']}
+      value={state.effectsMode === 'auto' ? '全自动' : '自定义'}
+      disabled={busy}
+      onChange={mode => (mode === '全自动' ? void automate() : customise())}
+    />
+  )
+}
+
+type TabsProps = {
+  mode: WorkflowState['effectsMode']
+  active: EffectsTab
+  /** A packaging template is applied. */
+  packaging: boolean
+  onChange(tab: EffectsTab): void
+}
+
+/** Chooses the effect that the panel "effects-tab-panel" shows. */
+export const EffectsTabs = ({ mode, active, packaging, onChange }: TabsProps) => (
+  <Tabs value={active} onValueChange={tab => onChange(tab as EffectsTab)}>
+    <TabList aria-label="切换包装能力">
+      {EFFECTS_TABS.filter(({ id }) => (mode === 'custom' ? id !== 'portrait' : id === 'style')).map(
+        ({ id, label }) => (
+          <Tab
+            key={id}
+            value={id}
+            id={`effects-tab-${id}`}
+            aria-controls="effects-tab-panel"
+            disabled={packaging && !isOpenUnderTemplate(id)}
+          >
+            {label}
+          </Tab>
+        ),
+      )}
+    </TabList>
+  </Tabs>
+)
+
+type CardProps = {
+  type: EffectsTab
+  picker(type: 'grade' | 'style'): void
+  customStyles: readonly CustomStyle[]
+  disabled?: boolean
+}
+
+/** The card of one effect. */
+export function EffectCard({ type, picker, customStyles, disabled = false }: CardProps) {
+  if (type === 'bgm') return <BgmCard disabled={disabled} />
+  if (type === 'pip') return <PipCard disabled={disabled} />
+  if (type === 'text') return <BigTextCard disabled={disabled} />
+  if (type === 'grade') return <GradeCard disabled={disabled} onPick={() => picker('grade')} />
+  return <StyleCard customStyles={customStyles} disabled={disabled} onPick={() => picker('style')} />
+}
+
+/** The finished video, or the source while there is none, and what the last run left. `children` act on the video. */
+export function EffectsPreview({ children }: { children: ReactNode }) {
+  const { state } = useWorkflow()
+  const { busy, failure } = useCloudGeneration('effects')
+  const { artifacts, videoStale } = state
+  const { video } = artifacts
+  const label = video ? (videoStale ? '上次成片' : '特效成片') : '数字人原片'
+  return (
+    <section className="sheet effects-preview" aria-label="预览">
+      <h2>{label}</h2>
+      <ArtifactPreviewPlayer label={label} artifact={video ?? sourceVideoArtifact(state)} roomy effectsChrome />
+      {failure ? (
+        <Failure title="本次生成失败：" cause={`${failure}。${video ? '上次成片已保留。' : ''}`} />
+      ) : (
+        video && (
+          <p className="small quiet phrases" role="status">
+            {busy ? '正在按当前设置生成，预览暂时保留上次成片。' : videoStale && '包装设置已更改，生成后更新预览。'}
+          </p>
+        )
+      )}
+      {children}
+    </section>
   )
 }

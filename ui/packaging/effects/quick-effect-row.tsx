@@ -4,7 +4,7 @@ import { LabelledSwitch } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Tool } from '#ui/kit/parts/index.ts'
-import { BgmSelector } from '../music/index.ts'
+import { BgmSelector } from '../music/bgm-selector.tsx'
 import './effects.css'
 
 const switches = { 风格包装: 'styleEnabled', 达芬奇调色: 'gradeEnabled', 网感大字: 'bigText', 背景音乐: 'bgm' } as const

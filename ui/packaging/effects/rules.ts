@@ -4,7 +4,7 @@ import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { issuesExcept } from '#ui/creation/model/settings/choices.ts'
 import { isUsablePackagingTemplate } from '#ui/creation/model/templates/catalog.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import type { CustomStyles } from './style/custom-styles.ts'
+import type { CustomStyles } from './style/styles.ts'
 
 export const EFFECTS_TABS: readonly { id: EffectsTab; label: string }[] = [
   { id: 'portrait', label: '人像美化' },

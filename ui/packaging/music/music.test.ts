@@ -3,7 +3,7 @@ import type { AccountSnapshot } from '#common/account.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import { byFileName } from '#ui/kit/shipped-files.ts'
-import { builtinMusicKey, createBuiltinMusicUploader, type UploaderNeeds } from './library/uploader.ts'
+import { builtinMusicKey, createBuiltinMusicUploader, type UploaderNeeds } from './builtin-uploader.ts'
 import { BUILTIN_MUSIC_TRACKS, type BuiltinMusicTrack, loadTrack, musicOrder } from './tracks.ts'
 
 const USER = 'a'.repeat(32)

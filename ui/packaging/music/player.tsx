@@ -2,8 +2,8 @@ import { Pause, Play } from 'lucide-react'
 import { type ComponentProps, type RefObject, useEffect, useRef, useState } from 'react'
 import { Button, Failure, Slider, Spinner, Tool } from '#ui/kit/parts/index.ts'
 import { clockText, takeTurn } from '#ui/kit/parts/player/playback.ts'
-import { useMediaLink } from '../card/use-media-link.ts'
 import './music.css'
+import { useMediaLink } from '../effect-choice.tsx'
 
 type SoundProps = Omit<ComponentProps<'audio'>, 'ref'> & {
   ref: RefObject<HTMLAudioElement | null>

@@ -11,10 +11,9 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, ConfirmDialog, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { WayToSource } from '../way-to-source.tsx'
 import { SocialPublishDialog } from './dialog/social-publish-dialog.tsx'
-import { ExportDialog } from './export-dialog.tsx'
-import { narrationForAsset } from './social/narration.ts'
-import { useExport } from './use-export.ts'
+import { ExportDialog, useExport } from './export-dialog.tsx'
 import './publish.css'
+import { narrationForAsset } from './rules/drafts.ts'
 
 /** The last step: the finished video leaves the house, and the work is put away. */
 export function PublishPage() {

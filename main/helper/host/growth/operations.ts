@@ -3,7 +3,7 @@ import type { GrowthHostAsk, GrowthHostReceipt } from '#common/agent/article-req
 import type { LogEvent } from '#common/agent/events.ts'
 import { turnOf, wasAdmitted } from '#common/agent/receipts.ts'
 import { Failure, sentenceOf } from '#common/failure.ts'
-import type { HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 import { limited } from '../limited.ts'
 import { isLogLost } from '../lost-log.ts'
 import type { GrowthHostRecord, HostIndexStore } from './host-index.ts'

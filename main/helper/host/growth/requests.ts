@@ -1,7 +1,7 @@
 import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
 import type { Context } from '#common/agent/context.ts'
 import type { LogEntry } from '#common/agent/events.ts'
-import type { HostContext, HostEvents, HostServices } from '#platform/agent/index.ts'
+import type { HostContext, HostEvents, HostServices } from '#platform/agent/contract.ts'
 
 /** The agents that write articles. */
 export const PRESET = 'morvia-wechat-growth'

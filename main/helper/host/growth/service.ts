@@ -1,7 +1,7 @@
 import { type GrowthHostReceipt, validHostInput } from '#common/agent/article-request.ts'
 import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import type { HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 import { type HostIndexStore, openHostIndex } from './host-index.ts'
 import { createOperations, type Operations } from './operations.ts'
 import { growthContext } from './requests.ts'

@@ -1,6 +1,6 @@
 import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import type { HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 import { createCompanionStore } from '../plugins/ip-mentor/store.ts'
 import { openMentorIndex } from './mentor-index.ts'
 import { createOperations, type Operations } from './operations.ts'

@@ -1,5 +1,5 @@
 import { builtIn } from '#common/agent/names.ts'
-import type { PresetRow } from '#platform/agent/index.ts'
+import type { PresetRow } from '#platform/agent/contract.ts'
 
 const row = (id: string, config?: unknown, more?: { name?: string; disabled?: boolean }): PresetRow => ({
   id,

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { FileSystemSkillProvider, type HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
+import { FileSystemSkillProvider } from '#platform/agent/index.ts'
 
 /**
  * A plugin that offers the skills of its own folder to the agents of every preset. `module` is the address of the

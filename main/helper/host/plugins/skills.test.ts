@@ -3,12 +3,8 @@ import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { expect, test } from 'vitest'
 import { Context } from '#common/agent/context.ts'
-import {
-  FileSystemSkillProvider,
-  type HostEvents,
-  type HostServices,
-  type SkillProvider,
-} from '#platform/agent/index.ts'
+import type { HostEvents, HostServices, SkillProvider } from '#platform/agent/contract.ts'
+import { FileSystemSkillProvider } from '#platform/agent/index.ts'
 import { advisorPlugins } from './merchant-advisor/index.ts'
 import { skillPack } from './skill-pack.ts'
 

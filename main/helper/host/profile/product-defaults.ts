@@ -1,6 +1,6 @@
 import { builtIn } from '#common/agent/names.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
-import type { ProfileManifest } from '#platform/agent/index.ts'
+import type { ProfileManifest } from '#platform/agent/contract.ts'
 
 const retired = builtIn('vav-experimental-schedule-bundle')
 

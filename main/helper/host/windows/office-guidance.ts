@@ -1,5 +1,5 @@
 import type { Off } from '#common/agent/context.ts'
-import type { HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 import { withContext } from '../prompt-contexts.ts'
 
 const CONTEXT = 'morvia:windows-office-runtime'

@@ -7,8 +7,8 @@ import { pollJob } from '#ui/creation/orders/results.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { LazyPicture, MediaCard, MediaGrid, Spinner } from '#ui/kit/parts/index.ts'
 import { coverStanding } from '../rules.ts'
-import { candidateJobsOf, candidateRoot, chooseCandidate } from './candidates.ts'
 import './editor.css'
+import { candidateJobsOf, candidateRoot, chooseCandidate } from './document.ts'
 
 /** The covers that were made at one press, to choose among. */
 export function CoverCandidates() {

@@ -1,9 +1,20 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
+import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { withoutPreviewUrl } from '#ui/creation/model/templates/cover-catalog.ts'
-import { type CoverContent, sanitizeCoverImageAssets } from '#ui/creation/model/templates/cover-requests.ts'
-import { type CoverEditorDocument, coverDocumentForRequest } from '#ui/creation/model/workflow/cover-document.ts'
-import type { CoverDocument, WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import {
+  type CoverContent,
+  sanitizeCoverContent,
+  sanitizeCoverImageAssets,
+} from '#ui/creation/model/templates/cover-requests.ts'
+import { normalizeCoverSource } from '#ui/creation/model/templates/cover-source.ts'
+import {
+  type CoverEditorDocument,
+  coverDocumentForRequest,
+  coverResultFields,
+  parseCoverDocument,
+} from '#ui/creation/model/workflow/cover-document.ts'
+import type { CoverDocument, WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { plainDocument } from '../rules.ts'
 
 /** One step of the editor's history: how the cover looks, and what it says. */
@@ -17,7 +28,7 @@ export type SlotEdit = Partial<
 
 export const COVER_EXPRESSIONS = ['开心', '狂喜', '惊讶', '生气', '悲伤', '怀疑'] as const
 
-export const COVER_FONT_NAMES: ReadonlyMap<string, string> = new Map([
+const COVER_FONT_NAMES: ReadonlyMap<string, string> = new Map([
   ['noto-sans-sc', '思源黑体'],
   ['youshe-biaotihei', '优设标题黑'],
   ['noto-serif-sc', '思源宋体'],
@@ -124,3 +135,57 @@ export const entryFields = ({ document, content }: CoverEntry, photoJob: string 
     coverDocument: document,
     coverPhotoJobId: photoJob,
   }) satisfies Partial<WorkflowState>
+
+/** The jobs of the further covers that were made with this one. */
+export function candidateJobsOf(cover: WorkflowArtifact | undefined): string[] {
+  const jobs = cover?.snapshot.cover_candidate_jobs
+  return (Array.isArray(jobs) ? jobs : []).flatMap(job =>
+    isRecord(job) && typeof job.job_id === 'string' ? job.job_id : [],
+  )
+}
+
+/** The first of the covers that the user may choose among, as long as they were made of the present video. */
+export function candidateRoot(state: WorkflowState): WorkflowArtifact | undefined {
+  const { coverCandidateRoot: root = state.artifacts.cover } = state
+  return root && root.snapshot.reference_id === coverSubject(state)?.id ? root : undefined
+}
+
+/** Makes a candidate the cover, with the settings that it was made of. */
+export function chooseCandidate(
+  state: WorkflowState,
+  chosen: WorkflowArtifact,
+  root: WorkflowArtifact,
+  templates: readonly StaticCoverTemplate[],
+): Partial<WorkflowState> {
+  const { snapshot } = chosen
+  const { cover_recipe: recipe, cover_photo_job_id: photoJob } = snapshot
+  const template = templates.find(({ id }) => id === recipe)
+  const text = String(snapshot.text ?? '')
+  const made = recipe
+    ? {
+        // A template's text is the description of the video: it must not take the place of a title for publishing.
+        title: state.title || text,
+        coverRecipe: String(recipe),
+        coverInputSchema: template && withoutPreviewUrl(template),
+        coverAutomatic: snapshot.cover_automatic === true,
+        coverContent: sanitizeCoverContent(snapshot.cover_content),
+        coverDocument: parseCoverDocument(snapshot.cover_document),
+        coverPhotoJobId: typeof photoJob === 'string' ? photoJob : undefined,
+      }
+    : {
+        title: text,
+        coverRecipe: '',
+        coverStyle: Number(snapshot.template),
+        coverDocument: undefined,
+        coverPhotoJobId: undefined,
+      }
+  return {
+    coverBrief: String(root.snapshot.text ?? ''),
+    coverSource: normalizeCoverSource(snapshot.cover_source),
+    coverImageAssets: sanitizeCoverImageAssets(snapshot.cover_image_assets),
+    coverCandidateCount: snapshot.cover_candidate_count === 4 ? 4 : 1,
+    ...made,
+    ...coverResultFields(snapshot),
+    artifacts: { ...state.artifacts, cover: chosen },
+  }
+}

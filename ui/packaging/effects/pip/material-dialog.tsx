@@ -19,8 +19,9 @@ import {
   Tabs,
   Tool,
 } from '#ui/kit/parts/index.ts'
-import { type MaterialKind, materialKinds, materialTrouble } from './materials.ts'
-import { PipAssetThumb } from './pip-asset-thumb.tsx'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
+import { useMediaLink } from '../../effect-choice.tsx'
+import { type MaterialKind, materialKinds, materialTrouble } from './pip.ts'
 
 type Props = {
   isLinked(assetId: string | undefined): boolean
@@ -175,4 +176,16 @@ function Intake({ kind, reading, onFile }: IntakeProps) {
       {kind === 'pip_image' ? <BrandImageFileInput {...chooser} /> : <input type="file" {...chooser} />}
     </>
   )
+}
+
+/** A material in small; an `interactive` clip can be played where it stands. */
+export function PipAssetThumb({ asset, interactive = false }: { asset: LibraryAsset; interactive?: boolean }) {
+  const url = useMediaLink(asset.id).media?.url
+  function shown() {
+    if (!url) return '加载中'
+    if (asset.kind === 'pip_image') return <img src={url} alt="" draggable={false} />
+    if (interactive) return <VideoPlayer src={url} label={asset.name} muted />
+    return <video src={url} aria-label={asset.name} muted playsInline preload="metadata" />
+  }
+  return <div className="picture pip-thumb small">{shown()}</div>
 }

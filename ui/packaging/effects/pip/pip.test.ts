@@ -3,8 +3,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import { artifactId, fullState } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { createTaskLock } from '#ui/creation/model/workflow/task-lock.ts'
-import { materialTrouble } from './materials.ts'
-import { type Analysis, analyseTimeline, type TimelineNeeds } from './timeline.ts'
+import { type Analysis, analyseTimeline, materialTrouble, type TimelineNeeds } from './pip.ts'
 
 const sourceId = artifactId('avatar')
 const segments = [{ start: 0, end: 2, text: '你好' }]

@@ -1,9 +1,10 @@
 import { STYLE_PACKAGING_PREVIEWS } from '#ui/creation/settings/effect-pictures.ts'
+import { Sheet } from '#ui/kit/parts/showcase/sheet.tsx'
 import { StylePreviewVideo } from './previews.tsx'
 import './poster.css'
 
 /** A presenter in a suit, as a decoration. */
-export const StylePersonFigure = ({ className }: { className?: string }) => (
+const StylePersonFigure = ({ className }: { className?: string }) => (
   <svg className={className} viewBox="0 0 160 190" aria-hidden="true">
     <path d="M14 190c2-46 24-66 66-66s64 20 66 66z" fill="var(--ink)" />
     <path d="M60 126l20 40 20-40-20-8z" fill="var(--sheet)" />
@@ -18,7 +19,7 @@ export const StylePersonFigure = ({ className }: { className?: string }) => (
 type Props = { name: string; active: boolean; poster?: string; onPosterError?(): void }
 
 /** A style as a layer over a video, drawn as a card; `poster` stands in for the style's own example. */
-export function StylePackagingPoster({ name, active, poster, onPosterError }: Props) {
+function StylePackagingPoster({ name, active, poster, onPosterError }: Props) {
   const picture = poster ?? STYLE_PACKAGING_PREVIEWS.get(name)?.poster
   if (!picture) return null
   const isDrawn = name === 'Vox风格'
@@ -50,3 +51,14 @@ export function StylePackagingPoster({ name, active, poster, onPosterError }: Pr
     </div>
   )
 }
+
+/** For the page of all controls. */
+export const StyleSheet = () => (
+  <Sheet title="风格包装" wide>
+    <div className="scenes">
+      <StylePackagingPoster name="Vox风格" active={false} />
+      <StylePackagingPoster name="手工剪纸拼贴风" active={false} />
+      <StylePackagingPoster name="MG动画" active />
+    </div>
+  </Sheet>
+)

@@ -3,8 +3,7 @@ import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { STYLE_PACKAGING_PREVIEWS, type StyleSample } from '#ui/creation/settings/effect-pictures.ts'
 import { LazyPicture } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
-import { PreviewUnavailable } from '../../card/index.ts'
-import { useMediaLink } from '../../card/use-media-link.ts'
+import { PreviewUnavailable, useMediaLink } from '../../effect-choice.tsx'
 import { SampleDialog, samplePlaying } from '../sample-dialog.tsx'
 
 type StylePreviewVideoProps = { name: string; active: boolean; landscape?: boolean }

@@ -2,10 +2,10 @@ import type { CustomStyle } from '#common/creation/templates.ts'
 import { STYLE_PACKAGING_PREVIEWS } from '#ui/creation/settings/effect-pictures.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { MediaCard } from '#ui/kit/parts/index.ts'
-import { AssetPreview, EffectChoiceCard, EffectSection, PreviewUnavailable } from '../../card/index.ts'
-import { TemplatePreviewImage } from '../../previews/index.ts'
-import { FEATURED_STYLES, styleChoice } from './names.ts'
+import { AssetPreview, EffectChoiceCard, EffectSection, PreviewUnavailable } from '../../effect-choice.tsx'
+import { TemplatePreviewImage } from '../../template-preview.tsx'
 import { StyleSamplePreview } from './previews.tsx'
+import { FEATURED_STYLES, styleChoice } from './styles.ts'
 
 type Props = { customStyles: readonly CustomStyle[]; disabled: boolean; onPick(): void }
 

@@ -2,9 +2,8 @@ import { ChevronDown, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { type PublishRequest, socialPlatforms } from '#common/cloud/answers/social.ts'
 import { Button, Field, Input, Tab, TabList, TabPanel, Tabs, Textarea } from '#ui/kit/parts/index.ts'
-import type { MetadataDraft } from '../rules/registry.ts'
-import { isLocked, type PublishSnapshot } from '../rules/state.ts'
-import { checkPlatformMetadata, platformName, SOCIAL_PLATFORM_RULES, splitKeywords } from '../social/platforms.ts'
+import { checkPlatformMetadata, platformName, SOCIAL_PLATFORM_RULES, splitKeywords } from '../platforms.ts'
+import { isLocked, type MetadataDraft, type PublishSnapshot } from '../rules/state.ts'
 import type { Publishing } from './use-publish-controller.ts'
 
 const aiLabels: Record<PublishSnapshot['metadataStatus'], string> = {

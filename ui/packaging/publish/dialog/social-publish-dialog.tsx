@@ -10,10 +10,9 @@ import {
   DialogTitle,
   Failure,
 } from '#ui/kit/parts/index.ts'
-import { outstandingOf } from '../rules/registry.ts'
-import { Accounts, AuthorizationCode } from './accounts.tsx'
+import { outstandingOf } from '../rules/state.ts'
 import { Confirmation, Content } from './content.tsx'
-import { Jobs } from './jobs.tsx'
+import { Accounts, AuthorizationCode, Jobs } from './lists.tsx'
 import { type Publishing, usePublishController } from './use-publish-controller.ts'
 import './dialog.css'
 

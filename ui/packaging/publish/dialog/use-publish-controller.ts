@@ -3,9 +3,8 @@ import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { createPublishController, type PublishController } from '../rules/controller.ts'
-import { createPublishRegistry } from '../rules/registry.ts'
-import type { PublishSnapshot } from '../rules/state.ts'
-import { createSocialPublishingClient } from '../social/client.ts'
+import { createPublishRegistry, type PublishSnapshot } from '../rules/state.ts'
+import { createSocialPublishingClient } from '../social-client.ts'
 
 const client = createSocialPublishingClient(callCloud, 'desktop')
 const registry = createPublishRegistry()

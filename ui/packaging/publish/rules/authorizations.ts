@@ -1,6 +1,6 @@
 import type { SocialAuthorization } from '#common/cloud/answers/social.ts'
 import { cleanBridgeError, Failure } from '#common/failure.ts'
-import { isInProgress } from '../social/client.ts'
+import { isInProgress } from '../social-client.ts'
 import { authorizationGone, type Core, definiteSocialFailure, type IsCurrent } from './core.ts'
 
 export type Timer = { set(callback: () => void, ms: number): unknown; clear(handle: unknown): void }

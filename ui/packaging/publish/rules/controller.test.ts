@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { socialPlatforms } from '#common/cloud/answers/social.ts'
 import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
-import { createSocialPublishingClient } from '../social/client.ts'
+import { createSocialPublishingClient } from '../social-client.ts'
 import { createPublishController } from './controller.ts'
-import { createPublishRegistry } from './registry.ts'
+import { createPublishRegistry } from './state.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -1,11 +1,9 @@
-import type { SocialPublishingClient } from '../social/client.ts'
-import { generateMetadata } from './ai-drafts.ts'
+import type { SocialPublishingClient } from '../social-client.ts'
 import { createAuthorizations, type Timer } from './authorizations.ts'
 import { createCore } from './core.ts'
-import { createDrafts } from './drafts.ts'
+import { createDrafts, generateMetadata } from './drafts.ts'
 import { createPublishing } from './publishing.ts'
-import { createPublishRegistry } from './registry.ts'
-import type { PublishSnapshot } from './state.ts'
+import { createPublishRegistry, type PublishSnapshot } from './state.ts'
 
 const platformTimer: Timer = {
   set: (callback, ms) => setTimeout(callback, ms),

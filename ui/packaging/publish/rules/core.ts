@@ -1,9 +1,8 @@
 import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
 import { createSendOnce } from '#common/send-once.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
-import { isUsable, type SocialPublishingClient } from '../social/client.ts'
-import { type Outstanding, outstandingOf, type PublishRegistry } from './registry.ts'
-import { firstSnapshot, type PublishSnapshot } from './state.ts'
+import { isUsable, type SocialPublishingClient } from '../social-client.ts'
+import { firstSnapshot, type Outstanding, outstandingOf, type PublishRegistry, type PublishSnapshot } from './state.ts'
 
 /** Unlike for orders, a 401 ends a request here. */
 export const definiteSocialFailure = (error: unknown) => settling.social[statusOf(error)] === 'refused'

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { ConfigShape } from '#common/agent/context.ts'
-import { type HostContext, Remote, RemoteError, TypertRemoteService } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
+import { Remote, RemoteError, TypertRemoteService } from '#platform/agent/index.ts'
 import appearances from './appearances.json' with { type: 'json' }
 import { mobileConversationsService } from './mobile-conversations.ts'
 import { mobileSearchService } from './mobile-search-control.ts'

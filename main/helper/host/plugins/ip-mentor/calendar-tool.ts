@@ -1,8 +1,9 @@
+import type { Parameter } from '#common/agent/parameter.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CompanionState, CompanionTopic } from '#common/companion/state.ts'
 import { targetIds } from '#common/companion/targets.ts'
 import { normalizeTargets } from '#common/companion/topics.ts'
-import { defineTool, type Parameter } from '#platform/agent/index.ts'
+import { defineTool } from '#platform/agent/index.ts'
 
 type Calendar = { execute(action: string, input?: unknown): Promise<CompanionState> }
 type Arguments = { action: string; input?: PlainRecord }

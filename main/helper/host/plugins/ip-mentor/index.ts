@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { MENTOR_PRESET } from '#common/agent/names.ts'
-import type { HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 import { adviserRows } from '../adviser-rows.ts'
 
 export const inject = ['agentPresets'] as const

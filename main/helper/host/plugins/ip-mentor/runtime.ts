@@ -1,5 +1,6 @@
 import { isRecord } from '#common/checks.ts'
-import { defineTool, type HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
+import { defineTool } from '#platform/agent/index.ts'
 import { processChannel } from '../../channel.ts'
 import { withContext } from '../../prompt-contexts.ts'
 import { mentorDeliveryRules, normalizeMentorRules } from './answer-policy.ts'

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import type { HostContext, PresetRow } from '#platform/agent/index.ts'
+import type { HostContext, PresetRow } from '#platform/agent/contract.ts'
 import { adviserRows } from '../adviser-rows.ts'
 
 export const inject = ['agentPresets'] as const

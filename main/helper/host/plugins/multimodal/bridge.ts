@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { MediaOperation } from '#common/agent/media.ts'
 import { Failure } from '#common/failure.ts'
 import { pendingTable } from '#common/queues.ts'
-import type { Execution } from '#platform/agent/index.ts'
+import type { Execution } from '#platform/agent/contract.ts'
 import type { HostChannel } from '../../channel.ts'
 
 /** Making a film may take this long, the waiting behind others included. */

@@ -2,7 +2,7 @@ import type { MediaOperation } from '#common/agent/media.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import type { Execution, Session } from '#platform/agent/index.ts'
+import type { Execution, Session } from '#platform/agent/contract.ts'
 import { cancelled } from './bridge.ts'
 
 /** Where nothing moves on by itself: a second look needs no wait. */

@@ -5,7 +5,7 @@ import { Context } from '#common/agent/context.ts'
 import { stepFields } from '#common/workflow-steps/fields.ts'
 import { requiredFields } from '#common/workflow-steps/needs.ts'
 import { rowOf, stepTypes } from '#common/workflow-steps/table.ts'
-import type { Execution, HostEvents, HostServices, Tool } from '#platform/agent/index.ts'
+import type { Execution, HostEvents, HostServices, Tool } from '#platform/agent/contract.ts'
 import { testChannel } from '../../fixture.ts'
 import { apply } from './index.ts'
 

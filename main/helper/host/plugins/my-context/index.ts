@@ -1,5 +1,5 @@
 import { formatContext } from '#common/format-context.ts'
-import type { AssemblyInput, HostContext } from '#platform/agent/index.ts'
+import type { AssemblyInput, HostContext } from '#platform/agent/contract.ts'
 import { processChannel } from '../../channel.ts'
 import { withContext } from '../../prompt-contexts.ts'
 import { createContextBridge } from './bridge.ts'

@@ -1,7 +1,7 @@
 import type { ConfigShape } from '#common/agent/context.ts'
 import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import type { HostContext, ModelConnection, ModelDescription } from '#platform/agent/index.ts'
+import type { HostContext, ModelConnection, ModelDescription } from '#platform/agent/contract.ts'
 import { gatewayOf, SEARCH_MODEL } from '../../gateway/place.ts'
 import { billingModes } from '../../model-settings.ts'
 

@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url'
 import { builtIn } from '#common/agent/names.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import type { AgentRuntime, HostContext } from '#platform/agent/index.ts'
+import type { AgentRuntime, HostContext } from '#platform/agent/contract.ts'
 import { gatewayOf, MOST_SEARCH_TOKENS, SEARCH_MODEL } from '../../gateway/place.ts'
 import { usesOwnKey } from '../../model-settings.ts'
 

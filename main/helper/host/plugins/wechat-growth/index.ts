@@ -1,5 +1,5 @@
 import { builtIn } from '#common/agent/names.ts'
-import type { HostContext } from '#platform/agent/index.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 import { PRESET } from '../../growth/requests.ts'
 
 export const inject = ['agentPresets'] as const

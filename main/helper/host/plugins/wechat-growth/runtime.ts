@@ -1,16 +1,11 @@
 import type { GrowthHostAsk } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
+import type { Parameter } from '#common/agent/parameter.ts'
 import { turnOf } from '#common/agent/receipts.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure, messageOf } from '#common/failure.ts'
-import {
-  type Agent,
-  type AssemblyInput,
-  defineTool,
-  type Execution,
-  type HostContext,
-  type Parameter,
-} from '#platform/agent/index.ts'
+import type { Agent, AssemblyInput, Execution, HostContext } from '#platform/agent/contract.ts'
+import { defineTool } from '#platform/agent/index.ts'
 import { expressionSubmissionFailures, growthContext, mostRefused } from '../../growth/requests.ts'
 import { withContext } from '../../prompt-contexts.ts'
 import { checkContent, checkExpression } from './check.ts'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PlatformMetadata } from '#common/cloud/answers/social.ts'
-import { narrationForAsset } from './narration.ts'
 import { checkPlatformMetadata, composePublishBody, splitKeywords } from './platforms.ts'
+import { narrationForAsset } from './rules/drafts.ts'
 
 const post: PlatformMetadata = {
   platform: 'douyin',

@@ -1,7 +1,9 @@
 import { ChevronRight, ImageOff, Info } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { Button, Checkbox } from '#ui/kit/parts/index.ts'
-import './card.css'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
+import './effect-choice.css'
 
 type EffectSwitchRowProps = {
   label: string
@@ -124,3 +126,36 @@ export const PreviewUnavailable = ({ text = '所选模板封面暂不可用' }: 
     {text}
   </span>
 )
+
+/** An asset at full size; with `video` whatever isn't a picture is played. */
+export function AssetPreview({ id, name, video = false }: { id: string; name: string; video?: boolean }) {
+  const { media, failed, fail } = useMediaLink(id)
+  if (failed) return <PreviewUnavailable />
+  if (!media)
+    return (
+      <span className="preview-instead awaited small" role="status">
+        正在加载…
+      </span>
+    )
+  if (video && media.asset.kind !== 'pip_image') return <VideoPlayer key={id} src={media.url} label={name} muted />
+  return <img src={media.url} alt={name} draggable={false} onError={fail} />
+}
+
+type Link = { id: string; media?: Awaited<ReturnType<typeof cloudApi.media>>; failed?: boolean }
+
+/** An asset's record and address, asked for once an id. `fail` says that the address didn't work. */
+export function useMediaLink(id: string) {
+  const [link, setLink] = useState<Link>()
+  useEffect(() => {
+    let current = true
+    cloudApi.media(id).then(
+      media => current && setLink({ id, media }),
+      () => current && setLink({ id, failed: true }),
+    )
+    return () => {
+      current = false
+    }
+  }, [id])
+  const { media, failed = false } = link?.id === id ? link : {}
+  return { media, failed, fail: () => setLink({ id, failed: true }) }
+}

@@ -1,10 +1,65 @@
 import { Sparkles } from 'lucide-react'
 import { memo, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { EmptyFace, LoadingFace, NativeSelect, SearchInput } from '#ui/kit/parts/index.ts'
-import { CoverChoiceCard } from './choice-card.tsx'
-import { type CoverChoice, type CoverFilter, categoriesOf, filterChoices } from './choices.ts'
-import { GRID, gridWindow } from './grid.ts'
-import './picker.css'
+import { markPreviewUrlFailed, useCoverCatalog } from '#ui/creation/media/queries.ts'
+import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import {
+  ChoiceDialog,
+  EmptyFace,
+  FailedFace,
+  LoadingFace,
+  MediaCard,
+  type MediaCardProps,
+  NativeSelect,
+  SearchInput,
+} from '#ui/kit/parts/index.ts'
+import { previewResolver, TemplatePreviewImage } from '../template-preview.tsx'
+import {
+  buildCoverChoices,
+  type CoverChoice,
+  type CoverFilter,
+  categoriesOf,
+  currentChoiceKey,
+  filterChoices,
+  GRID,
+  gridWindow,
+} from './choices.ts'
+import { chooseCover } from './rules.ts'
+import './gallery.css'
+
+/** The dialog with all covers. What is picked in it applies once it is confirmed. */
+export function CoverTemplateGallery({ open, onOpenChange }: { open: boolean; onOpenChange(open: boolean): void }) {
+  const { state, update } = useWorkflow()
+  const { choices, loading, error, refresh } = useCoverChoices()
+  const current = currentChoiceKey(state)
+  const [draft, setDraft] = useState(current)
+  const [seen, setSeen] = useState({ open, current })
+  if (seen.open !== open || seen.current !== current) {
+    setSeen({ open, current })
+    if (open) setDraft(current)
+  }
+  const choice = choices.find(({ key }) => key === draft)
+
+  return (
+    <ChoiceDialog
+      open={open}
+      title="全部封面模板"
+      note={<span className="cut">{`●\u00a0 已选择：${choice?.name ?? '封面'}`}</span>}
+      confirmLabel="确认选择"
+      confirmDisabled={!choice}
+      onConfirm={() => {
+        if (choice) update(chooseCover(state, choice))
+        onOpenChange(false)
+      }}
+      onClose={() => onOpenChange(false)}
+    >
+      {error && choices.length === 0 ? (
+        <FailedFace title="封面暂不可用。" text={error} onRetry={refresh} />
+      ) : (
+        <CoverTemplatePicker choices={choices} draft={draft} loading={loading} onSelect={setDraft} onRenew={refresh} />
+      )}
+    </ChoiceDialog>
+  )
+}
 
 type PickerProps = {
   choices: readonly CoverChoice[]
@@ -16,7 +71,7 @@ type PickerProps = {
 }
 
 /** All covers in a grid that can be searched. It builds only the rows in view, so there may be thousands. */
-export function CoverTemplatePicker({ choices, draft, onSelect, onRenew, loading }: PickerProps) {
+function CoverTemplatePicker({ choices, draft, onSelect, onRenew, loading }: PickerProps) {
   const [filter, setFilter] = useState<CoverFilter>({ query: '', category: '', featuredOnly: false })
   const [size, setSize] = useState({ width: 760, height: 400 })
   const [offset, setOffset] = useState(0)
@@ -93,7 +148,7 @@ export function CoverTemplatePicker({ choices, draft, onSelect, onRenew, loading
             }}
           >
             {shown.slice(first * columns, end * columns).map(choice => (
-              <Card
+              <PickerCard
                 key={choice.key}
                 choice={choice}
                 onSelect={onSelect}
@@ -111,9 +166,45 @@ export function CoverTemplatePicker({ choices, draft, onSelect, onRenew, loading
   )
 }
 
-type CardProps = Pick<PickerProps, 'onSelect' | 'onRenew'> & { choice: CoverChoice; chosen: boolean }
+type PickerCardProps = Pick<PickerProps, 'onSelect' | 'onRenew'> & { choice: CoverChoice; chosen: boolean }
 
 /** Scrolling draws only the cards that come into view. */
-const Card = memo(({ onSelect, ...card }: CardProps) => (
+const PickerCard = memo(({ onSelect, ...card }: PickerCardProps) => (
   <CoverChoiceCard {...card} text={card.choice.featured && '精品'} onClick={() => onSelect(card.choice.key)} />
 ))
+
+type PreviewProps = { choice: CoverChoice; onRenew(): void; className?: string }
+
+/** The picture of a choice. One that fails has the catalogue bring its fresh address. */
+const TemplateChoicePreview = ({ choice, onRenew, className }: PreviewProps) => (
+  <TemplatePreviewImage
+    // The program's own store knows a picture by its content, so the newest address costs no second download.
+    src={(previewResolver() && choice.refreshSrc) || choice.src}
+    sha256={choice.sha256}
+    fallback={choice.fallback}
+    alt={`${choice.name}预览`}
+    className={className}
+    onRenew={() => {
+      if (choice.src) markPreviewUrlFailed(choice.src)
+      onRenew()
+    }}
+  />
+)
+
+type CardProps = Omit<MediaCardProps, 'picture' | 'title'> & Omit<PreviewProps, 'className'>
+
+export const CoverChoiceCard = ({ choice, onRenew, ...rest }: CardProps) => (
+  <MediaCard
+    {...rest}
+    aria-label={`选择${choice.name}`}
+    title={choice.name}
+    picture={<TemplateChoicePreview choice={choice} onRenew={onRenew} className="object-cover" />}
+  />
+)
+
+/** The cover catalogue, with its entries as choices. */
+export function useCoverChoices() {
+  const catalog = useCoverCatalog()
+  const { items, legacy } = catalog
+  return { ...catalog, choices: useMemo(() => buildCoverChoices(items, legacy), [items, legacy]) }
+}

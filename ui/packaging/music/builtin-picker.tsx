@@ -8,10 +8,10 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogBody, DialogFooter, Failure } from '#ui/kit/parts/index.ts'
 import { clockText } from '#ui/kit/parts/player/playback.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { MusicCover } from '../pieces.tsx'
-import { MusicPlayer } from '../player.tsx'
-import { BUILTIN_MUSIC_TRACKS, type BuiltinMusicTrack, loadTrack } from '../tracks.ts'
-import { createBuiltinMusicUploader, type UploaderNeeds } from './uploader.ts'
+import { createBuiltinMusicUploader, type UploaderNeeds } from './builtin-uploader.ts'
+import { MusicCover } from './pieces.tsx'
+import { MusicPlayer } from './player.tsx'
+import { BUILTIN_MUSIC_TRACKS, type BuiltinMusicTrack, loadTrack } from './tracks.ts'
 
 const needs: UploaderNeeds = {
   session: () => getDesktopBridge().getSession(),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CustomStyle } from '#common/creation/templates.ts'
-import { customStylesReader } from './custom-styles.ts'
+import { customStylesReader } from './styles.ts'
 
 test('the newest reading counts, whichever answers last, and a failed one keeps the list', async () => {
   const shown = {}

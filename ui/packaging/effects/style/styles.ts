@@ -2,6 +2,33 @@ import { useEffect, useState } from 'react'
 import type { CustomStyle } from '#common/creation/templates.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 
+/** The built-in styles, each with its sentence. */
+export const STYLE_PACKAGING_DESCRIPTIONS: ReadonlyMap<string, string> = new Map([
+  ['MG动画', '沿用当前 MG 动画包装流程，为重点内容自动匹配动态效果。'],
+  ['Vox风格', '暖调纸张质感，剪报层叠拼贴，打造克制理性的图解画面。'],
+  ['报刊拼贴风', '报纸油墨质感，黑白网点颗粒，打造怀旧剪报的版画。'],
+  ['3D粘土风格', '手工捏塑质感，柔和的光影，打造治愈的 3D 动画效果。'],
+  ['手工剪纸拼贴风', '纸片层叠投影，打造轻快立体的信息感。'],
+  ['手绘白板风格', '马克笔迹质感，线条实时生长，打造边画边讲的科普画面。'],
+  ['积木风格', '清爽多边形积木模型，柔和柔光，用积木打造简约科技产品流程画面。'],
+])
+
+export const STYLE_PACKAGING_NAMES = [...STYLE_PACKAGING_DESCRIPTIONS.keys()]
+
+/** The picker begins with the illustrated ones. */
+export const STYLE_PACKAGING_PICKER_ORDER = [...STYLE_PACKAGING_NAMES.filter(name => name !== 'MG动画'), 'MG动画']
+
+/** What the card offers while no style is chosen. */
+export const FEATURED_STYLES = ['手工剪纸拼贴风', '3D粘土风格', '积木风格', '报刊拼贴风', '手绘白板风格', 'MG动画']
+
+/** A style that is chosen is on, and excludes picture-in-picture. */
+export const styleChoice = (effectStyle: string, customStyleId?: string) => ({
+  effectStyle,
+  customStyleId,
+  styleEnabled: true,
+  pip: false,
+})
+
 const CHANGED = 'morvia-custom-styles-changed'
 
 /** Has every open list of custom styles read again. */

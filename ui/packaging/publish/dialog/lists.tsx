@@ -1,11 +1,10 @@
-import { QrCode } from 'lucide-react'
+import { QrCode, RefreshCw } from 'lucide-react'
+import type { Ref } from 'react'
 import { isSocialPlatform, type SocialAuthorization, socialPlatforms } from '#common/cloud/answers/social.ts'
-import { Button, Checkbox, Input, NativeSelect, onEnter } from '#ui/kit/parts/index.ts'
-import { isLocked, MOST_ACCOUNTS } from '../rules/state.ts'
-import { isUsable } from '../social/client.ts'
-import { platformName } from '../social/platforms.ts'
-import { EmptyList } from './empty-list.tsx'
-import { StatusBadge } from './status-badge.tsx'
+import { Button, Checkbox, classes, Input, NativeSelect, onEnter, Spinner } from '#ui/kit/parts/index.ts'
+import { platformName, SOCIAL_STATUS_LABELS } from '../platforms.ts'
+import { isLocked, MOST_ACCOUNTS, type PublishSnapshot } from '../rules/state.ts'
+import { isInProgress, isUsable } from '../social-client.ts'
 import type { Publishing } from './use-publish-controller.ts'
 
 /** The form for a new account, and the accounts to choose from. */
@@ -82,4 +81,60 @@ export const AuthorizationCode = ({ authorization: { qr, message } }: { authoriz
     <div className="code">{qr ? <img src={qr} alt="平台授权二维码" /> : <p>{message || '二维码加载中…'}</p>}</div>
     <p role="status">{message}</p>
   </section>
+)
+
+/** What became of each publish, as of the last reading. */
+export const Jobs = ({ state, controller, ref }: Publishing & { ref: Ref<HTMLElement> }) => (
+  <section ref={ref} className="stack jobs" aria-label="发布任务">
+    <header className="beside">
+      <h2>发布任务</h2>
+      <Button variant="ghost" size="sm" className="push" aria-disabled={state.busy} onClick={controller.reload}>
+        <RefreshCw className="icon" />
+        刷新结果
+      </Button>
+    </header>
+    {state.jobs.length === 0 && <EmptyList state={state}>还没有发布任务。</EmptyList>}
+    <ul>
+      {state.jobs.map(job => (
+        <li key={job.id}>
+          <b>
+            {platformName(job.platform)} · {job.title}
+          </b>
+          <div className="beside small">
+            <StatusBadge word={job.stage && SOCIAL_STATUS_LABELS.has(job.stage) ? job.stage : job.status} />{' '}
+            <span className="quiet">{job.message}</span>
+            {isInProgress(job) && job.stage !== 'submitting' && (
+              <Button variant="link" className="push" disabled={state.busy} onClick={() => controller.cancel(job.id)}>
+                取消
+              </Button>
+            )}
+          </div>
+        </li>
+      ))}
+    </ul>
+  </section>
+)
+
+/** In place of a list without rows. It says `children` only where the cloud has said so. */
+function EmptyList({ state: { listed, busy }, children }: { state: PublishSnapshot; children: string }) {
+  if (listed || !busy) return <p className="quiet">{listed ? children : '尚未读取，请点击“刷新结果”。'}</p>
+  return (
+    <p className="beside quiet" role="status">
+      <Spinner />
+      正在加载
+    </p>
+  )
+}
+
+const tones = {
+  done: ['ready', 'succeeded'],
+  now: ['busy', 'queued', 'running', 'submitting', 'needs_review'],
+  danger: ['login_required', 'verification_required', 'failed'],
+}
+
+/** The state of an account or a job; a word that isn't known here is shown as it is. */
+const StatusBadge = ({ word }: { word: string }) => (
+  <span className={classes('badge', Object.entries(tones).find(([, words]) => words.includes(word))?.[0])}>
+    {SOCIAL_STATUS_LABELS.get(word) ?? word}
+  </span>
 )

@@ -3,7 +3,7 @@ import { isHash, isId, isRecord } from '#common/checks.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
-import type { BuiltinMusicTrack } from '../tracks.ts'
+import type { BuiltinMusicTrack } from './tracks.ts'
 
 export const builtinMusicKey = (userId: string) => `dovrel:builtin-music:v1:${userId}`
 export const builtinMusicAssetName = ({ name }: BuiltinMusicTrack) => `内置 · ${name}`
