@@ -11,9 +11,9 @@ import {
   PURCHASED_COVER_IDS,
   type PurchasedCoverId,
 } from '#common/creation/cover-pictures.ts'
-import { COVER } from '#platform/cloud/catalog/cover-looks/layers.ts'
 import { PERSON_RECIPE_ID } from '#platform/cloud/catalog/cover-looks/themed.ts'
 import { lookOf, textSlotsOf } from '#platform/cloud/catalog/covers.ts'
+import { COVER } from '#platform/cloud/studio/cover-layers.ts'
 import { withWorkFolder } from '#platform/cloud/studio/cutter.ts'
 import { loadPicture, newSheet, type Picture, paintText, webpOf } from '#platform/cloud/studio/painter.ts'
 import { paintCover } from '#platform/cloud/studio/painter-cover.ts'

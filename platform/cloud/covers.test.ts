@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
 import { covers, lookOf, textSlotsOf } from './catalog/covers.ts'
-import { splitTitle, writeCoverTexts } from './core/cover-writer.ts'
 import { sha256 } from './core/secrets.ts'
 import { cloudForEachTest } from './fixture.ts'
 import { type Box, loadPicture, newSheet } from './studio/painter.ts'
+import { splitTitle, writeCoverTexts } from './writers/texts.ts'
 
 const local = cloudForEachTest()
 const { ask, pass, upload } = local

@@ -5,7 +5,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { newId } from './core/secrets.ts'
 import { cloudForEachTest, formOf, sampleBytes } from './fixture.ts'
 import { ffmpeg } from './studio/cutter.ts'
-import { planRemixes } from './studio/remix-plan.ts'
+import { planRemixes } from './studio/remix.ts'
 
 // Each remix is several films, which takes its time on a busy machine.
 vi.setConfig({ testTimeout: 120_000 })

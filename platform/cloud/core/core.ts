@@ -1,15 +1,13 @@
 import { join } from 'node:path'
 import type { PlainRecord } from '#common/checks.ts'
-import { createAccounts } from './accounts.ts'
+import { createAccounts, createSignIns } from './accounts.ts'
 import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'
 import { createLedger } from './ledger.ts'
-import { type ConsoleOrder, createOrders, type DesktopOrder } from './orders.ts'
-import { createPlatformTrouble } from './platform-trouble.ts'
+import { type ConsoleOrder, createOrders, createPlatformTrouble, type DesktopOrder } from './orders.ts'
 import { createProjects } from './projects.ts'
 import { refusal, type Upgrade } from './route.ts'
 import { createScriptedReplies } from './scripted-replies.ts'
-import { createSignIns } from './sign-ins.ts'
 import { createStore } from './store.ts'
 
 /** How often things were really done since the start, however often they were asked for. */

@@ -1,9 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
 import type { Doom, Hold, Jobs } from './jobs.ts'
-import { pathPattern } from './pattern.ts'
-import type { PlatformOrder, PlatformTrouble } from './platform-trouble.ts'
-import { json, Reply, refusal } from './route.ts'
+import { json, pathPattern, Reply, refusal } from './route.ts'
 import {
   type ArticleFault,
   articleFaults,
@@ -18,7 +16,7 @@ type When = 'before' | 'after'
  * Trouble with requests: those of a method (any, if absent) whose path fits the pattern (`/v1/jobs/<id>`, `/v1/*`).
  * It meets one request, or as many as `times` says.
  */
-export type RequestOrder = { method?: string; path: string; times?: number | 'all' } & (
+type RequestOrder = { method?: string; path: string; times?: number | 'all' } & (
   | { do: 'lose'; when: When }
   | { do: 'answer'; when: When; status: number; body?: unknown }
   | { do: 'cut'; bytes: number }
@@ -217,3 +215,59 @@ export function createOrders(needs: {
     },
   }
 }
+
+const platformFaults = ['hold', 'unknown', 'fail'] as const
+type PlatformOrder = {
+  do: 'platform'
+  as: (typeof platformFaults)[number]
+  /** What the platform is doing; any work if absent. */
+  kind?: string
+  /** Why it fails. */
+  message?: string
+}
+
+type PlatformEntry = { order: PlatformOrder; work: string; kind: string; met(): void; used(): void }
+
+/** What was ordered for the work of the platforms. An order meets one piece of work and stays with it. */
+export function createPlatformTrouble() {
+  const entries = new Set<PlatformEntry>()
+  const fits = ({ kind }: PlatformOrder, name: string) => kind === undefined || kind === name
+  const of = (work: string) => [...entries].find(entry => entry.work === work)
+
+  function bind(entry: PlatformEntry, work: string, kind: string) {
+    Object.assign(entry, { work, kind })
+    entry.met()
+  }
+  function finish(entry: PlatformEntry) {
+    entries.delete(entry)
+    entry.used()
+  }
+
+  return {
+    /** The way back lets go whatever the order holds. */
+    give(order: PlatformOrder, met: () => void, used: () => void): () => void {
+      if (!platformFaults.includes(order.as)) throw refusal(422, `How? "as" is one of ${platformFaults.join(', ')}`)
+      const entry: PlatformEntry = { order, work: '', kind: '', met, used }
+      // What already waits is what somebody wants to see fail.
+      const held = order.as === 'fail' && [...entries].find(({ work, kind }) => work && fits(order, kind))
+      if (held) {
+        bind(entry, held.work, held.kind)
+        finish(held)
+      }
+      entries.add(entry)
+      return () => entries.delete(entry)
+    },
+    /** New work meets the oldest order that waits for it. */
+    meet(work: string, kind: string) {
+      const entry = [...entries].find(({ order, work }) => !work && fits(order, kind))
+      if (entry) bind(entry, work, kind)
+    },
+    of: (work: string) => of(work)?.order,
+    end(work: string) {
+      const entry = of(work)
+      if (entry) finish(entry)
+    },
+  }
+}
+
+type PlatformTrouble = ReturnType<typeof createPlatformTrouble>

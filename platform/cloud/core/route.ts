@@ -1,14 +1,32 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { PublicUser } from '#common/account.ts'
-import type { PlainRecord } from '#common/checks.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CloudAnswer, CloudBody, CloudRequests, RequestAt } from '#common/cloud/contract.ts'
 import type { CloudMethod } from '#common/cloud/request-rows.ts'
+import { pathForms } from '#common/cloud/request-rows.ts'
 import type { SignInBodies, SignInPath, TokenPath, UploadPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import type { Core } from './core.ts'
 import type { Form } from './multipart.ts'
-import type { NamesIn } from './pattern.ts'
+
+/** The names between angle brackets in a path pattern. */
+export type NamesIn<Path extends string> = Path extends `${string}<${infer Name}>${infer Rest}`
+  ? Name | NamesIn<Rest>
+  : never
+
+/**
+ * A path pattern as an expression with one group a name: `/v1/assets/<id>/media`.
+ * `<id>`, `<sha>`, `<key>` and `<slug>` have their own forms, any other name is one path segment; `*` is any rest.
+ */
+export function pathPattern(path: string): RegExp {
+  const parts = path.split(/(<\w+>|\*)/).map(part => {
+    if (part === '*') return '.*'
+    const name = /^<(\w+)>$/.exec(part)?.[1]
+    return name ? `(?<${name}>${pathForms.get(name) ?? '[^/]+'})` : part.replace(/[.~+?()[\]{}|^$\\]/g, '\\$&')
+  })
+  return new RegExp(`^${parts.join('')}$`)
+}
 
 /** One request as its route sees it. */
 export type Call<Path extends string = string> = {
@@ -115,6 +133,9 @@ export function json(status: number, value: unknown): Reply {
 
 export const file = (type: string, bytes: Uint8Array) =>
   new Reply(200, { 'Content-Type': type, 'Content-Length': bytes.length }, () => [bytes])
+
+/** The records of a list that was sent; none where it is no list. */
+export const recordsIn = (value: unknown): PlainRecord[] => (Array.isArray(value) ? value.filter(isRecord) : [])
 
 /** Fails when somebody has changed a record since the caller has read it. */
 export function checkVersion(expected: unknown, current: number) {

@@ -8,8 +8,7 @@ import { Failure, messageOf } from '#common/failure.ts'
 import type { Core, Seen } from './core.ts'
 import { discard, type Form, readForm } from './multipart.ts'
 import type { Trouble } from './orders.ts'
-import { pathPattern } from './pattern.ts'
-import { type Call, json, Reply, type Route, refusal } from './route.ts'
+import { type Call, json, pathPattern, Reply, type Route, refusal } from './route.ts'
 
 const MAX_JSON = 48 * 1024 * 1024
 const MAX_SEEN = 5000

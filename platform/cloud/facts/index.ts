@@ -1,10 +1,18 @@
 import { open } from 'node:fs/promises'
 import { pictureType } from '#common/pictures.ts'
 import { pictureSize } from '#platform/node/index.ts'
-import { mp4Facts } from './mp4.ts'
-import { createReader, type Reader } from './reader.ts'
-import { aacDuration, aviFacts, flacDuration, mp3Duration, wavDuration } from './sounds.ts'
-import { webmFacts } from './webm.ts'
+import {
+  aacDuration,
+  aviFacts,
+  createReader,
+  flacDuration,
+  mp3Duration,
+  mp4Facts,
+  type Reader,
+  type Track,
+  wavDuration,
+  webmFacts,
+} from './formats.ts'
 
 export type MediaFacts = {
   family: 'picture' | 'sound' | 'video'
@@ -17,9 +25,6 @@ export type MediaFacts = {
   /** Of videos: whether anything can be heard. */
   has_audio?: boolean
 }
-
-/** What a video or sound file says of itself. Sounds have no width. */
-export type Track = { duration: number; width?: number; height?: number; has_audio?: boolean }
 
 const mediaTypes: Record<string, string> = {
   png: 'image/png',

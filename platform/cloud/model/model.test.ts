@@ -3,7 +3,7 @@ import type { PlainRecord } from '#common/checks.ts'
 import type { ScriptedReply } from '../core/scripted-replies.ts'
 import { cloudForEachTest } from '../fixture.ts'
 import { checkModelRequest } from './check.ts'
-import { figuresOf } from './roles/helper/figures.ts'
+import { figuresOf } from './roles/helper/sales.ts'
 
 const local = cloudForEachTest()
 const path = '/v1/assistant/messages'

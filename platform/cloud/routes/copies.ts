@@ -3,11 +3,18 @@ import type { CopyGeneration, TextResult } from '#common/cloud/answers/texts.ts'
 import { HEARTFELT_PROMPT_START } from '#common/heartfelt/lines.ts'
 import { structures } from '../catalog/phrases.ts'
 import type { Core } from '../core/core.ts'
-import { writeHeartfelt } from '../core/heartfelt-writer.ts'
 import type { Job } from '../core/jobs.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
-import { reviewCopy, reviseCopy, type Speaker, writeCopy, writeFromSource, writeVariant } from '../core/writer.ts'
+import {
+  reviewCopy,
+  reviseCopy,
+  type Speaker,
+  writeCopy,
+  writeFromSource,
+  writeHeartfelt,
+  writeVariant,
+} from '../writers/texts.ts'
 import { nameOf } from './my-context.ts'
 
 /** A text in the user's history. */

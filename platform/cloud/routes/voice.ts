@@ -1,12 +1,69 @@
 import { readFileSync } from 'node:fs'
-import { isFilledText } from '#common/checks.ts'
+import { isFilledText, type PlainRecord } from '#common/checks.ts'
+import {
+  DEFAULT_SPEECH_PROFILE,
+  offeredSpeechProfiles,
+  type SpeechCapabilities,
+  type SpeechItem,
+} from '#common/creation/speech.ts'
 import type { Pronunciation, SavedExpression, VoiceDraft } from '#common/creation/voice.ts'
 import type { Asset } from '../core/assets.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Call, type Family, refusal, route } from '../core/route.ts'
+import { type Call, checkVersion, type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
-import { createVersioned } from '../core/versioned.ts'
+import type { Store } from '../core/store.ts'
 import { SAMPLE_SPEECH as transcript } from '../studio/speech.ts'
+
+/** What can't be spoken yet, or only for trial. */
+const speechStates = new Map<string, SpeechItem['status']>([
+  ['zh-CN-sichuan', 'trial'],
+  ['wuu-CN', 'pending_validation'],
+  ['it', 'engine_unavailable'],
+])
+
+const speechItems = Object.entries(offeredSpeechProfiles).map(([id, label]): SpeechItem => {
+  const [language = id, region, dialect = null] = id.split('-')
+  const status = speechStates.get(id) ?? 'enabled'
+  const available = status === 'enabled' || status === 'trial'
+  return {
+    id,
+    label,
+    language,
+    locale: region ? `${language}-${region}` : null,
+    dialect,
+    provider: null,
+    status,
+    available,
+  }
+})
+
+export const speechRoutes: Family = () => [
+  route({
+    method: 'GET',
+    path: '/v1/speech/capabilities',
+    handle: (): SpeechCapabilities => ({ default_profile: DEFAULT_SPEECH_PROFILE, items: speechItems }),
+  }),
+]
+
+type Versioned = { id: string; version: number }
+
+/** Small records that several devices of an account edit. A change made on an older version is refused. */
+function createVersioned<Value extends Versioned>(store: Store, name: string) {
+  const rows = store.table<{ id: string; owner: string; value: Value }>(name)
+  const place = (owner: string, id: string) => `${owner}:${id}`
+  const get = (owner: string, id: string) => rows.get(place(owner, id))?.value
+  return {
+    get,
+    list: (owner: string) => ({ items: rows.all().flatMap(row => (row.owner === owner ? row.value : [])) }),
+    save(owner: string, id: string, { expected_version: expected, ...members }: PlainRecord) {
+      const version = get(owner, id)?.version ?? 0
+      checkVersion(expected, version)
+      const value = { ...members, id, version: version + 1 } as Value
+      return rows.put({ id: place(owner, id), owner, value }).value
+    },
+    remove: (owner: string, id: string) => rows.remove(place(owner, id)),
+  }
+}
 
 /** The part of a recording that was asked for. */
 type ClipRequest = { source_duration: number; start?: number; end?: number }

@@ -1,10 +1,10 @@
 import { isId } from '#common/checks.ts'
 import type { ThumbnailCandidate, WorksFile, WorksItem, WorksPage } from '#common/creation/works.ts'
 import { canRetry, type Job } from '../core/jobs.ts'
-import { createPosterWorks } from '../core/poster-works.ts'
 import type { Project } from '../core/projects.ts'
 import { type Call, type Family, originOf, refusal, route } from '../core/route.ts'
 import { isCoverPreview } from './covers.ts'
+import { createPosterWorks } from './posters.ts'
 
 /** What the outputs of a project are among the files of its work. */
 const fileKinds = new Map<string, WorksFile['kind']>([

@@ -1,6 +1,8 @@
 import type { ReceiptLayer } from '#common/posters/job.ts'
-import type { View } from '../core/poster-layout.ts'
 import { loadPicture, newSheet, type Pen, type Picture, paintCropped, paintText } from './painter.ts'
+
+/** How a picture shows its things: so much larger or smaller than they were drawn, and that many pixels higher. */
+export type View = { zoom: number; lift: number }
 
 type PosterPicture = View & { file: string; mirrored: boolean }
 

@@ -18,7 +18,7 @@ import {
   text,
   WHITE,
   YELLOW,
-} from './layers.ts'
+} from '../../studio/cover-layers.ts'
 
 const CYAN = '#3df2e0'
 const DARK = '#000000a6'

@@ -1,4 +1,3 @@
-import type { Lettering } from '../../studio/painter.ts'
 import {
   disc,
   ground,
@@ -15,7 +14,8 @@ import {
   tag,
   text,
   WHITE,
-} from './layers.ts'
+} from '../../studio/cover-layers.ts'
+import type { Lettering } from '../../studio/painter.ts'
 
 const GOLD = '#f6cf72'
 const IVORY = '#fffaee'

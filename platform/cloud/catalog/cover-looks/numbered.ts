@@ -1,5 +1,4 @@
 import type { LegacyCoverStyle } from '#common/creation/cover-pictures.ts'
-import type { Box, Lettering } from '../../studio/painter.ts'
 import {
   arch,
   disc,
@@ -22,7 +21,8 @@ import {
   text,
   WHITE,
   YELLOW,
-} from './layers.ts'
+} from '../../studio/cover-layers.ts'
+import type { Box, Lettering } from '../../studio/painter.ts'
 
 /** A numbered style is given a title of any length: its opening is the headline, and what is left the subtitle. */
 const headline = (example: string, box: Box, lettering: Lettering, tilt = 0) =>

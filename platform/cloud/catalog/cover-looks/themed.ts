@@ -21,7 +21,7 @@ import {
   text,
   WHITE,
   YELLOW,
-} from './layers.ts'
+} from '../../studio/cover-layers.ts'
 
 const CREAM = '#fff6e3'
 const GREEN = '#17493c'

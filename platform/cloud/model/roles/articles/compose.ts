@@ -1,7 +1,7 @@
 import { type ArticleBlock, type ArticleTag, isText } from '#common/articles/blocks.ts'
 import { plainText, visibleChars } from '#common/articles/plain-text.ts'
 import type { BlockVariant } from '#common/articles/themes/index.ts'
-import { fill, type Subject } from './subject.ts'
+import { fill, type Subject } from './order.ts'
 import { type Passage, type Written, written } from './written.ts'
 
 export const element = (tag: ArticleTag, ...children: ArticleBlock[]): ArticleBlock => ({ tag, children })

@@ -1,7 +1,7 @@
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
 import { plainText } from '#common/articles/plain-text.ts'
 import { mayPrecede } from './compose.ts'
-import { fill, numberOf, type Subject } from './subject.ts'
+import { fill, numberOf, type Subject } from './order.ts'
 import { written } from './written.ts'
 
 const style = '写实摄影，自然光，颜色清爽，画面中没有文字和标志'

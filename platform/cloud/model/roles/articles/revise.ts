@@ -2,7 +2,7 @@ import { type ArticleBlock, type ArticleElement, isText, type TextLeaf, walkBloc
 import { plainText, visibleChars } from '#common/articles/plain-text.ts'
 import { MINIMAL, passageBlocks, shortened } from './compose.ts'
 import { plainBlocks } from './expression.ts'
-import { fill, type Subject } from './subject.ts'
+import { fill, type Subject } from './order.ts'
 import { written } from './written.ts'
 
 const isShorter = (wish: string) => /短一?[点些]|改短|更短|精简|缩短|删减|简洁|压缩|少一?[点些]/.test(wish)

@@ -1,4 +1,4 @@
-import type { Subject } from './subject.ts'
+import type { Subject } from './order.ts'
 
 type Topic = {
   title: string

@@ -1,6 +1,4 @@
-import type { Talk } from '../../talk.ts'
-import { businessOf } from './business.ts'
-import { call, type Flow, lastCall, mayCall, reasonOf, skillFor } from './flow.ts'
+import { businessOf, call, type Flow, lastCall, mayCall, reasonOf, skillFor, type Talk } from '../../talk.ts'
 
 const steps = ['定目标', '写活动方案', '检查并交给你']
 const listed = (current: number) => ({

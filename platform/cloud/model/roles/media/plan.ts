@@ -1,9 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { listOf } from '../../../core/director.ts'
-import type { Talk } from '../../talk.ts'
+import { recordsIn } from '../../../core/route.ts'
+import { businessOf, call, mayCall, type Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
-import { businessOf } from '../helper/business.ts'
-import { call, mayCall } from '../helper/flow.ts'
 import { answerOf, picture, standsStill, troubleOf, upload, use, used } from './tools.ts'
 
 type Wish = {
@@ -43,7 +41,7 @@ export function followPlan(talk: Talk, plan_id: string): Answer {
   const look = used(talk, 'status', { plan_id })
   if (!look) return use('status', { plan_id })
   if (look.failed) return { text: `暂时查不到进度。${troubleOf(look)}稍后问我一句“好了吗”，我接着查原来的任务。` }
-  const jobs = listOf(answerOf(look).tasks).map(({ job }) => (isRecord(job) ? job : {}))
+  const jobs = recordsIn(answerOf(look).tasks).map(({ job }) => (isRecord(job) ? job : {}))
   const states = jobs.map(({ status }) => String(status))
 
   // It broke off between the plan and the order.
@@ -59,7 +57,7 @@ export function followPlan(talk: Talk, plan_id: string): Answer {
   const fetched = used(talk, 'result', { plan_id })
   if (!fetched) return use('result', { plan_id })
   if (fetched.failed) return { text: `已经做好了，但暂时取不回来。${troubleOf(fetched)}` }
-  return handOver(talk, listOf(answerOf(fetched).outputs))
+  return handOver(talk, recordsIn(answerOf(fetched).outputs))
 }
 
 /** Shows pictures in the answer, and gives videos as files. */

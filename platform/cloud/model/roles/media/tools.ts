@@ -1,8 +1,7 @@
 import type { MediaOperation, MediaUploadKind } from '#common/agent/media.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { type Done, recordIn, type Talk } from '../../talk.ts'
+import { call, type Done, recordIn, type Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
-import { call } from '../helper/flow.ts'
 
 const nameOf = (operation: MediaOperation) => `morvia_media_${operation}`
 

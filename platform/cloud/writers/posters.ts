@@ -1,6 +1,6 @@
 import type { PosterBrief, PosterFacts } from '#common/posters/brief.ts'
 import type { ReceiptLayer } from '#common/posters/job.ts'
-import type { PosterBox, PosterPanel, PosterPlan, PosterTextStyle } from '#common/posters/plan.ts'
+import type { PosterBox, PosterPlan, PosterTextStyle } from '#common/posters/plan.ts'
 import {
   type PosterRatio,
   type PosterSubject,
@@ -10,12 +10,10 @@ import {
   subjectCalled,
   themeLines,
 } from '../catalog/posters.ts'
-import { layOut, type View } from './poster-layout.ts'
+import type { View } from '../studio/painter-poster.ts'
+import { layOut, type PlannedPanel } from './poster-layout.ts'
 
 type Brief = PosterBrief['brief']
-
-/** A panel as the cloud keeps it: what its picture is made from stays with it. */
-export type PlannedPanel = PosterPanel & { ratio: PosterRatio; subject: string; view: View; isSecond: boolean }
 
 /** What an offer's last line takes below its picture. */
 const FOOT = 64

@@ -1,15 +1,15 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { recordsIn } from '../core/route.ts'
 
 /** Plans product and store videos: what is to be seen in their pictures, and a script that fills the ordered time. */
 
-export const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 const words = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const inTurn = <Items extends readonly [unknown, ...unknown[]]>(items: Items, round: number): Items[number] =>
   items[round % items.length] ?? items[0]
 
 /** The pictures that a video is about. */
 const subjectsOf = ({ mode, materials }: PlainRecord) =>
-  listOf(materials)
+  recordsIn(materials)
     .filter(({ role }) => role === (mode === 'store_visit' ? 'background' : 'product'))
     .map(({ asset_id }) => String(asset_id))
 
@@ -88,7 +88,7 @@ export function writeScript(order: PlainRecord, round: number) {
     .split(/[，。！？；、,!?;\n]+/)
     .map(clause => clause.trim())
     .filter(Boolean)
-  const isSeen = Boolean(brief.presetId) || brief.avatarMode === 'custom' || listOf(order.materials).some(isPerson)
+  const isSeen = Boolean(brief.presetId) || brief.avatarMode === 'custom' || recordsIn(order.materials).some(isPerson)
 
   const count = Math.min(5, Math.max(3, pictures.length))
   const at = (index: number) => Math.round((length * index * 100) / count) / 100

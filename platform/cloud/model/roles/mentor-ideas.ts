@@ -1,4 +1,4 @@
-import { type Business, businessOf } from '../helper/business.ts'
+import { type Business, businessOf } from '../talk.ts'
 
 export type Idea = { title: string; angle: string; goal: string; rationale: string; suggestedTypes: string[] }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { hookOpenings, structures } from '../catalog/phrases.ts'
-import { reviewCopy, reviseCopy, writeCopy, writeFromSource, writeVariant } from './writer.ts'
+import { reviewCopy, reviseCopy, writeCopy, writeFromSource, writeVariant } from './texts.ts'
 
 const words = '我们的可颂每天现烤'
 

@@ -1,8 +1,94 @@
 import { isId } from '#common/checks.ts'
-import { phoneNumber } from '../core/accounts.ts'
+import { webSiteOrigins } from '#common/product.ts'
+import { type Attempt, phoneNumber } from '../core/accounts.ts'
 import { codePicture } from '../core/code-picture.ts'
 import { type Family, refusal, route } from '../core/route.ts'
-import type { Attempt } from '../core/sign-ins.ts'
+import { newId } from '../core/secrets.ts'
+
+/** Signing in by text message or test key, and what keeps a session alive. Answers are JSON throughout. */
+export const accountRoutes: Family = ({ accounts, testLoginKey }) => [
+  route({
+    method: 'POST',
+    path: '/v1/auth/sms/send',
+    open: true,
+    handle: ({ body }) => accounts.sendCode(phoneNumber(body.phone)),
+  }),
+  route({
+    method: 'POST',
+    path: '/v1/auth/sms/login',
+    open: true,
+    handle({ body }) {
+      const phone = phoneNumber(body.phone)
+      accounts.spendCode(phone, body.challenge_id, body.code)
+      return accounts.signIn(phone)
+    },
+  }),
+  route({
+    method: 'POST',
+    path: '/v1/auth/test-login',
+    open: true,
+    handle({ body, headers }) {
+      if (testLoginKey === null || headers['x-morvia-test-key'] !== testLoginKey)
+        throw refusal(403, '快捷登录暂不可用，请使用验证码登录')
+      return accounts.signIn(phoneNumber(body.phone))
+    },
+  }),
+  route({
+    method: 'POST',
+    path: '/v1/auth/refresh',
+    open: true,
+    handle: ({ body }) => accounts.refresh(body.refresh_token),
+  }),
+  route({
+    method: 'POST',
+    path: '/v1/auth/logout',
+    open: true,
+    handle({ bearer }) {
+      if (!accounts.signOut(bearer)) throw refusal(401, '登录已失效，请重新登录')
+      return { ok: true }
+    },
+  }),
+  route({ method: 'GET', path: '/v1/me', unlisted: true, handle: ({ user }) => user }),
+]
+
+/** Signing in by scanning a code with the phone app. */
+export const scanLoginRoutes: Family = ({ accounts, signIns }) => {
+  function attemptOf({ id, polling_token }: Record<string, unknown>): Attempt {
+    const attempt = signIns.find(id, polling_token)
+    if (!attempt) throw refusal(404, '登录二维码不存在')
+    if (signIns.secondsLeft(attempt) === 0) throw refusal(410, '登录二维码已过期，请刷新')
+    return attempt
+  }
+  return [
+    route({
+      method: 'POST',
+      path: '/v1/auth/scan/start',
+      open: true,
+      handle() {
+        const { id, secret, until } = signIns.start(newId(), newId() + newId().slice(0, 16))
+        const qr_url = `${webSiteOrigins[0]}/v1/public/sales/registration/qr?login=${id}`
+        return { id, polling_token: secret, qr_url, expires_at: Math.floor(until / 1000) }
+      },
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/auth/scan/status',
+      open: true,
+      handle: ({ body }) => ({ status: attemptOf(body).status }),
+    }),
+    route({
+      method: 'POST',
+      path: '/v1/auth/scan/finish',
+      open: true,
+      handle({ body }) {
+        const { id, status, phone } = attemptOf(body)
+        if (status !== 'confirmed') throw refusal(409, '请在微信确认登录，已使用的二维码请刷新')
+        signIns.end(id)
+        return accounts.signIn(phone)
+      },
+    }),
+  ]
+}
 
 /** Signing in with WeChat. The one who started an attempt proves it with a secret of its own. */
 export const wechatLoginRoutes: Family = ({ accounts, signIns }) => {

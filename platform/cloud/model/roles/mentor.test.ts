@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { TOPIC_CONTRACT, validateTopicResult } from '#common/companion/topics.ts'
-import { findAdvice } from '../../../routes/mentor.ts'
-import type { Talk } from '../../talk.ts'
-import { mentor } from './index.ts'
+import { findAdvice } from '../../routes/companion.ts'
+import type { Talk } from '../talk.ts'
+import { mentor } from './mentor.ts'
 
 /** The answer once she has searched. */
 function answerTo(words: string): string {

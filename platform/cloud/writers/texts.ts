@@ -1,3 +1,4 @@
+import { codePointLength } from '#common/checks.ts'
 import { bridges, endings, forbiddenWords, hookOpenings, middles, openings, structures } from '../catalog/phrases.ts'
 
 const clausesOf = (copy: string) => copy.trim().split(/[，。！？,.!?\n]/)
@@ -110,4 +111,102 @@ export function reviewCopy(copy: string) {
     change_count: segments.filter(({ changed }) => changed).length,
     segments,
   }
+}
+
+/** What can follow a thought, by the words that it holds; the last suits everything. */
+const followings: readonly (readonly [about: RegExp, lines: readonly string[]])[] = [
+  [
+    /谢|感恩|顾客|客人|老客/,
+    [
+      '这些年\n谢谢你一直都在\n门常开着\n茶也温着',
+      '话不会说\n就把每一单做好\n你常来\n我常在',
+      '你记得这家小店\n我记得你的口味',
+    ],
+  ],
+  [
+    /累|难|坚持|苦|熬|努力/,
+    [
+      '难走的路\n走着走着就宽了\n别停\n天会亮的',
+      '慢一点没关系\n心别散就好\n今天的辛苦\n明天会记得',
+      '熬过的夜\n都会变成底气',
+    ],
+  ],
+  [
+    /生意|开店|赚钱|创业|品质|质量/,
+    [
+      '价钱会被忘记\n用心会被记得\n招牌是人做的\n不是灯做的',
+      '不求一天卖完\n只求人人放心\n日子长了\n口碑就来了',
+      '便宜是一时的\n放心是一辈子的',
+    ],
+  ],
+  [
+    /./s,
+    [
+      '话不多\n心意都在里面\n日子很长\n我们慢慢来',
+      '小事做久了\n就成了大事',
+      '认真过好今天\n就是最好的答案\n其余的\n交给时间',
+    ],
+  ],
+]
+
+const withoutEndMarks = (text: string) => text.replace(/[\s，。！？、,.!?；;：:]+$/u, '')
+
+/** A few short lines on a topic, or what a copy comes down to. */
+export function writeHeartfelt(words: string, isRewrite: boolean, { round }: Speaker): string {
+  const clauses = words.split(/[\n，。！？；,.!?;]+/u).flatMap(clause => withoutEndMarks(clause.trim()) || [])
+  const wish = /^(?:我?想|请|帮我|写一?[篇段个条]?|关于|表达)+/u
+  const own = (isRewrite ? clauses.slice(0, 2) : [clauses.join('').replace(wish, '')]).flatMap(clause => {
+    const all = [...clause]
+    // A long thought stands on two lines.
+    return all.length > 9 ? [all.slice(0, Math.ceil(all.length / 2)), all.slice(Math.ceil(all.length / 2))] : [all]
+  })
+  const lines = followings.find(([about]) => about.test(words))?.[1] ?? []
+  const beginning = own.slice(0, 2).map(line => line.slice(0, 12).join(''))
+  return [...beginning, lines[round % lines.length]].join('\n')
+}
+
+type CoverSlot = { key: string; max_length: number; example: string }
+
+/** What is said where a text has run out. */
+const stock = ['真实分享', '同城好店', '值得一看', '记得收藏']
+const isGreeting = (clause: string) => /^(大家好|你好|您好|哈喽|家人们|朋友们)/.test(clause)
+
+/** As many whole words from the beginning as there is room for. */
+function openingWords(clause: string, room: number): string {
+  let taken = ''
+  for (const { segment } of new Intl.Segmenter('zh', { granularity: 'word' }).segment(clause)) {
+    if (codePointLength(taken + segment) > room) break
+    taken += segment
+  }
+  return (taken || Array.from(clause).slice(0, room).join('')).trim()
+}
+
+/** The texts of a cover about a video: a clause for each line, and one clause spread over the places for a sign or two. */
+export function writeCoverTexts(brief: string, slots: readonly CoverSlot[]): Record<string, string> {
+  const said = brief
+    .replace(/#\S*/g, '')
+    .split(/[，。！？、；：,!?;\p{Cc}]|\.(?!\d)/u)
+    .map(clause => clause.trim())
+    .filter(clause => clause !== '' && !isGreeting(clause))
+  let next = 0
+  const clause = () => said[next++] ?? stock[(next - said.length - 1) % stock.length] ?? ''
+  const signs: string[] = []
+  const write = ({ max_length, example }: CoverSlot) => {
+    const length = codePointLength(example)
+    if (length > 2) return openingWords(clause(), Math.min(max_length, length + 6))
+    while (signs.length < length) signs.push(...clause().replace(/\s/g, ''))
+    return signs.splice(0, length).join('')
+  }
+  // The headlines get the first words, wherever they stand in the list.
+  const isLead = ({ key }: CoverSlot) => Number(/^(headline|word_card)/.test(key))
+  const texts = new Map(slots.toSorted((a, b) => isLead(b) - isLead(a)).map(slot => [slot.key, write(slot)]))
+  return Object.fromEntries(slots.map(({ key }) => [key, texts.get(key) ?? '']))
+}
+
+/** A title as the two texts of a numbered style. No word of it is left out. */
+export function splitTitle(title: string): Record<string, string> {
+  const whole = title.trim()
+  const [first = ''] = /^.+?(?:[！？!?]|(?=[，。；：,;\s])|$)/u.exec(whole) ?? []
+  const headline = openingWords(first, 16)
+  return { headline, subtitle: whole.slice(headline.length).replace(/^[，。；：,;\s]+|。$/g, '') }
 }

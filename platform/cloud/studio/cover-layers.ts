@@ -1,4 +1,4 @@
-import type { Box, Lettering } from '../../studio/painter.ts'
+import type { Box, Lettering } from './painter.ts'
 
 /** Every cover is this large; all places and sizes of a look are its pixels. */
 export const COVER = { width: 900, height: 1200 }

@@ -1,0 +1,43 @@
+import { photoPresets } from '#common/creation/photo-presets.ts'
+import { type Family, refusal, route } from '../core/route.ts'
+import { CATALOG_VERSION, checkOrder } from './jobs.ts'
+
+/** How sharp videos made of a photo can be ordered; more needs an agreement with whoever makes them. */
+const resolutions: readonly string[] = ['720P']
+
+/** Videos in which a photo speaks: whether they can be ordered, and by which price list. */
+export const avatarImageRoutes: Family = core => [
+  route({ method: 'GET', path: '/v1/avatar/image/capabilities', handle: () => ({ enabled: true, resolutions }) }),
+  route({
+    method: 'POST',
+    path: '/v1/avatar/image/quote',
+    handle({ user, body }) {
+      const { resolution = '720P' } = body
+      if (!resolutions.includes(String(resolution))) throw refusal(422, '该清晰度尚未开放')
+      checkOrder(core, user.id, body)
+      return { catalog_version: CATALOG_VERSION }
+    },
+  }),
+]
+
+/** Ready-made clothes and backgrounds, what putting them into a photo costs, and results that were lost on the way. */
+export const photoEditRoutes: Family = core => [
+  route({
+    method: 'GET',
+    path: '/v1/photo-edit/catalog',
+    handle: () => ({ items: photoPresets.map(({ id, name, kind, industries }) => ({ id, name, kind, industries })) }),
+  }),
+  route({
+    method: 'POST',
+    path: '/v1/photo-edit/quote',
+    handle({ user, body }) {
+      checkOrder(core, user.id, body)
+      return { catalog_version: CATALOG_VERSION }
+    },
+  }),
+  route({
+    method: 'POST',
+    path: '/v1/photo-edit/jobs/<id>/recover',
+    handle: ({ user, params }) => core.jobs.view(core.jobs.recover(core.jobs.get(user.id, params.id))),
+  }),
+]
