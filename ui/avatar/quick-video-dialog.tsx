@@ -12,7 +12,7 @@ import {
   VideoAvatarDialog,
 } from '#ui/creation/pieces/index.ts'
 import { goesOnWith } from '#ui/creation/whole-videos/quick-video.ts'
-import { useQuickVideo } from '#ui/creation/whole-videos/use-quick-video.ts'
+import { useQuickVideo } from '#ui/creation/whole-videos/quick-video-provider.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import {
   Button,

@@ -3,7 +3,7 @@ import type { GenerationJob, GenerationKind, GenerationRequest, JobProgress } fr
 import type { TextRange } from '#common/creation/voice.ts'
 import type { Store } from '#ui/kit/store.ts'
 import { type EffectParts, effectPartsOf, quickUnreachable, wantedEffectParts } from '../model/requests/progress.ts'
-import type { QuickVideoStage } from '../model/requests/quick-video.ts'
+import type { QuickVideoStage } from '../model/requests/quick-video-run.ts'
 import type { PhotoEditTarget, WorkflowState } from '../model/workflow/state.ts'
 
 /** How the making of a whole video in one go stands. */

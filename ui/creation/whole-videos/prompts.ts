@@ -6,12 +6,11 @@ import { createSendOnce, type Found } from '#common/send-once.ts'
 import type { TextRequestRecord } from '../model/form/director.ts'
 import { type PromptIntent, promptIntentOf } from '../model/form/intents.ts'
 import { promptFingerprint, promptOptimizationContext } from '../model/form/prompts.ts'
-import { settling } from '../model/requests/settling.ts'
-import { answerOf } from './outcome.ts'
-import type { CreationDesk } from './video-form.ts'
+import { answerOf, settling } from '../model/requests/settling.ts'
+import type { VideoFormContext } from './video-form.ts'
 
 /** Has a prompt written for what the user wants. It becomes the form's own when the user accepts it. */
-export function createPromptWriting({ needs, state, scope, hold, readyModel, update }: CreationDesk) {
+export function createPromptWriting({ needs, state, scope, hold, readyModel, update }: VideoFormContext) {
   const { cloud, api, workspace, notices, snapshot } = needs
 
   /** A new request; nothing when the form isn't ready for one. */

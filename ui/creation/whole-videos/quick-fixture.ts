@@ -1,13 +1,12 @@
 import type { DefaultSettings, SettingValues } from '#common/creation/default-settings.ts'
 import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
-import type { QuickVideoRun } from '../model/requests/quick-video.ts'
+import { layOver, type QuickVideoRun, quickVideoStore } from '../model/requests/quick-video-run.ts'
 import { commitWorkflow } from '../model/workflow/changes.ts'
 import { idOf } from '../model/workflow/fixture.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
 import { createQuickVideoRunner, type QuickVideoNeeds } from './quick-video.ts'
-import { layOver, quickVideoStore } from './quick-video-store.ts'
 
 const asset = (kind: string, start: string, more: Partial<MediaAsset> = {}): MediaAsset => ({
   id: idOf(start),

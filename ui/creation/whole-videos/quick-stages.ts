@@ -1,19 +1,38 @@
 import type { SnapshotSource } from '#common/account.ts'
+import { isRecord } from '#common/checks.ts'
 import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobProgress } from '#common/creation/jobs.ts'
 import { hasExpired, type MediaLink } from '#common/creation/media.ts'
 import { statusOf } from '#common/failure.ts'
-import { createSendOnce, type SendOutcome } from '#common/send-once.ts'
+import { createSendOnce, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
 import { follow } from '#common/waiting.ts'
 import { avatarJobBody, coverJobBody, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
 import { quickUnreachable } from '../model/requests/progress.ts'
-import type { QuickVideoRun } from '../model/requests/quick-video.ts'
-import { isAccountChangeError, jobFailureMessage, settlementOf } from '../model/requests/settling.ts'
+import type { QuickVideoRun } from '../model/requests/quick-video-run.ts'
+import {
+  isAccountChangeError,
+  isPassing,
+  jobFailureMessage,
+  settlementOf,
+  settling,
+} from '../model/requests/settling.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { artifactFromMedia, projectRef, resultKinds, type WorkflowState } from '../model/workflow/state.ts'
-import { isPassing } from './outcome.ts'
-import { accountChanged, isQuickVideoStop, QuickVideoConflict, QuickVideoWaiting } from './quick-stops.ts'
+
+/** Ways in which the making of a whole video stops before its end. */
+
+/** Nobody follows it any more: it is stored and goes on with the next start of the program. */
+export class QuickVideoStopped extends Error {}
+/** Nobody knows what became of an order: it goes on with the same one later. */
+export class QuickVideoWaiting extends Error {}
+/** It can't go on: the user has changed what it is made of, or a step has no result. */
+export class QuickVideoConflict extends Error {}
+
+const kinds = [QuickVideoStopped, QuickVideoWaiting, QuickVideoConflict]
+export const isQuickVideoStop = (error: unknown) => kinds.some(Kind => error instanceof Kind)
+
+export const accountChanged = () => new QuickVideoWaiting('登录状态已变化，请重新登录原账号后继续核对同一请求')
 
 export type JobStage = Exclude<GenerationKind, 'outfit'>
 
@@ -28,7 +47,7 @@ export type QuickStageNeeds = {
 }
 
 /** A run as its stages hold it. Each of these fails when the run may not go on. */
-export type RunHand = {
+export type RunHandle = {
   run(): QuickVideoRun
   guard(): void
   /** Stores a change of the run and lays it over the workflow. */
@@ -66,11 +85,15 @@ function settled<Answer>(outcome: SendOutcome<Answer>): Answer {
 }
 
 /** Orders a stage, or sends an order whose answer was lost again as it was. Answers with the id of its job. */
-async function order(stage: JobStage, hand: RunHand, { snapshot, speech, create }: QuickStageNeeds): Promise<string> {
-  const { run, keep } = hand
+async function order(
+  stage: JobStage,
+  handle: RunHandle,
+  { snapshot, speech, create }: QuickStageNeeds,
+): Promise<string> {
+  const { run, keep } = handle
   const ordered = run().jobs[stage]
   if (ordered) return ordered
-  hand.report('正在提交生成任务')
+  handle.report('正在提交生成任务')
   const key = `${run().id}-${stage}`
   const request = () => run().requests?.[stage]
   const { input, artifacts, title } = run()
@@ -89,7 +112,7 @@ async function order(stage: JobStage, hand: RunHand, { snapshot, speech, create 
     send: (sent, sentKey) => create(sent as GenerationRequest, sentKey).catch(failedAnswer),
     settles: (error, resent) => (resent ? 'unclear' : settlementOf('generation', error)),
     keep(job) {
-      hand.guard()
+      handle.guard()
       if (!job?.id || !jobMatchesRequest(job, body, stage))
         throw new QuickVideoWaiting('任务提交结果不完整，请继续核对同一请求')
       return keep({ jobs: { ...run().jobs, [stage]: job.id } })
@@ -99,12 +122,12 @@ async function order(stage: JobStage, hand: RunHand, { snapshot, speech, create 
 }
 
 /** The result of the stage's job, or nothing while it is being made. */
-async function resultOf(stage: JobStage, job: GenerationJob, hand: RunHand, needs: QuickStageNeeds) {
-  const { jobs, requests } = hand.run()
+async function resultOf(stage: JobStage, job: GenerationJob, handle: RunHandle, needs: QuickStageNeeds) {
+  const { jobs, requests } = handle.run()
   const request = requests?.[stage]
   if (job?.id !== jobs[stage] || (request && !jobMatchesRequest(job, request, stage)))
     throw new QuickVideoConflict('生成任务与当前阶段不一致')
-  hand.report(job.status === 'queued' ? '等待生成…' : '正在生成…', job.progress)
+  handle.report(job.status === 'queued' ? '等待生成…' : '正在生成…', job.progress)
   if (job.status === 'cancelled') throw new QuickVideoConflict('任务已取消')
   // It may have made something after all: the same job is asked about again, no other one is paid for.
   if (job.error === 'PROVIDER_SUBMISSION_UNKNOWN') throw new QuickVideoWaiting(jobFailureMessage(job))
@@ -113,7 +136,7 @@ async function resultOf(stage: JobStage, job: GenerationJob, hand: RunHand, need
   if (!job.artifact_id) throw new QuickVideoConflict('生成任务缺少成品')
 
   const link = await needs.media(job.artifact_id)
-  hand.guard()
+  handle.guard()
   const { asset, url, expires_at = asset.expires_at } = link
   if (asset.id !== job.artifact_id || asset.kind !== mediaKinds[stage] || !url || hasExpired(expires_at))
     throw new QuickVideoConflict('生成素材不可用或已过期')
@@ -121,35 +144,94 @@ async function resultOf(stage: JobStage, job: GenerationJob, hand: RunHand, need
 }
 
 /** Makes the result of a stage and adds it to the run. */
-export async function makeStage(stage: JobStage, hand: RunHand, needs: QuickStageNeeds): Promise<void> {
-  const id = await order(stage, hand, needs)
+export async function makeStage(stage: JobStage, handle: RunHandle, needs: QuickStageNeeds): Promise<void> {
+  const id = await order(stage, handle, needs)
 
   /** Waits trouble out that says nothing about the job. */
   function trouble(error: unknown): undefined {
     if (isQuickVideoStop(error)) throw error
     if (isAccountChangeError(error)) throw accountChanged()
-    if (isPassing(error)) hand.report(quickUnreachable)
+    if (isPassing(error)) handle.report(quickUnreachable)
     else throw statusOf(error) >= 400 ? error : new QuickVideoWaiting('生成任务查询中断，请继续核对同一任务')
   }
   let mayRecover = stage === 'cover'
   async function look() {
-    hand.guard()
+    handle.guard()
     const job = await needs.job(id)
-    hand.guard()
-    if (!mayRecover || job?.error !== 'IMAGE_DOWNLOAD_FAILED') return resultOf(stage, job, hand, needs)
+    handle.guard()
+    if (!mayRecover || job?.error !== 'IMAGE_DOWNLOAD_FAILED') return resultOf(stage, job, handle, needs)
     // The cover is made and paid for.
     await needs.recoverPicture(id)
     mayRecover = false
     return undefined
   }
   const read = () => look().catch(trouble)
-  const result = await follow({ read, ended: made => made !== undefined, everyMs: 3000, signal: hand.signal })
+  const result = await follow({ read, ended: made => made !== undefined, everyMs: 3000, signal: handle.signal })
   if (!result) return
 
-  const { input, artifacts } = hand.run()
+  const { input, artifacts } = handle.run()
   const revision = stage === 'avatar' ? result.snapshot.confirmed_source_revision : undefined
-  await hand.keep({
+  await handle.keep({
     artifacts: { ...artifacts, [result.kind]: result },
     ...(typeof revision === 'number' && { input: { ...input, sourceRevision: revision } }),
   })
+}
+
+export type QuickTitleNeeds = {
+  snapshot: SnapshotSource
+  title(copy: string, provider: string, key: string): Promise<{ text?: string }>
+  titleRequest(key: string): Promise<{ status: string; result?: unknown; error?: unknown }>
+}
+
+const textIn = (value: unknown, member: 'text' | 'message') => {
+  const text = isRecord(value) ? value[member] : undefined
+  return typeof text === 'string' && text.trim() ? text : undefined
+}
+
+const unclear = () => new QuickVideoWaiting('标题请求结果尚未确认，重新打开一键配置可继续核对同一请求')
+
+/** Writes the title and adds it to the run. When there will be none it fails with a sentence that is no stop. */
+export async function makeTitle(handle: RunHandle, { snapshot, title, titleRequest }: QuickTitleNeeds): Promise<void> {
+  const { id, input, title: written } = handle.run()
+  if (written) return
+  handle.report('正在生成标题和话题')
+  const key = `${id}-title`
+  const orders = createSendOnce<{ text?: string }>({
+    snapshot,
+    // The stored run is the record: its id gives the key, its settings the text.
+    store: memoryPendingStore(),
+    newKey: () => key,
+    send: () => title(input.copy, input.textProvider, key).catch(failedAnswer),
+    settling: settling.generation,
+  })
+  const outcome = await orders.send('title', input.copy)
+  if (outcome.state === 'changed') throw accountChanged()
+  handle.guard()
+  const answered = outcome.state === 'done' ? textIn(outcome.value, 'text') : undefined
+  if (answered) return handle.keep({ title: answered })
+  const failure = outcome.state === 'done' ? undefined : outcome.error
+  if (isAccountChangeError(failure)) throw accountChanged()
+
+  async function look() {
+    handle.guard()
+    const found = await titleRequest(key).catch(error => {
+      // A refused request leaves nothing to find.
+      if (outcome.state === 'refused' && statusOf(error) === 404) throw new Error(outcome.error.message)
+      throw isAccountChangeError(error) ? accountChanged() : unclear()
+    })
+    handle.guard()
+    if (found.status === 'pending') handle.report('正在查询同一标题请求')
+    return found
+  }
+  const { status, result, error } = await follow({
+    read: look,
+    ended: found => found.status !== 'pending',
+    everyMs: 3000,
+    signal: handle.signal,
+  })
+  if (status === 'failed') throw new Error(textIn(error, 'message') ?? '标题生成失败')
+  if (status !== 'succeeded') throw unclear()
+  const found = textIn(result, 'text')
+  if (!found) throw new Error('标题生成没有返回可用文字')
+  await handle.keep({ title: found })
 }

@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -8,14 +8,28 @@ import { useStore } from '#ui/kit/store.ts'
 import { callCloud } from '../cloud/call-cloud.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { ownerScope, storageKeys } from '../model/projects/storage.ts'
-import type { QuickVideoRun } from '../model/requests/quick-video.ts'
+import { layOver, type QuickVideoRun, quickVideoStore } from '../model/requests/quick-video-run.ts'
 import type { CloudGeneration } from '../orders/state.ts'
 import { recoverPicture, saveCopy } from '../orders/step-orders.ts'
 import { useGeneration, useLatestProject } from '../orders/use-generation.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { createQuickVideoRunner, hasPendingJob, isOpen } from './quick-video.ts'
-import { layOver, quickVideoStore } from './quick-video-store.ts'
-import { type QuickVideo, QuickVideoContext } from './use-quick-video.ts'
+
+export type QuickVideo = {
+  /** True when a video was begun or goes on. `auto`: with the effects of the account's default settings. */
+  start(mode: 'auto' | 'custom'): Promise<boolean>
+  busy: boolean
+  /** The run that has stopped without an outcome, and that a start can go on with. */
+  waiting?: QuickVideoRun
+}
+
+export const QuickVideoContext = createContext<QuickVideo | null>(null)
+
+export function useQuickVideo(): QuickVideo {
+  const quick = useContext(QuickVideoContext)
+  if (!quick) throw new Error('useQuickVideo must be used within CloudGenerationProvider')
+  return quick
+}
 
 const storeOf = (owner: string) => quickVideoStore(pageStorage(storageKeys.quickVideo('')), owner)
 

@@ -1,13 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Failure } from '#common/failure.ts'
-import type { QuickVideoRun } from '../model/requests/quick-video.ts'
+import { layOver, type QuickVideoRun } from '../model/requests/quick-video-run.ts'
 import { defaultVoiceDesign } from '../model/voice/design.ts'
 import { commitWorkflow } from '../model/workflow/changes.ts'
 import { fullState } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { boot, createWorld, music, readyState, type World } from './quick-fixture.ts'
 import type { QuickVideoNeeds } from './quick-video.ts'
-import { layOver } from './quick-video-store.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -7,12 +7,19 @@ import {
   type QuickVideoStage,
   quickVideoRoutes,
   quickVideoStages,
-} from '../model/requests/quick-video.ts'
+} from '../model/requests/quick-video-run.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
-import { makeStage, type QuickStageNeeds, type RunHand } from './quick-stages.ts'
-import { QuickVideoConflict, QuickVideoStopped, QuickVideoWaiting } from './quick-stops.ts'
-import { makeTitle, type QuickTitleNeeds } from './quick-title.ts'
+import {
+  makeStage,
+  makeTitle,
+  type QuickStageNeeds,
+  type QuickTitleNeeds,
+  QuickVideoConflict,
+  QuickVideoStopped,
+  QuickVideoWaiting,
+  type RunHandle,
+} from './quick-stages.ts'
 
 export type QuickVideoNeeds = QuickSettingsNeeds &
   QuickStageNeeds &
@@ -71,7 +78,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     if (!signal.aborted) needs.change(false, stage, '')
   }
 
-  function take(started: QuickVideoRun): RunHand {
+  function take(started: QuickVideoRun): RunHandle {
     let run = started
     // A run that was stored and then interrupted may find the settings from before it.
     let isLaid = false
@@ -115,39 +122,39 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   }
 
   /** A title or a cover that can't be made is told and passed over, as long as there is one of them. */
-  async function finish(stage: 'title' | 'cover', hand: RunHand) {
+  async function finish(stage: 'title' | 'cover', handle: RunHandle) {
     try {
-      await (stage === 'title' ? makeTitle(hand, needs) : makeStage(stage, hand, needs))
+      await (stage === 'title' ? makeTitle(handle, needs) : makeStage(stage, handle, needs))
     } catch (error) {
       if (error instanceof QuickVideoStopped || error instanceof QuickVideoWaiting) throw error
-      hand.guard()
-      const { title, artifacts } = hand.run()
+      handle.guard()
+      const { title, artifacts } = handle.run()
       if (stage === 'cover' && !title && !artifacts.cover) throw error
       needs.failure(cleanBridgeError(error, '标题封面生成失败'))
     }
   }
 
-  async function go(hand: RunHand) {
+  async function go(handle: RunHandle) {
     try {
-      const left = quickVideoStages.slice(quickVideoStages.indexOf(hand.run().stage))
+      const left = quickVideoStages.slice(quickVideoStages.indexOf(handle.run().stage))
       for (const stage of left) {
-        await hand.keep({ stage })
-        hand.report(stage === 'publish' ? '正在打开发布步骤' : '正在准备生成任务')
+        await handle.keep({ stage })
+        handle.report(stage === 'publish' ? '正在打开发布步骤' : '正在准备生成任务')
         needs.navigate(quickVideoRoutes[stage])
         await pause(pauses[stage], signal)
-        if (stage === 'title' || stage === 'cover') await finish(stage, hand)
-        else if (stage !== 'publish') await makeStage(stage, hand, needs)
+        if (stage === 'title' || stage === 'cover') await finish(stage, handle)
+        else if (stage !== 'publish') await makeStage(stage, handle, needs)
         if (stage === 'effects') await pause(500, signal)
       }
-      await hand.keep({ status: 'completed' })
-      needs.complete(hand.run())
+      await handle.keep({ status: 'completed' })
+      needs.complete(handle.run())
     } catch (error) {
       if (!signal.aborted) {
         const status = error instanceof QuickVideoWaiting ? 'waiting' : 'failed'
-        await interrupt({ ...hand.run(), status, error: cleanBridgeError(error, '一键生成失败') })
+        await interrupt({ ...handle.run(), status, error: cleanBridgeError(error, '一键生成失败') })
       }
     }
-    end(hand.run().stage)
+    end(handle.run().stage)
   }
 
   async function begin(mode: WorkflowState['effectsMode']): Promise<QuickVideoRun> {
@@ -175,9 +182,9 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       try {
         if (hasPendingJob(needs.draft())) throw new Error('请等待当前生成任务完成')
         const stored = await needs.load()
-        const hand = take(stored && goesOnWith(stored, mode, needs.draft()) ? stored : await begin(mode))
-        await hand.keep({ status: 'running', error: undefined, overtaken: undefined })
-        void go(hand)
+        const handle = take(stored && goesOnWith(stored, mode, needs.draft()) ? stored : await begin(mode))
+        await handle.keep({ status: 'running', error: undefined, overtaken: undefined })
+        void go(handle)
         return true
       } catch (error) {
         end('voice')

@@ -59,7 +59,7 @@ export type CreationState = {
 }
 
 /** What the parts of the controller share. */
-export type CreationDesk = {
+export type VideoFormContext = {
   needs: CreationGenerationNeeds
   state: Store<CreationState>
   /** Ends with the screen, the project or the session: whatever has waited asks it. */
@@ -104,7 +104,7 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
   let scope = AbortSignal.abort()
   let holds = 0
 
-  const desk: CreationDesk = {
+  const context: VideoFormContext = {
     // The screen never hears of the next account: it has gone by then.
     needs: { ...needs, snapshot: () => (scope.aborted ? null : needs.snapshot()) },
     state,
@@ -139,12 +139,12 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       return next
     },
   }
-  const order = createVideoOrder(desk)
-  const prompts = createPromptWriting(desk)
+  const order = createVideoOrder(context)
+  const prompts = createPromptWriting(context)
 
   return {
     state,
-    update: desk.update,
+    update: context.update,
     generate: order.generate,
     queryOriginal: order.queryOriginal,
     ...prompts,
@@ -166,7 +166,7 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       const account = needs.snapshot()
       if (!account?.user) throw new Error('请登录后上传素材')
       checkUpload(kind, file)
-      const release = desk.hold()
+      const release = context.hold()
       try {
         return await api.upload(kind, file, { ownerId: account.user.id, generation: account.generation })
       } finally {

@@ -3,7 +3,7 @@ import { voiceDraftContent, voiceDraftFingerprint, workflowFromVoiceDraft } from
 import { fullState, idOf } from '../workflow/fixture.ts'
 import { generationFingerprint, quickVideoFingerprint } from './jobs.ts'
 import { effectPartsOf, effectStatusText, effectSteps, remainingText, wantedEffectParts } from './progress.ts'
-import { mergeQuickVideoRun, parseQuickVideoRun, type QuickVideoRun } from './quick-video.ts'
+import { mergeQuickVideoRun, parseQuickVideoRun, type QuickVideoRun } from './quick-video-run.ts'
 import { jobFailureMessage } from './settling.ts'
 
 const input = fullState({

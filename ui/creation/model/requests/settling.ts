@@ -1,6 +1,7 @@
 import { isRecord } from '#common/checks.ts'
 import type { GenerationJob, GenerationKind } from '#common/creation/jobs.ts'
-import { type SettleTable, settlementBy } from '#common/send-once.ts'
+import { Failure, statusOf } from '#common/failure.ts'
+import { type SendOutcome, type SettleTable, settlementBy } from '#common/send-once.ts'
 
 const refusedBy = (...statuses: number[]): SettleTable =>
   Object.fromEntries(statuses.map(status => [status, 'refused']))
@@ -81,3 +82,16 @@ export const generationFailureMessage = (code: string | null | undefined): strin
   videoFailures.get(code ?? '') ?? '生成失败，可调整后重新生成'
 
 export const isPortraitAuthorizationRequired = (code: unknown) => code === PORTRAIT_AUTHORIZATION_REQUIRED
+
+/** Whether a failed read says nothing about what was to be read: the next one may succeed. */
+export function isPassing(error: unknown): boolean {
+  const status = statusOf(error)
+  return status >= 500 || status === 408 || status === 429
+}
+
+/** What an order has answered. Fails with the sentence for the user, `otherwise` where the cloud has none. */
+export function answerOf<Answer>(outcome: SendOutcome<Answer>, otherwise: string): Answer {
+  if (outcome.state === 'done') return outcome.value
+  if (outcome.state === 'changed') throw new Failure(otherwise, { code: 'AUTH_SESSION_CHANGED' })
+  throw new Error(outcome.error.message || otherwise)
+}

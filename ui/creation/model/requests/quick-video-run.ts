@@ -1,5 +1,7 @@
 import { isKey, isRecord } from '#common/checks.ts'
 import type { GenerationRequest } from '#common/creation/jobs.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
+import { storageKeys, withoutDataUrls } from '../projects/storage.ts'
 import { normalizeWorkflowState } from '../workflow/normalize.ts'
 import { type Artifacts, signedInWorkflowState, type WorkflowState } from '../workflow/state.ts'
 
@@ -68,3 +70,26 @@ export const mergeQuickVideoRun = ({ copyHistory }: WorkflowState, run: QuickVid
   pipTimelineJobId: undefined,
   pipTimelineSourceId: undefined,
 })
+
+/** The one run of an account's project, where a kill of the program can't take it. */
+export function quickVideoStore(storage: Pick<MirroredStorage, 'ready' | 'get' | 'set'>, owner: string) {
+  const key = storageKeys.quickVideo(owner)
+  return {
+    async load(): Promise<QuickVideoRun | undefined> {
+      try {
+        await storage.ready
+        return parseQuickVideoRun(JSON.parse(storage.get(key) ?? 'null'))
+      } catch (cause) {
+        throw new Error('无法读取一键生成记录，请检查本地存储', { cause })
+      }
+    },
+    save: (run: QuickVideoRun) => storage.set(key, JSON.stringify(withoutDataUrls(run))),
+  }
+}
+
+/** Lays a run over the workflow. */
+export function layOver(update: (change: (state: WorkflowState) => WorkflowState) => void, run: QuickVideoRun): void {
+  update(state => mergeQuickVideoRun(state, run))
+  // Where that brought another source, everything made from the old one was dropped, and the run's own results with it.
+  update(state => mergeQuickVideoRun(state, run))
+}
