@@ -84,7 +84,7 @@ function ArticleRow({ article, task }: { article: ArticleSummary; task: PublicTa
 }
 
 /** Below the row whose article gets another title. */
-export function RenameForm({ article }: { article: ArticleSummary }) {
+function RenameForm({ article }: { article: ArticleSummary }) {
   const page = useGrowthPage()
   const [title, setTitle] = useState(article.title)
   const close = () => page.set({ renaming: '' })

@@ -19,7 +19,7 @@ export type GrowthState = GrowthStateOf<PublicTask>
 type Revision = { articleId: string; revisionId: string }
 
 /** What the page asks the article service: the fields of an operation, and its answer. */
-export type GrowthOperations = {
+type GrowthOperations = {
   state: [Record<never, never>, GrowthState]
   create: [{ accountId?: string | null; kind?: ArticleKind; creationId?: string }, GrowthArticle]
   read: [{ articleId: string }, GrowthArticle]

@@ -116,7 +116,7 @@ const dialogs: Record<GrowthDialog, () => ReactNode> = {
 }
 
 /** The one dialog that is open. */
-export function GrowthDialogs() {
+function GrowthDialogs() {
   const dialog = useGrowth(state => state.dialog)
   const Open = dialog && dialogs[dialog]
   return Open ? <Open /> : null
@@ -133,7 +133,7 @@ type Poll = {
 }
 
 /** Asks again and again how something stands, one question at a time. A question that fails is put again. */
-export function usePoll({ of, everyMs, later = false, ask }: Poll): void {
+function usePoll({ of, everyMs, later = false, ask }: Poll): void {
   const latest = useLatest(ask)
   useEffect(() => {
     if (!of) return

@@ -1,4 +1,4 @@
-export type CoverPreset = {
+type CoverPreset = {
   id: string
   label: string
   /** What the pictures are made of: only one of these can hold. */

@@ -182,7 +182,7 @@ export function TextPanel({ title, placeholder, text, busy, score, onChange, chi
 type ScoresProps = { before: ExpressionReport | null; after: ExpressionReport | null }
 
 /** Both scores and what they consist of; where there is a rewrite, each bar shows how far it has come down. */
-export function Scores({ before, after }: ScoresProps) {
+function Scores({ before, after }: ScoresProps) {
   return (
     <section className="sheet scores" aria-label="表达评分">
       <div className="compared">

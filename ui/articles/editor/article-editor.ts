@@ -180,7 +180,7 @@ export function createArticleEditor(saving: ArticleSaving) {
 export type EditorControls = ReturnType<typeof createArticleEditor>
 
 /** What the selection is like: its size in pixels, and the commands that are in force there. */
-export type ToolbarState = { fontSize: string; pressed: readonly string[] }
+type ToolbarState = { fontSize: string; pressed: readonly string[] }
 
 const states = [
   ...['bold', 'italic', 'underline', 'strikeThrough'],
@@ -188,7 +188,7 @@ const states = [
 ]
 
 /** Null while nothing in the body is selected. */
-export function readToolbar(body: HTMLElement): ToolbarState | null {
+function readToolbar(body: HTMLElement): ToolbarState | null {
   const start = rangeIn(body)?.startContainer
   const page = body.ownerDocument
   const element = start?.nodeType === 1 ? (start as Element) : start?.parentElement

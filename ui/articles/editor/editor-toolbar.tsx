@@ -127,7 +127,7 @@ const Toolbar = memo(({ controls, locked }: { controls: EditorControls; locked: 
 type ColourToolProps = { label: string; sign: string; first: string; onPick(colour: string): void }
 
 /** Picks a colour for the selection. It hears only the colour that the user stays with: each is a step to undo. */
-export function ColourTool({ label, sign, first, onPick }: ColourToolProps) {
+function ColourTool({ label, sign, first, onPick }: ColourToolProps) {
   const [colour, setColour] = useState(first)
   const hear = useCallback(
     (input: HTMLInputElement | null) => {

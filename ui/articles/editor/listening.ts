@@ -22,7 +22,7 @@ export type EditorBody = {
   offered: HTMLElement | null
 }
 
-export type Hearing = {
+type Hearing = {
   /** The user has changed the body. */
   changed(): void
   run(command: string, value?: CommandValue): void

@@ -4,7 +4,7 @@ import { deepEqual } from '#common/deep-equal.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createStore } from '#ui/kit/store.ts'
 
-export type ArticleField = keyof ArticlePatch
+type ArticleField = keyof ArticlePatch
 
 export type OpenArticle = {
   /** The last copy from the main process with the user's changes in it; everything on the screen shows this one. */

@@ -28,7 +28,7 @@ export const newestPending = (authorizations: readonly AuthorizationRecord[], no
 export const bindingEnd = ({ status, message }: AuthorizationRecord) =>
   status === 'expired' ? '二维码已过期，请重新扫码' : message || '授权已结束'
 
-export const manualFields = [
+const manualFields = [
   'title',
   'publishedAt',
   'reads',
@@ -46,7 +46,7 @@ export type ManualForm = { id?: string } & Record<(typeof manualFields)[number],
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 const dayOf = (date: Date) => `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 
-export function manualForm(stored: Partial<ManualArticle>): ManualForm {
+function manualForm(stored: Partial<ManualArticle>): ManualForm {
   const texts = Object.fromEntries(manualFields.map(field => [field, String(stored[field] ?? '')]))
   return { ...(texts as Omit<ManualForm, 'id'>), ...(stored.id && { id: stored.id }) }
 }

@@ -10,7 +10,7 @@ import { hasOwnText, isActiveTask, isBusy, topicsOf } from './tasks.ts'
 
 export type Generation = ReturnType<typeof createGeneration>
 
-export type GenerationWish = {
+type GenerationWish = {
   /** Without one the writer's fields say what is wanted. */
   instruction?: string
   coverFeedback?: string

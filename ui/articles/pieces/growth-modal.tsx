@@ -13,7 +13,7 @@ import {
 import { useLatest } from '#ui/kit/use-latest.ts'
 import './growth-modal.css'
 
-export type GrowthModalProps = {
+type GrowthModalProps = {
   title: ReactNode
   /** A quiet line below the title. */
   text?: ReactNode

@@ -6,7 +6,7 @@ import { useAct } from '../page/context.ts'
 import { deriveTaskProgress, progressSummary, stepDetail } from './progress.ts'
 import './tasks.css'
 
-export type FollowedTask = Pick<PublicTask, 'key' | 'status' | 'stages' | 'plannedStages' | 'mediaFailures'>
+type FollowedTask = Pick<PublicTask, 'key' | 'status' | 'stages' | 'plannedStages' | 'mediaFailures'>
 
 /** Stands for a generation until the article service has taken it. */
 export const askedTask: FollowedTask = { key: '', status: 'prepared', stages: [], plannedStages: [], mediaFailures: 0 }

@@ -104,7 +104,7 @@ type ThemeCardProps = {
 }
 
 /** One theme to choose. Its little page is drawn when the card comes into sight, and runs nothing. */
-export function ThemeCard({ theme, chosen, first, onChoose, onPreview }: ThemeCardProps) {
+function ThemeCard({ theme, chosen, first, onChoose, onPreview }: ThemeCardProps) {
   const { near, watch } = useNear()
   const { name, mark, description, preview } = theme
   return (

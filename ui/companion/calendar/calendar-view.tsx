@@ -1,11 +1,12 @@
 import { ChevronLeft, ChevronRight, ListChecks, Plus, Sparkles } from 'lucide-react'
 import { useCallback, useMemo } from 'react'
+import type { CompanionTopic } from '#common/companion/state.ts'
+import { findTarget } from '#common/companion/targets.ts'
 import { Button, Checkbox, EmptyFace, PageHead, Segments, Tool } from '#ui/kit/parts/index.ts'
 import { useCompanion, useCompanionPage } from '../page/context.ts'
-import { DayColumns } from './day-columns.tsx'
-import { daysShown, rangeTitle, type Span, shiftAnchor, today } from './days.ts'
-import { MonthCalendar } from './month-calendar.tsx'
-import { TOPIC_STATES, topicsByDay } from './topics-by-day.ts'
+import { daysShown, noonDate, rangeTitle, type Span, shiftAnchor, today } from '../page/days.ts'
+import { MonthCalendar, WEEKDAYS } from './month-calendar.tsx'
+import { stateName, TOPIC_STATES, type TopicsOfDay, topicsByDay } from './topics-by-day.ts'
 import './calendar.css'
 
 const spans: readonly { value: Span; label: string }[] = [
@@ -92,3 +93,50 @@ function Actions({ onAdd }: { onAdd(): void }) {
     </>
   )
 }
+
+type DayColumnsProps = {
+  days: readonly string[]
+  today: string
+  topics: TopicsOfDay
+  onOpen(topic: CompanionTopic): void
+  onAdd(day: string): void
+}
+
+const weekday = (day: string) => WEEKDAYS[(noonDate(day).getDay() + 6) % 7]
+
+/** A week, or a single day with more room for each topic. */
+const DayColumns = ({ days, today, topics, onOpen, onAdd }: DayColumnsProps) => (
+  <div className="day-columns" data-single={days.length === 1 || undefined}>
+    {days.map(day => (
+      <section key={day} aria-label={day}>
+        <h2 aria-current={day === today ? 'date' : undefined}>
+          <span className="small quiet">{weekday(day)}</span>
+          <b className="date">{Number(day.slice(8))}</b>
+        </h2>
+        <div className="day-topics">
+          {topics(day).map(({ topic, state }) => (
+            <button
+              key={topic.id}
+              type="button"
+              className="calendar-topic"
+              data-state={state}
+              title={`${stateName(state)} · ${topic.title}`}
+              onClick={() => onOpen(topic)}
+            >
+              <span>{topic.title}</span>
+              {days.length === 1 && (
+                <small className="quiet">
+                  {stateName(state)} · {topic.targets.map(target => findTarget(target)?.short).join('、')}
+                </small>
+              )}
+            </button>
+          ))}
+          <Button variant="ghost" size="sm" onClick={() => onAdd(day)}>
+            <Plus className="icon" />
+            添加选题
+          </Button>
+        </div>
+      </section>
+    ))}
+  </div>
+)

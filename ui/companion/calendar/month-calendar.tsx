@@ -1,6 +1,6 @@
 import { memo, useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CompanionTopic } from '#common/companion/state.ts'
-import { monthGrid } from './days.ts'
+import { monthGrid } from '../page/days.ts'
 import { type DayTopic, stateName, type TopicsOfDay } from './topics-by-day.ts'
 
 export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
@@ -8,7 +8,7 @@ export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周�
 /** So many fit; a longer list is a place of its own for the keyboard. */
 const FITTING = 4
 
-export type MonthCalendarProps = {
+type MonthCalendarProps = {
   anchor: string
   today: string
   topics: TopicsOfDay

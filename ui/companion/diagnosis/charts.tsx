@@ -1,11 +1,18 @@
 import { Suspense } from 'react'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
 import { Chart, type ChartProps } from '#ui/kit/charts/index.ts'
+import {
+  type Action,
+  actionNames,
+  cadenceOf,
+  type DiagnosisMetrics,
+  followerTrend,
+  formatCount,
+  interactionMix,
+  sumOf,
+  worksOf,
+} from '../account-data.ts'
 import { useCompanion } from '../page/context.ts'
-import { formatCount } from './data/format.ts'
-import { type DiagnosisMetrics, interactionMix } from './data/metrics.ts'
-import { cadenceOf, followerTrend } from './data/series.ts'
-import { type Action, actionNames, sumOf, worksOf } from './data/works.ts'
 
 const HEIGHT = 220
 

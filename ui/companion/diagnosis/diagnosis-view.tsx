@@ -1,18 +1,23 @@
+import { ChevronDown } from 'lucide-react'
 import { useMemo } from 'react'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
-import { Button, Progress, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
-import { useCompanion, useCompanionPage } from '../page/context.ts'
-import { GiveUpButton } from '../page/give-up-button.tsx'
-import { ActionItems } from './action-items.tsx'
+import { navigate } from '#ui/kit/navigation.ts'
+import { Button, Checkbox, EmptyFace, Progress, Tab, TabList, Table, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
+import {
+  type DiagnosisMetrics,
+  diagnosisMetrics,
+  formatCount,
+  formatDay,
+  MOST_WORKS,
+  metricOf,
+  worksOf,
+} from '../account-data.ts'
+import { GiveUpButton } from '../give-up-button.tsx'
+import type { DiagnosisInsight } from '../mentor-client/analysis.ts'
+import { useCompanion, useCompanionPage, useDiagnosis } from '../page/context.ts'
+import { advisedOf } from '../page/diagnosis.ts'
 import { Charts } from './charts.tsx'
-import { formatCount, formatDay } from './data/format.ts'
-import { type DiagnosisMetrics, diagnosisMetrics } from './data/metrics.ts'
-import { metricOf } from './data/works.ts'
-import { advisedOf } from './diagnosis.ts'
-import { Insights } from './insights.tsx'
-import { useDiagnosis } from './use-diagnosis.ts'
-import { WorksTable } from './works-table.tsx'
 
 type Props = { diagnosis: DiagnosisSnapshot }
 type MeasuredProps = Props & { metrics: DiagnosisMetrics }
@@ -118,5 +123,143 @@ function Figures({ diagnosis: { account }, metrics: { sample, likes, comments } 
         </div>
       ))}
     </dl>
+  )
+}
+
+/** Only an analysis that was read and checked is ever stored. */
+const insightsOf = ({ insights }: DiagnosisSnapshot) => insights as DiagnosisInsight[]
+
+/** Opens the planner with what the mentor would try next. */
+const planTopics = (diagnosis: DiagnosisSnapshot, insight: number) =>
+  void navigate({
+    to: '/ip-companion/$view',
+    params: { view: 'calendar' },
+    search: { diagnosis: diagnosis.id, insight },
+  })
+
+const Insights = ({ diagnosis }: { diagnosis: DiagnosisSnapshot }) => (
+  <ol className="insights">
+    {insightsOf(diagnosis).map((insight, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: an analysis is replaced as a whole
+      <li key={index} className="sheet">
+        <Insight insight={insight} rank={index + 1} onPlan={() => planTopics(diagnosis, index)} />
+      </li>
+    ))}
+  </ol>
+)
+
+type InsightProps = { insight: DiagnosisInsight; rank: number; onPlan(): void }
+
+function Insight({ insight, rank, onPlan }: InsightProps) {
+  const { title, evidence, facts, hypothesis, strategy, principle, knowledge } = insight
+  const parts = [
+    facts.length ? ['数据事实', facts.map(({ text }) => text).join('；')] : ['待核对解读', evidence],
+    ['待验证原因', hypothesis],
+    ['内容策略', strategy],
+  ] as const
+  return (
+    <>
+      <h3>
+        <span className="small quiet">{String(rank).padStart(2, '0')}</span>
+        {title}
+      </h3>
+      <dl>
+        {parts.map(([name, text]) => (
+          <div key={name}>
+            <dt className="small quiet">{name}</dt>
+            <dd>{text}</dd>
+          </div>
+        ))}
+      </dl>
+      {knowledge ? (
+        <details className="more">
+          <summary>
+            导师知识依据 · {knowledge.title}
+            <ChevronDown className="icon" />
+          </summary>
+          <p>{principle}</p>
+          <blockquote className="quiet">{knowledge.content}</blockquote>
+        </details>
+      ) : (
+        <p className="small quiet">本项未取得可核对的知识片段，策略需结合实际测试。</p>
+      )}
+      <Button variant="secondary" size="sm" onClick={onPlan}>
+        生成 10 条改进选题
+      </Button>
+    </>
+  )
+}
+
+const columns = ['likes', 'comments', 'saves', 'shares', 'views'] as const
+
+function WorksTable({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
+  const page = useCompanionPage().diagnosis
+  const busy = useDiagnosis(state => state.busy)
+  const isPending = useDiagnosis(state => state.capture !== null)
+  const works = worksOf(diagnosis)
+  const { nextCursor } = diagnosis
+  return (
+    <div className="sheet diagnosis-works">
+      <Table>
+        <thead>
+          <tr>
+            <th>作品</th>
+            <th>发布</th>
+            {['点赞', '评论', '收藏', '分享', '播放'].map(name => (
+              <th key={name} className="number">
+                {name}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {works.map(work => (
+            <tr key={work.id}>
+              <td>
+                {work.title || '未返回标题'}
+                <small className="quiet">{work.id}</small>
+              </td>
+              <td>{work.publishedAt === null ? '—' : formatDay(work.publishedAt)}</td>
+              {columns.map(name => (
+                <td key={name} className="number">
+                  {formatCount(work[name])}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </Table>
+      {typeof nextCursor === 'string' && nextCursor && works.length < MOST_WORKS && (
+        <Button
+          variant="outline"
+          busy={busy === 'capture'}
+          disabled={busy !== null || isPending}
+          onClick={() => void page.captureSnapshot(nextCursor)}
+        >
+          读取下一页作品
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** What is to be done beside the content, to be ticked off. */
+function ActionItems({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
+  const page = useCompanionPage().diagnosis
+  const done = useDiagnosis(state => state.done)
+  const actions = Array.isArray(diagnosis.actions) ? diagnosis.actions.map(String) : []
+  if (actions.length === 0)
+    return <EmptyFace title="还没有行动建议" text="完成导师深度诊断后，运营事项会单独列在这里。" />
+  return (
+    <ul className="sheet action-items">
+      {actions.map((action, index) => {
+        const key = page.doneKey(diagnosis, index)
+        return (
+          <li key={key}>
+            <Checkbox label={action} checked={done.includes(key)} onChange={isDone => page.setDone(key, isDone)} />
+          </li>
+        )
+      })}
+    </ul>
   )
 }

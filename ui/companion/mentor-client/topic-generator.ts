@@ -10,7 +10,6 @@ import {
 import { Failure, messageOf } from '#common/failure.ts'
 import { singleFlight } from '#common/queues.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import type { TopicMentor } from '../topics/planner.ts'
 import {
   answerAsJson,
   askMentorOnce,
@@ -131,6 +130,15 @@ function topicGenerator(): TopicGenerator | null {
   if (!('mentorAgent' in bridge)) return null
   generator ??= createNativeTopicGenerator(bridge, { storage: companionRecords() })
   return generator
+}
+
+/** The mentor, as far as it thinks of topics. */
+export type TopicMentor = {
+  generator(): TopicGenerator | null
+  /** Fails when the question would be too long, before anything is stored. */
+  checkPrompt(request: TopicRequest): void
+  /** Forgets what this machine knows of a request that the user has given up. */
+  forget(request: TopicRequest): void
 }
 
 /** The mentor as the planner knows her. */

@@ -3,15 +3,15 @@ import type { CreationTargetId } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
 import { isStoredAlike } from '#common/merge-changes.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
-import { daysShown, onNewDay } from '../calendar/days.ts'
-import { createDiagnosis, type DiagnosisNeeds } from '../diagnosis/diagnosis.ts'
-import type { TopicBrief } from '../topics/brief.ts'
-import { createPlanner, type PlannerNeeds } from '../topics/planner.ts'
 import { type CoreNeeds, createCore } from './core.ts'
+import { daysShown, onNewDay } from './days.ts'
+import { createDiagnosis, type DiagnosisNeeds } from './diagnosis.ts'
+import { createPlanner, type PlannerNeeds } from './planner.ts'
 import type { CompanionPlace } from './state.ts'
+import type { TopicBrief } from './topic-brief.ts'
 
 /** How a topic becomes work, and how the work comes back. All of it outlives the page. */
-export type HandOff = {
+type HandOff = {
   /** Opens what is made from the topic, or makes it first. */
   start(topic: CompanionTopic, target: CreationTargetId, variant?: CopyVariant): Promise<void>
   openOutput(target: CreationTargetId, projectId: string): Promise<void>

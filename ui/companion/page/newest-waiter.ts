@@ -4,7 +4,7 @@ import { singleFlight } from '#common/queues.ts'
  * Answers that this window is waiting for. A page may be left and opened again meanwhile: the newest one takes over,
  * and whoever waited before is told null, so that nothing is stored or reported twice.
  */
-export function createRelay<Answer extends object>() {
+export function createNewestWaiter<Answer extends object>() {
   const once = singleFlight()
   /** Who has begun last to wait for each. */
   const newest = new Map<string, symbol>()

@@ -5,8 +5,8 @@ import {
   emptyCompanionState,
 } from '#common/companion/state.ts'
 import type { TopicRequest, TopicStatus } from '#common/companion/topics.ts'
-import { type Span, today } from '../calendar/days.ts'
-import type { TopicBrief } from '../topics/brief.ts'
+import { type Span, today } from './days.ts'
+import type { TopicBrief } from './topic-brief.ts'
 
 /** What the address asks for beside the view. */
 export type CompanionPlace = { view: string; topic?: string; batch?: string; diagnosis?: string; insight?: number }

@@ -6,12 +6,12 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
-import { today } from '../calendar/days.ts'
 import { companionOperation } from '../calendar-request.ts'
-import type { TopicDraft } from './brief.ts'
+import { today } from '../page/days.ts'
+import type { TopicDraft } from '../page/topic-brief.ts'
 import { TopicBriefEditor } from './topic-brief-editor.tsx'
 
-export type AddToCalendarButtonProps = {
+type AddToCalendarButtonProps = {
   title: string
   text: string
   /** Where the copy comes from, such as "library:" and the id there. */

@@ -1,9 +1,8 @@
-import { Check } from 'lucide-react'
+import { Check, Clapperboard, Columns2, type LucideIcon, NotebookText, Pencil, Store, User } from 'lucide-react'
 import { CREATION_TARGETS, type CreationTargetId } from '#common/companion/targets.ts'
-import { TargetIcon } from './target-icon.tsx'
 import './topics.css'
 
-export type CreationTypePickerProps = {
+type CreationTypePickerProps = {
   value?: readonly CreationTargetId[]
   onChange(value: CreationTargetId[]): void
   compact?: boolean
@@ -38,4 +37,18 @@ export function CreationTypePicker(props: CreationTypePickerProps) {
       ))}
     </div>
   )
+}
+
+const icons: Partial<Record<string, LucideIcon>> & Record<CreationTargetId, LucideIcon> = {
+  wechat: NotebookText,
+  xiaohongshu: Columns2,
+  digital: User,
+  creative: Clapperboard,
+  store: Store,
+  copy: Pencil,
+}
+
+export function TargetIcon({ type, size = 20 }: { type: string; size?: number }) {
+  const Icon = icons[type] ?? Pencil
+  return <Icon className="icon" style={{ width: size, height: size }} aria-hidden="true" />
 }

@@ -12,10 +12,10 @@ import {
   Progress,
   StepFooter,
 } from '#ui/kit/parts/index.ts'
+import { GiveUpButton } from '../give-up-button.tsx'
 import { useCompanion, useCompanionPage } from '../page/context.ts'
-import { GiveUpButton } from '../page/give-up-button.tsx'
+import { NO_AUDIENCE } from '../page/planner.ts'
 import { CreationTypePicker } from './creation-type-picker.tsx'
-import { NO_AUDIENCE } from './request.ts'
 import './topics.css'
 
 /** "AI 选题": ten topics at a time, of which the user takes those he likes into the calendar. */

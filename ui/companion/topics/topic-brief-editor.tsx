@@ -17,12 +17,12 @@ import {
   NativeSelect,
   Textarea,
 } from '#ui/kit/parts/index.ts'
-import { today } from '../calendar/days.ts'
-import { draftOf, GOALS, type TopicBrief, type TopicDraft, validateTopicBrief } from './brief.ts'
+import { today } from '../page/days.ts'
+import { draftOf, GOALS, type TopicBrief, type TopicDraft, validateTopicBrief } from '../page/topic-brief.ts'
 import { CreationTypePicker } from './creation-type-picker.tsx'
 import './topics.css'
 
-export type TopicBriefEditorProps = {
+type TopicBriefEditorProps = {
   initial: TopicBrief
   busy?: boolean
   errorText?: string

@@ -2,7 +2,7 @@ import { useId, useLayoutEffect, useRef, useState } from 'react'
 import type { CompanionTopic } from '#common/companion/state.ts'
 import { CREATION_TARGETS, type CreationTarget, type CreationTargetId } from '#common/companion/targets.ts'
 import { Button, Dialog, DialogBody, DialogContent, DialogTitle, Failure } from '#ui/kit/parts/index.ts'
-import { TargetIcon } from './target-icon.tsx'
+import { TargetIcon } from './creation-type-picker.tsx'
 import './topics.css'
 
 const LINES = 3
@@ -42,7 +42,7 @@ function Cut({ content }: { content: string }) {
   )
 }
 
-export type TopicOverviewDialogProps = {
+type TopicOverviewDialogProps = {
   topic: CompanionTopic
   busy?: boolean
   errorText?: string

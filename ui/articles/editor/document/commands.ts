@@ -11,7 +11,7 @@ export const editorFontSizes = [12, 14, 16, 18, 20, 24, 28, 32]
 const INDENT = 24
 const MOST_INDENT = 192
 
-export type LinkValue = { address: string; text: string }
+type LinkValue = { address: string; text: string }
 export type CommandValue = string | number | LinkValue
 
 /** Behind the last letter: a caret behind the last block would begin a line of its own. */

@@ -5,7 +5,7 @@ import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { companionFixture } from '../fixture.ts'
 import type { Analysis } from '../mentor-client/analysis.ts'
-import { createCompanionPage } from '../page/companion-page.ts'
+import { createCompanionPage } from './companion-page.ts'
 import { advisedOf } from './diagnosis.ts'
 
 const worksOf = (from: number, count: number, likes = 1) =>

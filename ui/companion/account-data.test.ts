@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
-import { diagnosisPrompt, MOST_PROMPT, parseDiagnosisAnswer } from './analysis.ts'
-import { diagnosisFacts } from './facts.ts'
-import { diagnosisMetrics, interactionMix } from './metrics.ts'
-import { cadenceOf, followerTrend } from './series.ts'
+import { cadenceOf, diagnosisFacts, diagnosisMetrics, followerTrend, interactionMix } from './account-data.ts'
+import { diagnosisPrompt, MOST_PROMPT, parseDiagnosisAnswer } from './mentor-client/analysis.ts'
 
 const snapshotOf = (works: object[], more: object = {}) =>
   ({

@@ -1,9 +1,39 @@
+import { useEffect } from 'react'
 import type { DiagnosisPlatform } from '#common/companion/state.ts'
-import { Button, Failure, Field, Input, onEnter, Segments } from '#ui/kit/parts/index.ts'
-import { useCompanionPage } from '../page/context.ts'
-import { GiveUpButton } from '../page/give-up-button.tsx'
-import { UNREACHED } from './diagnosis.ts'
-import { useDiagnosis } from './use-diagnosis.ts'
+import { Button, EmptyFace, FailedFace, Failure, Field, Input, onEnter, Segments } from '#ui/kit/parts/index.ts'
+import { GiveUpButton } from '../give-up-button.tsx'
+import { useCompanion, useCompanionPage, useDiagnosis } from '../page/context.ts'
+import { lastOf, UNREACHED } from '../page/diagnosis.ts'
+import { DiagnosisView } from './diagnosis-view.tsx'
+import './diagnosis.css'
+
+/** "账号诊断". */
+export function DiagnosisTab() {
+  const { diagnosis, load } = useCompanionPage()
+  const isUnread = useCompanion(state => state.unread)
+  const platform = useDiagnosis(state => state.platform)
+  const shown = useCompanion(({ companion }) => lastOf(companion.diagnoses, platform))
+  useEffect(() => diagnosis.show(), [diagnosis])
+  // What is captured now could not be kept, and earlier diagnoses would look lost.
+  if (isUnread)
+    return (
+      <FailedFace
+        title="账号诊断没有打开"
+        text="已有的诊断暂时读取不到，重试成功后会回到这里。"
+        onRetry={() => void load()}
+      />
+    )
+  return (
+    <>
+      <ConnectBar isFirst={!shown} />
+      {shown ? (
+        <DiagnosisView diagnosis={shown} />
+      ) : (
+        <EmptyFace title="了解账号，再决定下一条内容" text="连接公开账号，读取真实作品和可得指标。" />
+      )}
+    </>
+  )
+}
 
 /** In the order of their tabs. */
 const platforms: readonly { id: DiagnosisPlatform; name: string; hint: string }[] = [
@@ -16,7 +46,7 @@ const platforms: readonly { id: DiagnosisPlatform; name: string; hint: string }[
 const bringUp = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
 /** Which account is looked at, and its capture. The first capture is the screen's next step. */
-export function ConnectBar({ isFirst }: { isFirst: boolean }) {
+function ConnectBar({ isFirst }: { isFirst: boolean }) {
   const { diagnosis } = useCompanionPage()
   const platform = useDiagnosis(state => state.platform)
   const account = useDiagnosis(state => state.account)

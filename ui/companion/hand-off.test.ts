@@ -12,10 +12,8 @@ import { fakeAccount } from '#ui/creation/cloud/fixture.ts'
 import { readProjectDraft } from '#ui/creation/model/projects/drafts.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import { CloudFailure, storageWith } from '#ui/creation/workspace/fixture.ts'
-import { chatWithMentor } from './mentor-chat.ts'
-import type { HandOffNeeds } from './needs.ts'
-import { createOutputs, finishedVideoOutputs } from './outputs.ts'
-import { createStart } from './start.ts'
+import type { HandOffNeeds } from './hand-off.ts'
+import { chatWithMentor, createOutputs, createStart, finishedVideoOutputs } from './hand-off.ts'
 
 const topic = {
   id: 't',

@@ -39,7 +39,7 @@ const sinceMonday = (day: string) => (noonDate(day).getDay() + 6) % 7
 
 export const weekOf = (day: string): string[] => daysFrom(addDays(day, -sinceMonday(day)), 7)
 
-export const firstOfMonth = (day: string, monthsOn = 0): string => {
+const firstOfMonth = (day: string, monthsOn = 0): string => {
   const time = noonDate(day)
   time.setDate(1)
   time.setMonth(time.getMonth() + monthsOn)

@@ -1,28 +1,111 @@
 import type { MyContextDocument } from '#common/bridge/records.ts'
+import type { CompanionState, DiagnosisSnapshot, TopicBatch, TopicInput } from '#common/companion/state.ts'
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import {
+  buildTopicRequest,
   runTopicGenerator,
   type TopicCandidate,
-  type TopicGenerator,
+  type TopicReference,
   type TopicRequest,
 } from '#common/companion/topics.ts'
-import { codeOf } from '#common/failure.ts'
+import { codeOf, Failure, messageOf } from '#common/failure.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
-import { addDays, today } from '../calendar/days.ts'
-import type { CompanionCore } from '../page/core.ts'
-import { createRelay } from '../page/newest-waiter.ts'
-import type { CompanionPageState } from '../page/state.ts'
-import { saveTopicBatch } from './batches.ts'
-import { topicRequestOf } from './request.ts'
+import type { CompanionOperation } from '../calendar-request.ts'
+import type { TopicMentor } from '../mentor-client/topic-generator.ts'
+import type { CompanionCore } from './core.ts'
+import { addDays, today } from './days.ts'
+import { createNewestWaiter } from './newest-waiter.ts'
+import type { CompanionPageState } from './state.ts'
 
-/** The mentor, as far as it thinks of topics. */
-export type TopicMentor = {
-  generator(): TopicGenerator | null
-  /** Fails when the question would be too long, before anything is stored. */
-  checkPrompt(request: TopicRequest): void
-  /** Forgets what this machine knows of a request that the user has given up. */
-  forget(request: TopicRequest): void
+/** The code of a failure that the user mends in "我的资料". */
+export const NO_AUDIENCE = 'NO_AUDIENCE'
+
+/** What the user has saved in the preset categories, in one record. */
+export const mergePresetContext = ({ categories }: Pick<MyContextDocument, 'categories'>): Record<string, string> =>
+  Object.assign({}, ...categories.filter(({ preset }) => preset).map(({ values }) => values))
+
+function profileOf(context: MyContextDocument) {
+  const merged = mergePresetContext(context)
+  if (!merged.audience) throw new Failure('请先在我的资料中补充业务和目标客群', { code: NO_AUDIENCE })
+  const { businessName, name, industry, audience } = merged
+  return { ...merged, brand: businessName || name || industry || '已保存的业务上下文', audience }
+}
+
+// The calendar refuses a request above 100,000 characters, and the mentor reads less than this of each.
+const MOST_REFERENCES = 5
+const MOST_REFERENCE_LENGTH = 1000
+const MOST_RECENT = 50
+const MOST_ANGLE_LENGTH = 200
+
+const referencesIn = ({ topics }: CompanionState): TopicReference[] =>
+  topics
+    .filter(({ source, copy, referenceText }) => source === 'viral' && (copy || referenceText))
+    .slice(-MOST_REFERENCES)
+    .map(({ id, title, copy, referenceText, sourceRefs }) => ({
+      id,
+      title,
+      text: (copy || referenceText).slice(0, MOST_REFERENCE_LENGTH),
+      source: sourceRefs.join(' ') || '用户选用原文',
+    }))
+
+/** A diagnosis without what only its own screen shows. */
+function briefDiagnosis({ knowledge: _, works, ...diagnosis }: DiagnosisSnapshot) {
+  return { ...diagnosis, works: works.map(work => ({ id: (work as { id?: unknown } | null)?.id })) }
+}
+
+type Parts = {
+  context: MyContextDocument
+  companion: CompanionState
+  direction: string
+  /** The diagnosis that the user has come from; otherwise the last one counts. */
+  diagnosis: DiagnosisSnapshot | null
+  requestId: string
+}
+
+/** A request for ten topics, from what the calendar and "我的资料" hold. */
+function topicRequestOf({ context, companion, direction, diagnosis, requestId }: Parts): TopicRequest {
+  const known = diagnosis ?? companion.diagnoses.at(-1)
+  return buildTopicRequest({
+    profile: profileOf(context),
+    direction,
+    diagnosis: known ? briefDiagnosis(known) : null,
+    references: referencesIn(companion),
+    topics: companion.topics
+      .slice(-MOST_RECENT)
+      .map(topic => ({ ...topic, angle: topic.angle.slice(0, MOST_ANGLE_LENGTH) })),
+    requestId,
+  })
+}
+
+function batchIn({ batches }: CompanionState, id: string): TopicBatch | undefined {
+  const batch = batches.find(each => each.id === id)
+  if (!batch) return undefined
+  const ids = new Set(batch.topics.map(topic => topic.id))
+  if (batch.topics.length !== 10 || ids.size !== 10 || ![...ids].every(each => each.startsWith(`${id}:`)))
+    throw new Error('原批次身份不完整，请保留原结果后核对')
+  return batch
+}
+
+/** Stores ten candidates once: a batch that is there already wins over what is offered now. */
+export async function saveTopicBatch(
+  id: string,
+  topics: TopicInput[],
+  operation: CompanionOperation,
+): Promise<TopicBatch> {
+  const stored = batchIn(await operation('read'), id)
+  if (stored) return stored
+  let failure: unknown = new Error('陪跑数据响应无效')
+  try {
+    const saved = batchIn(await operation('save_batch', { id, topics }), id)
+    if (saved) return saved
+  } catch (error) {
+    if (!messageOf(error).includes('批次身份已用于另一份结果')) throw error
+    failure = error
+  }
+  const earlier = batchIn(await operation('read'), id)
+  if (earlier) return earlier
+  throw failure
 }
 
 export type PlannerNeeds = {
@@ -32,7 +115,7 @@ export type PlannerNeeds = {
   newId(): string
 }
 
-const answers = createRelay<TopicCandidate[]>()
+const answers = createNewestWaiter<TopicCandidate[]>()
 
 /** What ten topics are to be about. */
 type Aim = Pick<CompanionPageState, 'direction' | 'routeDiagnosis'>

@@ -4,7 +4,7 @@ import { TOPIC_CONTRACT, type TopicRequest } from '#common/companion/topics.ts'
 import { Failure } from '#common/failure.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { companionFixture } from '../fixture.ts'
-import { createCompanionPage } from '../page/companion-page.ts'
+import { createCompanionPage } from './companion-page.ts'
 
 afterEach(dismissAllToasts)
 

@@ -9,20 +9,58 @@ import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { Analysis } from '../mentor-client/analysis.ts'
-import type { CompanionCore } from '../page/core.ts'
-import { createRelay } from '../page/newest-waiter.ts'
-import { diagnosisPrompt, MOST_PROMPT, parseDiagnosisAnswer } from './data/analysis.ts'
-import { diagnosisMetrics } from './data/metrics.ts'
-import { joinPages } from './data/works.ts'
-import { type Capture, createDiagnosisRecords } from './records.ts'
+import { diagnosisMetrics, joinPages } from '../account-data.ts'
+import {
+  type Analysis,
+  analysisKey,
+  diagnosisPrompt,
+  MOST_PROMPT,
+  parseDiagnosisAnswer,
+} from '../mentor-client/analysis.ts'
+import { keepRecord } from '../mentor-client/ask-once.ts'
+import type { CompanionCore } from './core.ts'
+import { createNewestWaiter } from './newest-waiter.ts'
+
+export type Capture = { key: string; body: { platform: DiagnosisPlatform; account: string; cursor: string } }
+
+/** What one account has asked for and not received yet, and what it has ticked off; all of it survives a kill. */
+function createDiagnosisRecords(open: () => MirroredStorage, ownerId: string) {
+  const captureKey = `ip-diagnosis-pending:${ownerId}`
+  const analysisPointer = `ip-diagnosis-analysis:${ownerId}`
+  const donePrefix = `ip-action:${ownerId}:`
+  const stored = (key: string): unknown => JSON.parse(open().get(key) ?? 'null')
+
+  return {
+    async read() {
+      const storage = open()
+      await storage.ready
+      return {
+        capture: stored(captureKey) as Capture | null,
+        analysis: stored(analysisPointer) as Analysis | null,
+        done: storage.keys().filter(key => key.startsWith(donePrefix) && storage.get(key) === 'true'),
+      }
+    },
+    keepCapture: (capture: Capture) => keepRecord(open(), captureKey, capture),
+    dropCapture: () => open().remove(captureKey),
+    keepAnalysis: (analysis: Analysis) => keepRecord(open(), analysisPointer, analysis),
+    dropAnalysis: () => open().remove(analysisPointer),
+    /** Forgets the mentor's answer, too. */
+    async giveUpAnalysis(analysis: Analysis) {
+      await open().remove(analysisPointer)
+      await open().remove(analysisKey(ownerId, analysis))
+    },
+    /** Names an action item of a diagnosis. */
+    doneKey: ({ id }: DiagnosisSnapshot, index: number) => `${donePrefix}${id}:${index}`,
+    keepDone: (key: string, isDone: boolean) => open().set(key, String(isDone)),
+  }
+}
 
 const SNAPSHOTS = '/v1/ip-companion/snapshots' satisfies CloudPath<'POST'>
 const LEAST_ACCOUNT = 3
 const MOST_ACCOUNT = 2048
 
-const captures = createRelay<{ answer: unknown }>()
-const analyses = createRelay<MentorReceipt>()
+const captures = createNewestWaiter<{ answer: unknown }>()
+const analyses = createNewestWaiter<MentorReceipt>()
 
 export type DiagnosisState = {
   platform: DiagnosisPlatform

@@ -1,10 +1,11 @@
-import { MENTOR_QUESTION_CATEGORIES, MENTOR_QUESTIONS } from '#ui/companion/questions/questions.ts'
+import { Briefcase, Lightbulb, type LucideIcon, Target, TrendingUp, User, Video } from 'lucide-react'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { Button, Choices, EmptyFace, SearchInput, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
-import { DiagnosisTab } from '../diagnosis/index.tsx'
-import { useCompanion, useCompanionPage } from '../page/context.ts'
-import { CategoryIcon } from './category-icon.tsx'
-import './questions.css'
+import { DiagnosisTab } from './diagnosis/diagnosis-tab.tsx'
+import { useCompanion, useCompanionPage } from './page/context.ts'
+import type { QuestionCategoryId } from './questions.ts'
+import { MENTOR_QUESTION_CATEGORIES, MENTOR_QUESTIONS } from './questions.ts'
+import './centre-view.css'
 
 /** "导师陪跑": questions to begin a talk with, and the diagnosis of the user's own account. */
 export function CentreView() {
@@ -89,4 +90,18 @@ function Questions() {
       </ul>
     </>
   )
+}
+
+const icons: Record<QuestionCategoryId, LucideIcon> = {
+  position: Target,
+  persona: User,
+  content: Lightbulb,
+  shoot: Video,
+  growth: TrendingUp,
+  business: Briefcase,
+}
+
+function CategoryIcon({ id }: { id: QuestionCategoryId }) {
+  const Icon = icons[id]
+  return <Icon className="icon" aria-hidden="true" />
 }

@@ -1,0 +1,289 @@
+import { type ArticlePatch, type GrowthArticle, untitled } from '#common/articles/records.ts'
+import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import {
+  type CompanionState,
+  type CompanionTopic,
+  type CopyVariant,
+  type CreationLink,
+  type CreationVariant,
+  type TopicOutput,
+  variantOf,
+} from '#common/companion/state.ts'
+import type { CreationTargetId } from '#common/companion/targets.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { Failure, messageOf, statusOf } from '#common/failure.ts'
+import type { GrowthState, requestWechatGrowth } from '#ui/articles/request.ts'
+import { accountIfAny, type ReadSession, signedIn } from '#ui/creation/cloud/account.ts'
+import type { creationApi } from '#ui/creation/cloud/creation-api.ts'
+import { commerceBriefDefaults, creationFormDefaults } from '#ui/creation/model/form/form.ts'
+import { digitalProjectDraft } from '#ui/creation/model/projects/digital.ts'
+import { readProjectDraft, seedProjectDraft } from '#ui/creation/model/projects/drafts.ts'
+import { reopenRouteFor } from '#ui/creation/model/projects/routes.ts'
+import type { CompanionReference } from '#ui/creation/model/workflow/copy-records.ts'
+import type { CrashSafeStorage } from '#ui/creation/workspace/drafts/crash-safe-storage.ts'
+import type { WorkspaceOperations } from '#ui/creation/workspace/projects.ts'
+import { leaveHandOff } from '#ui/helper/mentor-hand-off.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { navigate } from '#ui/kit/navigation.ts'
+import type { CompanionOperation } from './calendar-request.ts'
+
+/** Whatever opens another project mounts the page anew, so none of this may belong to a component. */
+export type HandOffNeeds = {
+  session: ReadSession
+  operation: CompanionOperation
+  articles: typeof requestWechatGrowth
+  projects: Pick<typeof creationApi, 'create' | 'project'>
+  workspace: Pick<WorkspaceOperations, 'flush' | 'selectProject'>
+  storage: CrashSafeStorage
+  navigate: typeof navigate
+  /** A random UUID. */
+  newId(): string
+}
+
+/** What the store description of a video holds. */
+const MOST_DESCRIPTION = 1000
+const MOST_TITLE = 200
+
+/** The title of what is made from a topic: articles and projects take a shorter one than the calendar. */
+const workTitleOf = ({ title }: CompanionTopic): string => title.slice(0, MOST_TITLE)
+
+/** What is to be made, in words: the idea, wish and prompt that a screen starts from. */
+const briefOf = ({ title, angle, goal, prompt }: CompanionTopic): string =>
+  [title, angle, goal && `内容要求：${goal}`, prompt].filter(Boolean).join('\n')
+
+/** The text that a topic brings along; empty when it is only an idea. */
+const sourceTextOf = ({ copy, referenceText }: CompanionTopic): string => copy || referenceText
+
+/** The first draft of the project that is made from a topic. `copy` is what a talking video starts with. */
+function seedOf(topic: CompanionTopic, target: CreationTargetId, variant: CreationVariant, copy: string): PlainRecord {
+  const companionTopicId = topic.id
+  const brief = briefOf(topic)
+  if (target === 'creative' || target === 'store') {
+    const form = { ...creationFormDefaults(), intent: brief, prompt: brief }
+    if (target === 'creative') return { form, companionTopicId }
+    const commerce = {
+      ...commerceBriefDefaults(),
+      description: brief.slice(0, MOST_DESCRIPTION),
+      speechText: sourceTextOf(topic),
+      speechEnabled: false,
+    }
+    return { form: { ...form, commerce }, companionTopicId }
+  }
+  const draft = digitalProjectDraft('video')
+  const workflow = {
+    ...draft.workflow,
+    copyTitle: topic.title,
+    copyCreation: { idea: brief, topic: topic.title, hook: '', expanded: false, useContext: true },
+  }
+  if (target === 'digital') return { ...draft, companionTopicId, workflow: { ...workflow, copy } }
+  const companionReference: CompanionReference = {
+    topicId: topic.id,
+    title: topic.title,
+    text: sourceTextOf(topic),
+    instructions: brief,
+    mode: variant === 'default' ? 'original' : variant,
+  }
+  return { ...draft, companionTopicId, workflow: { ...workflow, copy: '', companionReference } }
+}
+
+/** What an article is given to start from; null for one that somebody has begun to work on. */
+function articleSeedOf(topic: CompanionTopic, article: GrowthArticle): ArticlePatch | null {
+  const { title, angle, prompt } = topic
+  const isUntouched =
+    Object.keys(article.writing ?? {}).length === 0 && article.blocks.length === 0 && article.title === untitled
+  if (!isUntouched) return null
+  return {
+    title: workTitleOf(topic),
+    writing: { tab: '自定义', title, angle, composer: prompt || angle, reference: sourceTextOf(topic) },
+  }
+}
+
+type Finished = Pick<TopicOutput, 'id' | 'target' | 'status'>
+
+/** Videos that a project has used on its way, not made. */
+const ingredients = ['reference', 'avatar', 'voice']
+
+/**
+ * The finished videos of a project, as a topic keeps them. Those of an earlier source count, too: a look at another
+ * version must not take a video, or the note that it was published, off its topic.
+ */
+export function finishedVideoOutputs(project: CreationProject, target: CreationTargetId): Finished[] {
+  const ids = project.outputs
+    .filter(({ job_id, role, asset }) => {
+      const isShown = asset.kind === 'video' && asset.available !== false
+      return job_id && isShown && !ingredients.some(word => role.includes(word))
+    })
+    .map(({ asset }) => asset.id)
+  return [...new Set(ids)].map(id => ({ id, target, status: 'succeeded' }))
+}
+
+/** The id of the copy that the writing forms of a project have brought forth last. */
+function finishedCopyOf(draft: unknown): string | null {
+  const workflow = isRecord(draft) && isRecord(draft.workflow) ? draft.workflow : {}
+  const { copyCreationResult: result } = workflow
+  const isFinished = isRecord(result) && typeof result.id === 'string' && result.id && result.text
+  return isFinished ? String(result.id) : null
+}
+
+export function createOutputs({ session, operation, articles, projects, workspace, storage, navigate }: HandOffNeeds) {
+  async function articleOutput({ projectId: articleId }: CreationLink, { tasks }: GrowthState): Promise<string | null> {
+    const { blocks, revisionId } = await articles('read', { articleId })
+    const isWritten = tasks.some(task => task.articleId === articleId && task.result?.blocks?.length)
+    return blocks.length > 0 && isWritten ? revisionId : null
+  }
+
+  async function finishedOf(link: CreationLink, ownerId: string, state: GrowthState | null): Promise<Finished[]> {
+    const { target, projectId } = link
+    const single = (id: string | null): Finished[] => (id === null ? [] : [{ id, target, status: 'succeeded' }])
+    if (target === 'wechat') return state ? single(await articleOutput(link, state)) : []
+    const project = await projects.project(projectId)
+    if (target !== 'copy') return finishedVideoOutputs(project, target)
+    return single(finishedCopyOf(readProjectDraft(storage, ownerId, projectId) ?? project.draft))
+  }
+
+  const isGone = (error: unknown) => statusOf(error) === 404 || messageOf(error) === '文章不存在'
+
+  return {
+    /** Records on the topics what their projects have brought forth since; the state afterwards. */
+    async syncOutputs(companion: CompanionState): Promise<CompanionState> {
+      const account = await signedIn(session)
+      const own = account.bind({ articles, finishedOf, operation })
+      const hasArticles = companion.creationLinks.some(({ target }) => target === 'wechat')
+      const state = hasArticles ? await own.articles('state') : null
+      let latest = companion
+      for (const link of companion.creationLinks) {
+        const { topicId, target, projectId } = link
+        const topic = latest.topics.find(({ id }) => id === topicId)
+        if (!topic) continue
+        try {
+          const outputs = await own.finishedOf(link, account.scope.ownerId, state)
+          const stored = topic.outputs.filter(output => output.target === target && output.projectId === projectId)
+          const isSame = stored.length === outputs.length && stored.every(({ id }, index) => id === outputs[index]?.id)
+          if (!isSame) latest = await own.operation('record_outputs', { topicId, target, projectId, outputs })
+        } catch (error) {
+          // A project that was deleted takes nothing from the others.
+          if (!isGone(error)) throw error
+        }
+      }
+      return latest
+    },
+
+    /** Opens the screen on which something finished was left. */
+    async openOutput(target: CreationTargetId, projectId: string): Promise<void> {
+      if (target === 'wechat')
+        return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article: projectId } })
+      await workspace.flush()
+      const project = await workspace.selectProject(projectId)
+      if (!project) throw new Failure('原工程暂时无法读取')
+      const to = reopenRouteFor(projectId, [project])
+      if (!to) throw new Failure('原工程类型无法识别')
+      await navigate({ to })
+    },
+  }
+}
+
+const modes = {
+  digital: 'digital',
+  creative: 'creative',
+  store: 'store_visit',
+  copy: 'digital',
+} as const satisfies Partial<Record<CreationTargetId, CreationMode>>
+type ProjectTarget = keyof typeof modes
+
+const CHANGED = '登录账号已变化，请重新操作'
+
+/**
+ * Opens what is made from a topic, or makes it first. Its id is reserved before anything exists: whatever breaks off
+ * goes on with the same project when the user presses again.
+ */
+export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds) {
+  /** The screen where a project of this kind begins. */
+  async function open(target: ProjectTarget, variant: CreationVariant, { draft }: CreationProject): Promise<void> {
+    if (target === 'creative') return navigate({ to: '/creative' })
+    if (target === 'store') return navigate({ to: '/store-visit' })
+    const { workflow } = draft
+    const copy = isRecord(workflow) && typeof workflow.copy === 'string' ? workflow.copy : ''
+    if (target === 'digital' && copy.trim()) return navigate({ to: '/copy' })
+    const isRemake = target === 'copy' && variant !== 'original'
+    return navigate({ to: '/industry', search: { mode: isRemake ? 'reference' : 'idea' } })
+  }
+
+  return async function start(
+    topic: CompanionTopic,
+    target: CreationTargetId,
+    wanted: CopyVariant = 'original',
+  ): Promise<void> {
+    const account = await signedIn(needs.session, { sentence: CHANGED })
+    const { ownerId } = account.scope
+    const { operation, articles } = account.bind({ operation: needs.operation, articles: needs.articles })
+    const projects = account.bind(needs.projects)
+    const workspace = account.bind(needs.workspace)
+
+    if (target === 'xiaohongshu') throw new Failure('小红书创作模块正在规划中，选题已保留')
+    const variant: CreationVariant = target === 'copy' ? wanted : 'default'
+    const creation = { topicId: topic.id, target, variant, version: topic.version }
+    const fresh = target === 'wechat' ? newId() : newId().replaceAll('-', '')
+    const { creationLinks } = await operation('reserve_creation', { ...creation, projectId: fresh })
+    const isOwn = (link: CreationLink) => link.topicId === topic.id && link.target === target
+    const link = creationLinks.find(each => isOwn(each) && variantOf(each) === variant)
+    if (!link) throw new Failure('陪跑数据响应无效')
+    const isReady = link.phase === 'ready'
+    const finish = (projectId: string) => operation('link_creation', { ...creation, projectId })
+
+    async function makeArticle(creationId: string): Promise<string> {
+      const article = await articles('create', { kind: 'article', accountId: null, creationId })
+      const { articleId, revisionId } = article
+      const patch = articleSeedOf(topic, article)
+      if (patch) await articles('save', { articleId, revisionId, patch })
+      await finish(articleId)
+      return articleId
+    }
+
+    /** The copy that was written from the same topic, for a video that would begin without one. */
+    async function writtenCopy(): Promise<string> {
+      const written = creationLinks.find(
+        each => each.topicId === topic.id && each.target === 'copy' && variantOf(each) === 'original',
+      )
+      if (written?.phase !== 'ready') return ''
+      await projects.project(written.projectId)
+      const draft = readProjectDraft(storage, ownerId, written.projectId)
+      const copy = isRecord(draft?.workflow) ? draft.workflow.copy : undefined
+      return finishedCopyOf(draft) && typeof copy === 'string' && copy.trim() ? copy : ''
+    }
+
+    async function makeProject(kind: ProjectTarget, id: string): Promise<void> {
+      const { draft } = await projects.create(modes[kind], id, workTitleOf(topic))
+      const copy = sourceTextOf(topic) || (kind === 'digital' ? await writtenCopy() : '')
+      await storage.ready
+      const seed = Object.keys(draft).length > 0 ? draft : seedOf(topic, kind, variant, copy)
+      seedProjectDraft(storage, ownerId, id, seed)
+      // A ready link is never seeded again, so a kill must not take the brief.
+      await storage.settled()
+      await finish(id)
+    }
+
+    if (target === 'wechat') {
+      const article = isReady ? link.projectId : await makeArticle(link.projectId)
+      return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article } })
+    }
+    await workspace.flush()
+    if (!isReady) await makeProject(target, link.projectId)
+    const project = await workspace.selectProject(link.projectId)
+    if (!project) throw new Failure('原创作工程暂时无法打开，选题已保留')
+    return open(target, variant, project)
+  }
+}
+
+/** Opens a new conversation with the mentor; the question stands there unsent. */
+export async function chatWithMentor(prompt: string): Promise<void> {
+  const bridge = getDesktopBridge()
+  const account = await accountIfAny(bridge.getSession)
+  // An ordinary browser has no such method.
+  if (!('mentorAgent' in bridge) || !account) throw new Failure('请在桌面客户端使用Kessa老师')
+  const created = await bridge.mentorAgent({ operation: 'create' })
+  if (!(await account.isStill())) return
+  if (!isRecord(created) || !isId(created.id)) throw new Failure('导师对话未能打开，请重试')
+  leaveHandOff(account.scope.ownerId, { sessionId: created.id, prompt })
+  await navigate({ to: '/mentor' })
+}
