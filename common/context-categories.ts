@@ -7,7 +7,7 @@ export type ContextField = {
   /** What the empty input says. */
   hint: string
 }
-export type ContextCategory = { id: string; title: string; fields: readonly ContextField[] }
+type ContextCategory = { id: string; title: string; fields: readonly ContextField[] }
 
 const field = (key: string, label: string, hint: string, maxLength = 2000): ContextField => ({
   key,

@@ -8,7 +8,7 @@ export function isStoredAlike(one: unknown, other: unknown): boolean {
   return left === right || deepEqual(JSON.parse(left), JSON.parse(right))
 }
 
-export type MergeRule = {
+type MergeRule = {
   /** Members that are records themselves, and are merged by their own members. */
   parts?: readonly string[]
   /** Members that only mean something with each other count as one. */

@@ -1,5 +1,5 @@
 /** The names under which the sidebar's rail shows its entries: as tooltips, also over the business helper's own view. */
-export const railLabels = [
+const railLabels = [
   '展开主菜单',
   '工作台',
   '数字人视频',

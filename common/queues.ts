@@ -17,7 +17,7 @@ export function serialQueue(): SerialQueue {
   return Object.assign(queue, { idle: async () => void (await tail) })
 }
 
-export type SingleFlight = {
+type SingleFlight = {
   /** Joins the running work under this key, or starts it. */
   <T>(key: string, work: () => Promise<T>): Promise<T>
   has(key: string): boolean

@@ -1,5 +1,5 @@
 import type { ArticleBlock } from '../articles/blocks.ts'
-import type { ExpressionSpec } from '../articles/method/expression/records.ts'
+import type { ExpressionSpec } from '../articles/method/expression-policy.ts'
 import type { Presentation } from '../articles/method/records.ts'
 import type { GrowthConstraints, StageRow } from '../articles/tasks.ts'
 import { hasOnly, isRecord } from '../checks.ts'

@@ -15,7 +15,7 @@ export type Plugin<Services extends object, Events extends object, Config = unkn
 }
 
 /** A service class is a plugin, too: it gets the context and its settings, and registers itself. */
-export type PluginClass<Services extends object, Events extends object, Config = unknown> = {
+type PluginClass<Services extends object, Events extends object, Config = unknown> = {
   new (ctx: Context<Services, Events>, config: Config): object
   inject?: readonly (keyof Services & string)[]
 }

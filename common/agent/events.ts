@@ -13,7 +13,7 @@ export type ToolCallBlock = { type: 'tool-call'; id: string; name: string; argum
 export type AnswerBlock = TextPart | ToolCallBlock
 
 /** `user` is a person or one of the program's services, with its request id; the layer's own additions have other kinds. */
-export type MessageSource = { kind: 'user'; rpcId: string } | { kind: 'runtime'; reason: string }
+type MessageSource = { kind: 'user'; rpcId: string } | { kind: 'runtime'; reason: string }
 export type UserMessage = { id: string; content: ContentPart[]; source: MessageSource }
 
 export type ApprovalPolicy = 'ask' | 'never'

@@ -2,7 +2,7 @@ import { isAmong } from '../checks.ts'
 import { materialRoles } from '../creation/models.ts'
 
 /** What the helper's media tools offer to its model, and what the main process carries out for them. */
-export const mediaOperations = [
+const mediaOperations = [
   'capabilities',
   'assets',
   'prepare',

@@ -52,7 +52,7 @@ function answerOf(event: LogEvent): string {
   return content.some(({ type }) => type.startsWith('tool')) ? '' : textOf(content)
 }
 
-export type MentorMessage = {
+type MentorMessage = {
   id: string
   role: 'user' | 'assistant'
   content: string

@@ -3,7 +3,7 @@ import { Failure } from '../failure.ts'
 
 /** The new user's walk through the program: one table for the window's page and for the business helper's own view. */
 
-export type OnboardingStep = { path: string; title: string; description: string; selectors: string[] }
+type OnboardingStep = { path: string; title: string; description: string; selectors: string[] }
 
 const target = (...names: string[]) => names.map(name => `[data-onboarding="${name}"]`)
 
@@ -51,7 +51,7 @@ export const onboardingSteps: readonly OnboardingStep[] = [
 /** The step that is shown inside the business helper's own view. */
 export const helperStep = 3
 
-export type TourPresentation = { token: string; active: boolean }
+type TourPresentation = { token: string; active: boolean }
 
 const isToken = matches(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/)
 

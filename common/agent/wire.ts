@@ -14,7 +14,7 @@ export type RemoteRequest = { type: 'client-request'; rpcId: string; method: str
 export type RemoteFailure = { code: string; message: string; details?: unknown }
 export type RemoteAnswer = { result: { ok: true; value: unknown } | { ok: false; error: RemoteFailure } }
 
-export type SessionValues = {
+type SessionValues = {
   agentPreset: string
   title: string
   /** Prompts that wait; empty lists in a row of the list. */
@@ -37,7 +37,7 @@ export type SessionRow = {
 export type SessionPage = { records: { event: LogEvent }[]; hasMore: boolean }
 
 export type PresetInfo = { id: string; name: string; description: string; order: number }
-export type SkillInfo = { id: string; name: string; description: string }
+type SkillInfo = { id: string; name: string; description: string }
 export type ModelInfo = { provider: string; id: string; name: string }
 export type SettingsRow = {
   ns: string

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import type { ArticleBlock } from './blocks.ts'
+import { type ArticleBlock, plainText, visibleChars } from './blocks.ts'
 import { contrast, designPalette, validateDesign } from './design.ts'
 import { renderBody } from './markup.ts'
-import { plainText, visibleChars } from './plain-text.ts'
 import { validateBlocks } from './validate.ts'
 
 const p = (...children: ArticleBlock[]): ArticleBlock => ({ tag: 'p', children })

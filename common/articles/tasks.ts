@@ -20,7 +20,7 @@ export const workflows = [
 export type GrowthWorkflow = (typeof workflows)[number]
 
 export const inputModes = ['ai_topic', 'custom', 'remix_url', 'remix_text'] as const
-export type GrowthInputMode = (typeof inputModes)[number]
+type GrowthInputMode = (typeof inputModes)[number]
 
 export const editScopes = ['full', 'title_only', 'block_ids'] as const
 export const imagePolicies = ['off', 'existing_only', 'search_or_generate'] as const
@@ -83,7 +83,7 @@ export type SnapshotArticle = {
   updatedAt?: number
 }
 
-export type SnapshotAccount = {
+type SnapshotAccount = {
   name?: string
   positioning?: string
   category?: string

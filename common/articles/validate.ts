@@ -1,8 +1,28 @@
 import { isRecord, type PlainRecord } from '../checks.ts'
 import { type ArticleBlock, type ArticleElement, type ArticleTag, articleTags } from './blocks.ts'
 import { storedPicture } from './stored-pictures.ts'
-import { type BlockVariant, blockVariants } from './themes/variants.ts'
-import { safeUrl } from './urls.ts'
+import { type BlockVariant, blockVariants } from './themes/records.ts'
+
+/** Characters of a whole data URL: about 2 MB of picture. */
+export const MOST_PICTURE = 2_800_000
+
+const pictureStart = /^data:image\/(?:png|jpeg|webp|gif);base64,/
+
+/** Checked in two steps: a single pattern overflows the regex engine's stack on megabytes of base64. */
+function isPictureData(value: string): boolean {
+  const start = pictureStart.exec(value)?.[0].length ?? value.length
+  return value.length <= MOST_PICTURE && start < value.length && !/[^A-Za-z0-9+/=]/.test(value.slice(start))
+}
+
+/** The normalised HTTPS address, or an empty text if an article may not hold it. `image` allows data URLs, too. */
+export function safeUrl(value: unknown, image = false): string {
+  if (typeof value !== 'string') return ''
+  if (image && isPictureData(value)) return value
+  // A refused data URL can be megabytes long: it isn't worth parsing.
+  if (/^data:/i.test(value) || !URL.canParse(value)) return ''
+  const url = new URL(value)
+  return url.protocol === 'https:' && !url.username && !url.password ? url.href : ''
+}
 
 const MOST_BLOCKS = 2000
 const MOST_NODES = 15_000
@@ -28,7 +48,7 @@ const styles = new Map<string, RegExp>([
 export const styleNames: readonly string[] = [...styles.keys()]
 
 /** What the blocks checked so far take of the body's limits. */
-export type Tally = { nodes: number; text: number }
+type Tally = { nodes: number; text: number }
 
 /** A top-level block in its normal form, with what it takes of the limits: an unchanged one needs no second check. */
 export type CheckedBlock = Tally & { block: ArticleBlock; size: number }

@@ -111,7 +111,7 @@ export type ChannelCards = { items: ChannelCard[]; configured: boolean }
 export const LEAD_FIELDS = { name: '姓名', phone: '手机号', city: '城市' } as const
 export type LeadField = keyof typeof LEAD_FIELDS
 
-export type QuestionCard = { guide: string; questions: readonly string[] }
+type QuestionCard = { guide: string; questions: readonly string[] }
 export type LeadCard = { guide: string; asset_id: string; fields: readonly LeadField[] }
 
 export type ChannelCardContent =

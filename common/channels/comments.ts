@@ -9,7 +9,7 @@ export const COMMENT_REPLY_STATES = [
   ['replied', '已回复'],
   ['timeout', '超时未回复'],
 ] as const
-export type CommentReplyState = (typeof COMMENT_REPLY_STATES)[number][0]
+type CommentReplyState = (typeof COMMENT_REPLY_STATES)[number][0]
 
 export type CommentData = {
   channel_id: string

@@ -39,7 +39,7 @@ export type Family = {
 }
 
 /** A row as it is matched; the groups of `pattern` are the variable parts of the path. */
-export type RequestRow = RequestRule & { method: string; path: string; pattern: RegExp }
+type RequestRow = RequestRule & { method: string; path: string; pattern: RegExp }
 
 /** A request that is nothing but its address. */
 export const bare = { key: 'none', body: 'none' } as const satisfies RequestRule

@@ -14,7 +14,7 @@ export type TopicStatus = 'idea' | 'generated' | 'published'
 /** A copy that topics may take after. */
 export type TopicReference = { id: string; title: string; text: string; source: string }
 /** A topic that is in the calendar already. */
-export type RecentTopic = {
+type RecentTopic = {
   id: string
   title: string
   angle: string

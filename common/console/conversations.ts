@@ -101,3 +101,17 @@ export type HistoryPage = {
 }
 
 export type ConsoleMember = { id: string; user_id: string; name: string; online: boolean }
+
+/** How conversations are run: the console's settings, each with a version of its own. */
+
+export type Thresholds = { first_response_seconds: number; subsequent_response_seconds: number }
+export type Exclusions = { text_list: string[]; regex_list: string[] }
+export type ConversationSetting<Data> = { version: number; data: Data }
+
+/** A file of a conversation, its bytes as base64 text. */
+export type ConversationAttachment = {
+  id: string
+  name: string
+  content_base64: string
+  data: { bytes: number; sha256: string }
+}

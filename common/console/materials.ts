@@ -1,4 +1,3 @@
-import type { StoredPicture } from './files.ts'
 import type { ConsoleRecord } from './records.ts'
 
 /** What a shop keeps ready for its conversations: tags, quick replies, customers' fields and pictures. */
@@ -15,5 +14,7 @@ export type MaterialAsset = {
   data?: { mime?: string; width?: number; height?: number }
 }
 
+/** A picture's bytes, as base64 text. */
+export type StoredPicture = { name?: string; content_base64: string; data?: { mime?: string } }
 /** The same with its bytes. */
 export type MaterialPicture = MaterialAsset & StoredPicture

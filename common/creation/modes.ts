@@ -12,7 +12,7 @@ export const creationModeLabels = {
 } as const
 
 export type CreationMode = keyof typeof creationModeLabels
-export type CommerceMode = 'product_oral' | 'product_showcase' | 'store_visit'
+type CommerceMode = 'product_oral' | 'product_showcase' | 'store_visit'
 
 /** Whether the mode makes videos of products or of a store. */
 export const isCommerceMode = (mode: unknown): mode is CommerceMode =>

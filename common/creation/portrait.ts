@@ -3,7 +3,7 @@ import { isNumberWithin, isRecord } from '../checks.ts'
 /** What the user has set, one member a control. */
 export type PortraitConfig = typeof defaults
 
-export type PortraitControl = {
+type PortraitControl = {
   key: keyof PortraitConfig
   label: string
   /** The values to choose from with their labels; a control without them is a number. */
@@ -17,7 +17,7 @@ export type PortraitControl = {
 export type PortraitGroup = { id: string; label: string; controls: readonly PortraitControl[] }
 
 /** The looks that one click applies: values laid over the defaults. */
-export type PortraitPresets = Readonly<Record<'natural' | 'clear' | 'texture', Readonly<Partial<PortraitConfig>>>>
+type PortraitPresets = Readonly<Record<'natural' | 'clear' | 'texture', Readonly<Partial<PortraitConfig>>>>
 
 const defaults = {
   preset: 'none',

@@ -38,7 +38,7 @@ export type VoiceDelivery = {
 /** Marks that cover words. */
 export type SpanMark = 'emphasis' | 'reading' | 'laughing'
 /** Marks between two characters. */
-export type PointMark = 'pause' | 'breath' | 'quick_breath' | 'laughter' | 'sigh' | 'cough'
+type PointMark = 'pause' | 'breath' | 'quick_breath' | 'laughter' | 'sigh' | 'cough'
 
 /** A mark in the copy. `start` and `end` count code points; it holds while the copy has exactly `source` between them. */
 export type VoiceAnnotation = {

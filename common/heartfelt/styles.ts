@@ -1,5 +1,5 @@
 type Colour = `#${string}`
-export type HeartfeltFont = 'serif' | 'sans' | 'brush'
+type HeartfeltFont = 'serif' | 'sans' | 'brush'
 
 /** What some lines of a style look like. */
 export type LineRule = {

@@ -51,3 +51,12 @@ export type PortraitTask = {
   assetId?: string
   error?: string
 }
+
+/** The agent preset behind each persona. Conversations of other presets stay hidden from the phone. */
+export const presets: Readonly<Record<Persona, string>> = { helper: 'standard', corvane: 'morvia-corvane' }
+
+export const personaOf = (preset: unknown): Persona | null => personas.find(one => presets[one] === preset) ?? null
+
+/** Whether the user began this conversation; subagents have conversations of their own. */
+export const isOrdinary = (row: { sessionId: string; parentSessionId?: string | null; origin?: string }) =>
+  !row.parentSessionId && row.origin !== 'subagent'

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
-import { frameBytes, validPath } from './frames.ts'
-import { CHUNK, MAX_PATH } from './limits.ts'
+import { CHUNK, frameBytes, MAX_PATH, validPath } from './frames.ts'
 
 it.each([
   ['/helper/', true],

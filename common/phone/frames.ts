@@ -2,7 +2,39 @@ import { bytesOfBase64 } from '../base64.ts'
 import { hasControlCharacters, isAmong, isId, isRecord, isWhole } from '../checks.ts'
 import { Failure } from '../failure.ts'
 import { pause } from '../waiting.ts'
-import { CHUNK, LONGEST_MESSAGE, MAX_BODY, MAX_CONTENT_TYPE, MAX_PATH, MAX_UNSENT } from './limits.ts'
+
+/** The line between this computer and the cloud's relay: its limits, its messages and their checks. */
+
+const KIB = 1024
+const MIB = 1024 * KIB
+
+/** Most bytes in one frame. */
+export const CHUNK = 48 * KIB
+/** The longest frame, in UTF-16 units. */
+export const LONGEST_MESSAGE = 70 * KIB
+/** The largest body of a request, and of its answer. */
+export const MAX_BODY = 32 * MIB
+export const MAX_OUTPUT = 64 * MIB
+/** The largest whole message of a channel. */
+export const MAX_FRAME = 16 * MIB
+/** Of one connection: its channels, its requests, and both together. One more ends the connection. */
+export const MAX_CHANNELS = 4
+export const MAX_REQUESTS = 8
+export const MAX_UNDER_WAY = 12
+/** Pieces that may wait in one channel. */
+export const MAX_QUEUED_CHUNKS = 8
+/** Unsent bytes that a socket may hold before its senders wait. */
+export const MAX_UNSENT = MAX_QUEUED_CHUNKS * CHUNK
+/** The longest pause while a request's body arrives. */
+export const UPLOAD_IDLE_MS = 30_000
+
+export const MAX_PATH = 4096
+const MAX_CONTENT_TYPE = 150
+
+/** The only place that a channel leads to. */
+export const CHANNEL_PATH = '/api/remote.mux'
+/** Another desktop of the account has taken over, or the cloud has ended this connection for good. */
+export const REPLACED = 4001
 
 /** A phone's request as its first frame announces it; `size` bytes of body follow. */
 export type RequestFrame = {
@@ -16,7 +48,7 @@ export type RequestFrame = {
 type ChannelPiece = { type: 'ws-frame'; id: string; data: string; text: boolean; end: boolean }
 type ChannelEnd = { type: 'ws-close'; id: string; code: number }
 
-/** What the cloud says to this computer. `data` is base64 of at most `CHUNK` bytes. */
+/** What the cloud says to this computer: JSON, sent as text. `data` is base64 of at most `CHUNK` bytes. */
 export type CloudFrame =
   | { type: 'ready' | 'pong' }
   | RequestFrame
@@ -35,9 +67,6 @@ export type DesktopFrame =
   | { type: 'end' | 'error' | 'ws-ready'; id: string }
   | ChannelPiece
   | ChannelEnd
-
-/** Every message between this computer and the cloud's relay: one JSON object, sent as text. */
-export type RelayFrame = CloudFrame | DesktopFrame
 
 /** A frame as it arrives: nothing but its form and, unless it is one of `unaddressed`, its id is known. */
 export type ReceivedFrame = Record<string, unknown> & { type: unknown; id: string }

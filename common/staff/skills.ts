@@ -41,7 +41,7 @@ export type SilenceStep = {
   text: string
   scripts?: string[]
 }
-export type SilenceCondition = { field: string; operator: string; value: string }
+type SilenceCondition = { field: string; operator: string; value: string }
 export type SilenceTarget = { conditions: SilenceCondition[]; steps: SilenceStep[] }
 /** `steps` are for everybody whom no target names. */
 export type SilenceFollowup = Partial<{ targets: SilenceTarget[]; steps: SilenceStep[]; style: string }>

@@ -3,8 +3,8 @@ import type { AiStaff } from './records.ts'
 
 /** A rule that staff apply while they answer: when a message fits, send something or pause. */
 
-export type TaskTrigger = 'keyword' | 'intent' | 'note_card' | 'image' | 'event'
-export type TaskMessageType = 'text' | 'image' | 'note_card' | 'contact_card'
+type TaskTrigger = 'keyword' | 'intent' | 'note_card' | 'image' | 'event'
+type TaskMessageType = 'text' | 'image' | 'note_card' | 'contact_card'
 /** A card of a channel account; both empty while nothing is chosen. */
 export type TaskCardRef = { channel_id: string; card_id: string }
 

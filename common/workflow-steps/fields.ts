@@ -1,21 +1,78 @@
 import { videoModes, videoRoles } from '../agent/media.ts'
-import type { Parameter } from '../agent/parameter.ts'
+import { choice, flag, list, number, type Parameter, record, text, whole } from '../agent/parameter.ts'
 import { LEGACY_COVER_STYLE_ORDER } from '../creation/cover-pictures.ts'
 import { BUILT_IN_EFFECT_STYLES, COLOR_GRADE_IDS } from '../creation/effects.ts'
-import { emotionFiles } from '../creation/voice.ts'
-import {
-  choice,
-  commerceFields,
-  flag,
-  list,
-  number,
-  portraitFields,
-  record,
-  text,
-  videoModeWords,
-  voiceDesignFields,
-  whole,
-} from './objects.ts'
+import { creationModeLabels } from '../creation/modes.ts'
+import { portraitBeautySchema } from '../creation/portrait.ts'
+import { deliveryChoices, emotionFiles } from '../creation/voice.ts'
+
+/** The video modes with their Chinese names, for the descriptions that the agent reads. */
+export const videoModeWords = videoModes.map(mode => `${mode} ${creationModeLabels[mode]}`).join('，')
+
+/** The settings of a product or store video. */
+export const commerceFields = record('商品或门店视频的设置', {
+  presetId: text('人像库中已授权的预置人像编号'),
+  description: text('商品或门店介绍；与启用的台词合计不超过50字'),
+  speechEnabled: flag('是否说台词'),
+  speechText: text('启用台词时逐字说出的内容，仅用于商品口播'),
+  avatarMode: choice('image 使用人物图片，custom 按描述生成人物', ['image', 'custom']),
+  ethnicity: text('人物族裔'),
+  gender: choice('人物性别', ['随机', '女', '男']),
+  age: text('人物年龄段'),
+  avatarDescription: text('对人物的其他描述'),
+})
+
+/** Everything that portrait beautification can be set to. */
+const portraitFields = record(
+  '本机人像美化的设置',
+  Object.fromEntries(
+    portraitBeautySchema.groups.flatMap(group =>
+      group.controls.map(({ key, label, options, min = 0, max = 100 }) => {
+        const name = `${group.label}：${label}`
+        if (!options) return [key, number(`${name}，${min}至${max}`, { minimum: min, maximum: max })]
+        const meanings = options.map(([value, title]) => `${value} ${title}`).join('、')
+        return [key, text(`${name}，${meanings}`, { enum: options.map(([value]) => value) })]
+      }),
+    ),
+  ),
+)
+
+const voiceDesignFields = record('配音的表达设计；编号与可用标注来自 voice 目录', {
+  schema_version: whole('固定为1', { enum: [1] }),
+  preset_id: text('表达预设编号'),
+  preset_version: whole('固定为1', { enum: [1] }),
+  text_revision: whole('文案修订号'),
+  reference_revision: whole('音色修订号'),
+  pronunciation_revision: whole('读音修订号'),
+  output_loudness: choice('输出响度', ['soft', 'standard', 'loud']),
+  purpose: choice('final 正式配音，preview 试听', ['final', 'preview']),
+  preview_range: record('试听范围，按文案的字符位置', { start: whole('开始位置'), end: whole('结束位置') }),
+  delivery: record('整体语气', {
+    emotion: choice('情绪', emotionFiles),
+    degree: choice('情绪强度', deliveryChoices.degree),
+    pace: choice('语速', deliveryChoices.pace),
+    projection: choice('发声力度', deliveryChoices.projection),
+    note: text('补充说明'),
+    reference_style: flag('沿用音色样本的说话方式'),
+  }),
+  annotations: list(
+    '文案中的标注',
+    record('一处标注', {
+      id: text('标注编号'),
+      type: choice('标注类型', [
+        ...['emphasis', 'reading', 'pause', 'breath', 'quick_breath'],
+        ...['laughter', 'laughing', 'sigh', 'cough'],
+      ]),
+      start: whole('开始字符位置'),
+      end: whole('结束字符位置'),
+      source: text('标注处的原文'),
+      reading: text('指定的读音'),
+      reading_mode: choice('读音写法', ['pinyin', 'cmu', 'replacement']),
+      pause_ms: whole('停顿毫秒数'),
+      order: whole('同一位置的先后次序'),
+    }),
+  ),
+})
 
 const orResult = (key: string) => `，或引用前面步骤的成果 @步骤ID.${key}`
 /** An asset of the account, or what an earlier step has made. */

@@ -1,4 +1,4 @@
-import { plainText } from '#common/articles/plain-text.ts'
+import { plainText } from '#common/articles/blocks.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { renderWechat } from '#common/articles/render/index.ts'
 import { isRecord } from '#common/checks.ts'

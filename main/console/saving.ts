@@ -7,7 +7,7 @@ import { base64, encoded } from '#common/cloud/policies/private-customer/forms.t
 import { type ConsoleRequests, validRequest } from '#common/cloud/policies/private-customer-policy.ts'
 import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { consoleRoot } from '#common/console/access.ts'
-import { compactDate, type ReportData, type ReportRange, reportSheets } from '#common/console/report.ts'
+import { compactDate, type ReportData, type ReportRange, reportSheets } from '#common/console/figures.ts'
 import { Failure } from '#common/failure.ts'
 import { suggestedName } from '../program/policy.ts'
 

@@ -1,5 +1,5 @@
 import type writeXlsxFile from 'write-excel-file/node'
-import { type ReportData, reportSheets } from '#common/console/report.ts'
+import { type ReportData, reportSheets } from '#common/console/figures.ts'
 import { product } from '#common/product.ts'
 
 type Options = NonNullable<Parameters<typeof writeXlsxFile>[1]>

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { WebSocket } from 'ws'
-import { MAX_FRAME } from '#common/phone/limits.ts'
+import { MAX_FRAME } from '#common/phone/frames.ts'
 import { createHarnessRemoteSocket } from './carrier.ts'
 import { startMux, until } from './fixture.ts'
 

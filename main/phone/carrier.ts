@@ -1,7 +1,6 @@
 import { WebSocket } from 'ws'
 import { codeOf, Failure } from '#common/failure.ts'
-import { closeCode, roomToSend } from '#common/phone/frames.ts'
-import { CHANNEL_PATH, MAX_FRAME, MAX_QUEUED_CHUNKS, MAX_UNSENT } from '#common/phone/limits.ts'
+import { CHANNEL_PATH, closeCode, MAX_FRAME, MAX_QUEUED_CHUNKS, MAX_UNSENT, roomToSend } from '#common/phone/frames.ts'
 import { within } from '#common/waiting.ts'
 
 const PATIENCE_MS = 15_000

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { WebSocket } from 'ws'
-import { CHANNEL_PATH, MAX_BODY, MAX_FRAME } from '#common/phone/limits.ts'
+import { CHANNEL_PATH, MAX_BODY, MAX_FRAME } from '#common/phone/frames.ts'
 import {
   base64,
   idOf,

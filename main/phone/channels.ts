@@ -1,7 +1,16 @@
 import { hasExactly } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { closeCode, frameBytes, piecesOf, type ReceivedFrame } from '#common/phone/frames.ts'
-import { CHANNEL_PATH, MAX_CHANNELS, MAX_FRAME, MAX_QUEUED_CHUNKS, MAX_UNSENT } from '#common/phone/limits.ts'
+import {
+  CHANNEL_PATH,
+  closeCode,
+  frameBytes,
+  MAX_CHANNELS,
+  MAX_FRAME,
+  MAX_QUEUED_CHUNKS,
+  MAX_UNSENT,
+  piecesOf,
+  type ReceivedFrame,
+} from '#common/phone/frames.ts'
 import { type SerialQueue, serialQueue } from '#common/queues.ts'
 import type { RemoteSocket } from './carrier.ts'
 import type { HostAccess } from './contract.ts'

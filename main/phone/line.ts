@@ -1,7 +1,13 @@
 import { WebSocket } from 'ws'
 import { Failure } from '#common/failure.ts'
-import { type DesktopFrame, readFrame, roomToSend } from '#common/phone/frames.ts'
-import { LONGEST_MESSAGE, MAX_UNDER_WAY, MAX_UNSENT } from '#common/phone/limits.ts'
+import {
+  type DesktopFrame,
+  LONGEST_MESSAGE,
+  MAX_UNDER_WAY,
+  MAX_UNSENT,
+  readFrame,
+  roomToSend,
+} from '#common/phone/frames.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createChannels } from './channels.ts'
 import type { Caller, HostAccess, RemoteCalls } from './contract.ts'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { CHANNEL_PATH, LONGEST_MESSAGE } from '#common/phone/limits.ts'
+import { CHANNEL_PATH, LONGEST_MESSAGE } from '#common/phone/frames.ts'
 import { base64, idOf, type RelayCloud, relayTo, startMux, startRelayCloud, until } from './fixture.ts'
 
 let cloud: RelayCloud

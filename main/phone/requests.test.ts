@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { CHUNK, MAX_OUTPUT } from '#common/phone/limits.ts'
+import { CHUNK, MAX_OUTPUT } from '#common/phone/frames.ts'
 import type { PageRequest } from './contract.ts'
 import { base64, idOf, type RelayCloud, relayTo, startRelayCloud, textOf, until } from './fixture.ts'
 

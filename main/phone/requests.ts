@@ -1,6 +1,14 @@
 import { Failure } from '#common/failure.ts'
-import { frameBytes, piecesOf, type ReceivedFrame, type RequestFrame, validRequest } from '#common/phone/frames.ts'
-import { MAX_OUTPUT, MAX_REQUESTS, UPLOAD_IDLE_MS } from '#common/phone/limits.ts'
+import {
+  frameBytes,
+  MAX_OUTPUT,
+  MAX_REQUESTS,
+  piecesOf,
+  type ReceivedFrame,
+  type RequestFrame,
+  UPLOAD_IDLE_MS,
+  validRequest,
+} from '#common/phone/frames.ts'
 import { type HostAccess, Refusal, type RemoteCalls } from './contract.ts'
 import type { Line } from './line.ts'
 

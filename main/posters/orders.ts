@@ -1,6 +1,6 @@
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure, statusOf } from '#common/failure.ts'
-import { isUnfetched, type PosterJob } from '#common/posters/job.ts'
+import { isUnfetched, type PosterJob } from '#common/posters/orders.ts'
 import { serialQueue } from '#common/queues.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import type { PlanBindings } from './plan-bindings.ts'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { bridgeEvents } from '#common/bridge/events.ts'
+import { bridgeEvents } from '#common/bridge/methods.ts'
 import { isRecord } from '#common/checks.ts'
 import { within } from '#common/waiting.ts'
 import type { Window } from '#platform/shell/index.ts'

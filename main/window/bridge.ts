@@ -1,6 +1,5 @@
-import { bridgeEvents } from '#common/bridge/events.ts'
 import type { DovrelDesktop, DovrelDevelopment } from '#common/bridge/index.ts'
-import { type BridgeCalls, bridgeChannels, bridgeMethods } from '#common/bridge/methods.ts'
+import { type BridgeCalls, bridgeChannels, bridgeEvents, bridgeMethods } from '#common/bridge/methods.ts'
 import type { BridgeHost } from '#platform/shell/index.ts'
 
 /** Puts `dovrelDesktop` into the page before any of the page's own scripts run. */

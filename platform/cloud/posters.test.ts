@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
-import type { PosterPanel } from '#common/posters/plan.ts'
+import type { PosterPanel } from '#common/posters/orders.ts'
 import { cloudForEachTest } from './fixture.ts'
 
 const local = cloudForEachTest()

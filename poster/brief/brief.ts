@@ -1,4 +1,4 @@
-import type { PosterBrief, PosterFacts, PosterMaterial } from '#common/posters/brief.ts'
+import type { PosterBrief, PosterFacts, PosterMaterial } from '#common/posters/orders.ts'
 import { angleLabels, type Draft, isMaterialRole, limits, purposeLabels } from '../state/scenes.ts'
 import { draft, replacementAssets, state } from '../state/state.ts'
 

@@ -1,6 +1,11 @@
 import { Failure } from '#common/failure.ts'
-import type { PosterAction, PosterActions } from '#common/posters/actions.ts'
-import { type HostMessage, type PageMessage, postToFrame } from '#common/posters/frame.ts'
+import {
+  type HostMessage,
+  type PageMessage,
+  type PosterAction,
+  type PosterActions,
+  postToFrame,
+} from '#common/posters/frame.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { limits } from '../state/scenes.ts'
 import { workspaceSnapshot } from './snapshot.ts'

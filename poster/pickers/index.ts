@@ -1,4 +1,4 @@
-import type { PosterMaterialRole } from '#common/posters/brief.ts'
+import type { PosterMaterialRole } from '#common/posters/orders.ts'
 import { addImage } from '../editor/add-layers.ts'
 import { tellHost } from '../frame/request.ts'
 import { upload } from '../pictures/upload.ts'

@@ -1,4 +1,4 @@
-import type { PosterBrandAsset } from '#common/posters/actions.ts'
+import type { PosterBrandAsset } from '#common/posters/frame.ts'
 import { limiter } from '#common/queues.ts'
 import { brandImage, knownImage } from '../pictures/library.ts'
 import { draw, html, icon, type Markup, pictureAddress } from '../view/index.ts'

@@ -1,5 +1,5 @@
 import { Failure } from '#common/failure.ts'
-import type { PosterBrandAsset } from '#common/posters/actions.ts'
+import type { PosterBrandAsset } from '#common/posters/frame.ts'
 import { api } from '../frame/request.ts'
 import { state } from '../state/state.ts'
 

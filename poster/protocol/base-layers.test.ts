@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ReceiptLayer } from '#common/posters/job.ts'
-import type { PosterPanel } from '#common/posters/plan.ts'
+import type { PosterPanel, ReceiptLayer } from '#common/posters/orders.ts'
 import { sceneDefaults } from '../state/scenes.ts'
 import { layersOfPanel, layersOfReceipt } from './base-layers.ts'
 

@@ -1,5 +1,4 @@
-import type { ReceiptLayer } from '#common/posters/job.ts'
-import type { PosterBox, PosterPanel, PosterTextStyle } from '#common/posters/plan.ts'
+import type { PosterBox, PosterPanel, PosterTextStyle, ReceiptLayer } from '#common/posters/orders.ts'
 import { fontRole } from '../state/fonts.ts'
 import { plainText, type TextLayer } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'

@@ -1,4 +1,4 @@
-import type { PosterPanel } from '#common/posters/plan.ts'
+import type { PosterPanel } from '#common/posters/orders.ts'
 import { api } from '../frame/request.ts'
 import { textLines } from '../layers/index.ts'
 import type { TextLayer } from '../state/records.ts'

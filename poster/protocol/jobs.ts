@@ -1,5 +1,5 @@
 import { messageOf, statusOf } from '#common/failure.ts'
-import { isUnfetched, type PosterJob } from '#common/posters/job.ts'
+import { isUnfetched, type PosterJob } from '#common/posters/orders.ts'
 import { isRefused } from '../frame/request.ts'
 import type { Item, Result } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'

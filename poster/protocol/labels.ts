@@ -1,4 +1,4 @@
-import type { PosterAngle } from '#common/posters/brief.ts'
+import type { PosterAngle } from '#common/posters/orders.ts'
 import type { Item } from '../state/records.ts'
 import { angleLabels, modeLabels, sceneTitles } from '../state/scenes.ts'
 import { state } from '../state/state.ts'

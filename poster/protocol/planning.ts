@@ -1,6 +1,5 @@
 import { messageOf, statusOf } from '#common/failure.ts'
-import type { PosterBrief } from '#common/posters/brief.ts'
-import type { PosterPlan } from '#common/posters/plan.ts'
+import type { PosterBrief, PosterPlan } from '#common/posters/orders.ts'
 import { pause } from '#common/waiting.ts'
 import { briefBody } from '../brief/brief.ts'
 import { validate } from '../brief/validate.ts'

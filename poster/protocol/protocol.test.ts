@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Failure } from '#common/failure.ts'
-import type { PosterJob } from '#common/posters/job.ts'
-import type { PosterPlan } from '#common/posters/plan.ts'
+import type { PosterJob, PosterPlan } from '#common/posters/orders.ts'
 import type { Api } from '../frame/request.ts'
 import { current, draft, planState, startState, state } from '../state/state.ts'
 import { markInputsChanged } from './inputs.ts'

@@ -1,7 +1,5 @@
 import { messageOf } from '#common/failure.ts'
-import type { ProductMode } from '#common/posters/brief.ts'
-import type { PosterOrder } from '#common/posters/job.ts'
-import type { PosterPanel, PosterPlan } from '#common/posters/plan.ts'
+import type { PosterOrder, PosterPanel, PosterPlan, ProductMode } from '#common/posters/orders.ts'
 import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
 import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'

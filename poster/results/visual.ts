@@ -1,4 +1,4 @@
-import type { ProductMode } from '#common/posters/brief.ts'
+import type { ProductMode } from '#common/posters/orders.ts'
 import type { Item, Result } from '../state/records.ts'
 import { current, currentItem, selectedIndex, state } from '../state/state.ts'
 import { draw, html, type Markup } from '../view/index.ts'

@@ -1,4 +1,4 @@
-import type { ProductMode } from '#common/posters/brief.ts'
+import type { ProductMode } from '#common/posters/orders.ts'
 import type { PosterScene } from '#common/posters/places.ts'
 import type { Draft } from '../state/scenes.ts'
 

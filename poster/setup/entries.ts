@@ -1,4 +1,4 @@
-import type { PosterAngle, PosterMaterialRole } from '#common/posters/brief.ts'
+import type { PosterAngle, PosterMaterialRole } from '#common/posters/orders.ts'
 import { markInputsChanged } from '../protocol/inputs.ts'
 import type { DraftField } from '../state/scenes.ts'
 import { draft, state } from '../state/state.ts'

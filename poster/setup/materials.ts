@@ -1,4 +1,4 @@
-import type { PosterAngle, PosterMaterialRole } from '#common/posters/brief.ts'
+import type { PosterAngle, PosterMaterialRole } from '#common/posters/orders.ts'
 import { uploadMark } from '../pictures/upload.ts'
 import type { Material } from '../state/records.ts'
 import { angleLabels, materialLabels, posterAngles } from '../state/scenes.ts'

@@ -1,7 +1,13 @@
-import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/brief.ts'
-import type { PosterOrder, PosterReceipt } from '#common/posters/job.ts'
+import type {
+  PosterAngle,
+  PosterMaterialRole,
+  PosterOrder,
+  PosterPanel,
+  PosterPlan,
+  PosterReceipt,
+  ProductMode,
+} from '#common/posters/orders.ts'
 import type { PosterScene } from '#common/posters/places.ts'
-import type { PosterPanel, PosterPlan } from '#common/posters/plan.ts'
 import type { Draft, Purpose } from './scenes.ts'
 
 /** The records that the page keeps in its state. */

@@ -1,9 +1,9 @@
-import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/brief.ts'
+import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/orders.ts'
 import { type PosterScene, type PosterStep, posterSceneLabels, posterSteps } from '#common/posters/places.ts'
 
 /** The fixed tables of the workspace: what can be made, from what, and what every form starts with. */
 
-export { posterAngles, productModes } from '#common/posters/brief.ts'
+export { posterAngles, productModes } from '#common/posters/orders.ts'
 export { posterStepLabels } from '#common/posters/places.ts'
 export const sceneTitles = posterSceneLabels
 

@@ -1,7 +1,12 @@
-import type { PosterBrandAsset } from '#common/posters/actions.ts'
-import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/brief.ts'
-import { posterAngles, productModes } from '#common/posters/brief.ts'
-import type { PosterCapabilities } from '#common/posters/capabilities.ts'
+import type { PosterBrandAsset } from '#common/posters/frame.ts'
+import {
+  type PosterAngle,
+  type PosterCapabilities,
+  type PosterMaterialRole,
+  type ProductMode,
+  posterAngles,
+  productModes,
+} from '#common/posters/orders.ts'
 import type { PosterScene } from '#common/posters/places.ts'
 import type {
   HistoryRow,

@@ -1,4 +1,4 @@
-import type { ProductMode } from '#common/posters/brief.ts'
+import type { ProductMode } from '#common/posters/orders.ts'
 import { followAgain } from '../protocol/index.ts'
 import { draft, key, planState, state } from '../state/state.ts'
 import type { Actions } from './events.ts'

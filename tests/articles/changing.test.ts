@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { plainText } from '#common/articles/plain-text.ts'
+import { plainText } from '#common/articles/blocks.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { cleanBridgeError } from '#common/failure.ts'
-import type { HeartfeltCatalog } from '#common/heartfelt/catalog.ts'
+import type { HeartfeltCatalog } from '#common/heartfelt/options.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { heartfeltApi } from './api.ts'
 

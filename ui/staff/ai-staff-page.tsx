@@ -8,7 +8,7 @@ import { AiStaffWizard } from './wizard/index.tsx'
 
 type Place = { at: 'list' } | { at: 'wizard' } | { at: 'editor'; record: AiStaff; start?: EditorStart }
 
-export type AiStaffPageProps = {
+type AiStaffPageProps = {
   /** Opens the library of public tasks with this one. */
   onEditPublic(task: SmartTask): void
 }

@@ -1,13 +1,28 @@
-import { codePointLength, isRecord, type PlainRecord } from '../../checks.ts'
+import { codePointLength, isFilledText, isRecord, type PlainRecord } from '../../checks.ts'
 import { Failure } from '../../failure.ts'
+import { plainText, visibleChars } from '../blocks.ts'
 import { validateDesign } from '../design.ts'
-import { plainText, visibleChars } from '../plain-text.ts'
-import type { ArticleDraft, ArticleSource } from '../tasks.ts'
-import { safeUrl } from '../urls.ts'
-import { validateBlocks } from '../validate.ts'
+import type { ArticleDraft, ArticleSource, Quality, QualityCheck } from '../tasks.ts'
+import { safeUrl, validateBlocks } from '../validate.ts'
 import { validateMediaPlan } from './media-plan.ts'
-import { readModelJson, withoutFence } from './model-json.ts'
 import type { ModelResult, PictureResult, PlanResult, Presentation, TitleResult, TopicResult } from './records.ts'
+
+/** An answer without the code fence that a model likes to put around it. */
+const withoutFence = (answer: unknown) =>
+  String(answer)
+    .trim()
+    .replace(/^```(?:json)?\s*/, '')
+    .replace(/\s*```$/, '')
+
+/** The record that a model answered with. One of another kind has no members. */
+export function readModelJson(text: string): PlainRecord {
+  try {
+    const value: unknown = JSON.parse(text)
+    return isRecord(value) ? value : {}
+  } catch (cause) {
+    throw new Failure('生成内容格式不完整，请保留当前稿件后重试', { cause })
+  }
+}
 
 type Limits = { maxVisibleChars?: number }
 
@@ -109,4 +124,40 @@ export function readPlan(answer: unknown): PlanResult {
   const { outline } = plan
   if (!Array.isArray(outline)) throw new Failure('创作提纲不完整')
   return { ...plan, outline }
+}
+
+/** What the review of an article looks at, with the words that the user reads. */
+export const QUALITY_CHECKS: Readonly<Record<QualityCheck['id'], string>> = {
+  brand: '品牌契合',
+  request: '需求核对',
+  facts: '事实检查',
+  expression: '表达质量',
+  publication: '发布风险',
+}
+
+const qualityIds = Object.keys(QUALITY_CHECKS) as QualityCheck['id'][]
+
+export const qualityContract = [
+  '同时返回 quality:{"checks":[{"id":"brand","status":"pass","note":"具体检查结果"},',
+  '{"id":"request","status":"pass","note":"具体检查结果"},{"id":"facts","status":"pass","note":"事实处理结果"},',
+  '{"id":"expression","status":"pass","note":"具体修订结果"},',
+  '{"id":"publication","status":"pass","note":"内容风险处理结果"}]}。',
+  'status仅可为pass或revise，针对最终稿；仍需修复时用revise说明问题。',
+].join('')
+
+function checkOf(row: unknown): QualityCheck | null {
+  const { id, status, note } = isRecord(row) ? row : {}
+  const known = qualityIds.find(name => name === id)
+  if (!known || (status !== 'pass' && status !== 'revise') || !isFilledText(note, 300)) return null
+  return { id: known, status, note }
+}
+
+/** The five checks that come with a reviewed article. */
+export function readQuality(answer: string): Quality {
+  const { quality } = readModelJson(answer)
+  const rows = isRecord(quality) && Array.isArray(quality.checks) ? quality.checks : []
+  const checks = rows.map(checkOf).filter(check => check !== null)
+  if (rows.length !== qualityIds.length || new Set(checks.map(({ id }) => id)).size !== qualityIds.length)
+    throw new Failure('审稿检查项不完整，请补全五项检查结果')
+  return { checks, passed: checks.every(({ status }) => status === 'pass') }
 }

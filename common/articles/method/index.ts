@@ -1,13 +1,7 @@
-export { parseModelResult, readPlan } from './answers.ts'
-export { evaluateExpression } from './expression/evaluate.ts'
-export { parseExpression } from './expression/parse.ts'
-export { EXPRESSION_POLICY } from './expression/policy.ts'
-export { protectExpression } from './expression/protect.ts'
-export type {
-  ExpressionDocument,
-  ExpressionPolicy,
-  ExpressionSpec,
-} from './expression/records.ts'
+export { parseModelResult, QUALITY_CHECKS, qualityContract, readPlan, readQuality } from './answers.ts'
+export { evaluateExpression, parseExpression } from './expression.ts'
+export type { ExpressionDocument, ExpressionPolicy, ExpressionSpec } from './expression-policy.ts'
+export { EXPRESSION_POLICY } from './expression-policy.ts'
 export { normalizeNewDraft } from './heading-numbers.ts'
 export {
   fallbackMediaPlan,
@@ -17,7 +11,6 @@ export {
   requestedImageCount,
   validateMediaPlan,
 } from './media-plan.ts'
-export { QUALITY_CHECKS, qualityContract, readQuality } from './quality.ts'
 export type {
   GrowthMethodSnapshot,
   ModelResult,
@@ -26,4 +19,4 @@ export type {
   Presentation,
   StageName,
 } from './records.ts'
-export { sameText } from './same-text.ts'
+export { protectExpression, sameText } from './unchanged.ts'

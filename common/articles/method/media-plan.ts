@@ -1,7 +1,6 @@
 import { isFilledText, isRecord, isWhole } from '../../checks.ts'
 import { Failure } from '../../failure.ts'
-import { type ArticleBlock, isText, walkBlocks } from '../blocks.ts'
-import { visibleChars } from '../plain-text.ts'
+import { type ArticleBlock, isText, visibleChars, walkBlocks } from '../blocks.ts'
 import type { MediaPlanEntry } from '../tasks.ts'
 
 export const MAX_ARTICLE_IMAGES = 6

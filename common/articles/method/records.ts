@@ -1,5 +1,5 @@
 import type { ArticleDraft, GrowthTitle, GrowthTopic } from '../tasks.ts'
-import type { ExpressionPolicy } from './expression/records.ts'
+import type { ExpressionPolicy } from './expression-policy.ts'
 
 /** What the stages of an article task ask of the writing model, and what it answers. */
 

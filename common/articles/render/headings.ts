@@ -1,10 +1,43 @@
 import type { ArticleElement } from '../blocks.ts'
 import { escapeHtml, styleText } from '../markup.ts'
 import { bambooRays, type HeadingPresentation, headingPresentation } from '../themes/index.ts'
-import type { Look } from './look.ts'
-import { chinese, roman } from './numerals.ts'
-import { justified } from './spacing.ts'
-import { fill } from './templates.ts'
+import { fill, justified, type Look } from './look.ts'
+
+const romans = Object.entries({
+  M: 1000,
+  CM: 900,
+  D: 500,
+  CD: 400,
+  C: 100,
+  XC: 90,
+  L: 50,
+  XL: 40,
+  X: 10,
+  IX: 9,
+  V: 5,
+  IV: 4,
+  I: 1,
+})
+
+export function roman(number: number): string {
+  let [rest, text] = [number, '']
+  for (const [letters, value] of romans)
+    while (rest >= value) {
+      text += letters
+      rest -= value
+    }
+  return text
+}
+
+const digits = '零一二三四五六七八九'
+
+/** From 100 on in decimal digits. */
+export function chinese(number: number): string {
+  const [tens, ones] = [Math.floor(number / 10), number % 10]
+  if (tens > 9) return String(number)
+  if (tens === 0) return digits.charAt(ones)
+  return `${tens > 1 ? digits.charAt(tens) : ''}十${ones > 0 ? digits.charAt(ones) : ''}`
+}
 
 function decorated({ outer, inner, mark, badge = '', rays }: HeadingPresentation, words: string, aligned: string) {
   const ring = `<span aria-hidden="true" style="position:absolute;inset:0">${bambooRays()}</span>`

@@ -1,4 +1,3 @@
-export { outsidePictures } from './outside-pictures.ts'
-export { renderPreview } from './preview.ts'
+export { outsidePictures, renderPreview } from './preview.ts'
 export { editorTitleTypography, editorTypography } from './typography.ts'
 export { renderWechat } from './wechat.ts'

@@ -1,5 +1,18 @@
-import { outsidePictures } from './outside-pictures.ts'
 import { type DrawnArticle, renderWechat } from './wechat.ts'
+
+const words = encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="640" height="240" viewBox="0 0 640 240">' +
+    '<rect x="1" y="1" width="638" height="238" rx="16" fill="#f6f4f1" stroke="#d8d2ca" stroke-dasharray="6 6"/>' +
+    '<g fill="none" stroke="#8a817a" stroke-width="3" stroke-linejoin="round" stroke-linecap="round">' +
+    '<rect x="290" y="62" width="60" height="48" rx="8"/><circle cx="307" cy="79" r="5"/>' +
+    '<path d="m294 104 17-15 10 8 12-12 16 14"/></g>' +
+    '<text x="320" y="156" fill="#5f5750" font-family="sans-serif" font-size="20" text-anchor="middle">网络图片</text>' +
+    '<text x="320" y="186" fill="#8a817a" font-family="sans-serif" font-size="15" text-anchor="middle">' +
+    '同步到公众号时会自动读取</text></svg>',
+)
+
+/** The program's pages load nothing from elsewhere: a picture that an article only names shows this in its place. */
+export const outsidePictures = `img[src^="https:"]{content:url("data:image/svg+xml,${words}")}`
 
 const style =
   '*{box-sizing:border-box;scrollbar-color:#ff6a00 transparent}' +

@@ -7,8 +7,7 @@ import {
   separatorLabel,
   variantCss,
 } from '../themes/index.ts'
-import { type Look, lookOf } from './look.ts'
-import { justified } from './spacing.ts'
+import { justified, type Look, lookOf } from './look.ts'
 
 const rule = (selector: string, ...declarations: (string | false | undefined)[]) =>
   `${selector}{${declarations.filter(Boolean).join(';')}}`

@@ -5,8 +5,7 @@ import { itemPresentation, separatorLabel } from '../themes/index.ts'
 import { validateBlocks } from '../validate.ts'
 import { baseStyle, isBox, type Place } from './base-styles.ts'
 import { headingHtml } from './headings.ts'
-import { type Look, lookOf } from './look.ts'
-import { fill } from './templates.ts'
+import { fill, type Look, lookOf } from './look.ts'
 
 export type DrawnArticle = {
   title: string

@@ -1,6 +1,5 @@
 import { type ArticleDesign, type DesignPalette, designPalette } from '../design.ts'
-import { over } from './declarations.ts'
-import { type Basics, basics, type Look, looks } from './looks.ts'
+import { type Basics, basics, type Look, looks, over } from './looks.ts'
 import { palettes, SMART_THEME, themeId } from './palettes.ts'
 import type { Palette, ThemeComponents } from './records.ts'
 

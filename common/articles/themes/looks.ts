@@ -1,7 +1,24 @@
 import { contrast } from '../design.ts'
-import { over } from './declarations.ts'
-import type { Palette, ThemeComponents } from './records.ts'
-import type { BlockVariant } from './variants.ts'
+import type { BlockVariant, Palette, ThemeComponents } from './records.ts'
+
+const pairs = (style: string) =>
+  style
+    .split(';')
+    .filter(Boolean)
+    .map(declaration => {
+      const colon = declaration.indexOf(':')
+      return [declaration.slice(0, colon), declaration.slice(colon + 1)] as const
+    })
+
+/** Overrides declarations of a style by name. `border` also removes `border-left` and the like, whatever the order. */
+export function over(style: string, changes: string) {
+  const merged = new Map(pairs(style))
+  for (const [name, value] of pairs(changes)) {
+    if (name === 'border') for (const edge of ['top', 'right', 'bottom', 'left']) merged.delete(`border-${edge}`)
+    merged.set(name, value)
+  }
+  return [...merged].map(([name, value]) => `${name}:${value}`).join(';')
+}
 
 /** Paragraphs are justified wherever they stand: in a centred box it is their last line that shows it. */
 const centred = 'text-align:center;text-align-last:center'

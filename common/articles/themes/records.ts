@@ -1,4 +1,20 @@
-import type { BlockVariant } from './variants.ts'
+/** The roles that a block of an article can have. Every theme has a style for each. */
+export const blockVariants = [
+  'lead',
+  'callout',
+  'outro',
+  'caption',
+  'product',
+  'price',
+  'comparison',
+  'testimonial',
+  'cta',
+  'formula',
+  'metrics',
+  'navigation',
+] as const
+
+export type BlockVariant = (typeof blockVariants)[number]
 
 /**
  * The title, the headings and the text of one theme.
@@ -36,7 +52,7 @@ export type ListKind =
   'number' | 'cards' | 'circles' | 'dark-circles' | 'outline' | 'large-number' | 'tiles' | 'reminders' | 'plain'
 
 /** `existing` stands for the heading template of the theme's render record. */
-export type HeadingKind =
+type HeadingKind =
   'existing' | 'label' | 'pill' | 'bar' | 'step' | 'qingfeng' | 'bamboo' | 'history' | 'gentle' | 'plain'
 
 /** What a theme makes of blocks, lists, headings and rules. Styles are CSS declarations, joined by ";". */

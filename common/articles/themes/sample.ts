@@ -1,5 +1,5 @@
 import type { ArticleBlock, ArticleTag } from '../blocks.ts'
-import type { BlockVariant } from './variants.ts'
+import type { BlockVariant } from './records.ts'
 
 const element = (tag: ArticleTag, ...children: (ArticleBlock | string)[]): ArticleBlock => ({
   tag,

@@ -1,4 +1,4 @@
-import type { PlatformCardType } from '../../console/card-types.ts'
+import type { PlatformCardType } from '../../console/cards.ts'
 import type { ConsoleRecord, RecordPage } from '../../console/records.ts'
 
 /** A rule that the cloud runs in conversations: what starts it, for whom and when, and what it does then. */
@@ -81,7 +81,7 @@ export type AssignNode = {
   policy: '' | 'round_robin' | 'load' | 'random' | 'weight'
   offline: 'skip' | 'assign'
 }
-export type EndNode = { id: string; type: 'end' }
+type EndNode = { id: string; type: 'end' }
 export type TagNode = { id: string; type: 'tag'; tag_ids: string[] }
 export type AiNode = { id: string; type: 'ai'; staff_id: string }
 export type XhsReplyNode = {

@@ -12,7 +12,7 @@ import {
 import type { AutomationCondition, AutomationFlowData, ConditionValue } from './records.ts'
 import { MESSAGE_FIELD, UNLIMITED } from './vocabularies.ts'
 
-export type TemplateCategory = 'popular' | 'xiaohongshu' | 'video'
+type TemplateCategory = 'popular' | 'xiaohongshu' | 'video'
 
 /** A flow to begin with. `build` makes a new one at every call. */
 export type AutomationTemplate = {

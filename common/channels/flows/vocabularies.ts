@@ -1,4 +1,4 @@
-import { CARD_TYPE_LABELS } from '../../console/card-types.ts'
+import { CARD_TYPE_LABELS } from '../../console/cards.ts'
 import type { AutomationNodeType, SendMessageType } from './records.ts'
 
 /** How often a flow without a limit may run for one customer. */
@@ -41,7 +41,7 @@ export const messageEvents: readonly string[] = [
   ...['customer_message', 'xhs_comment', 'video_comment', 'xhs_ad_info', 'xhs_ad_enter'],
 ]
 
-export type Operator = readonly [op: string, label: string]
+type Operator = readonly [op: string, label: string]
 
 const equal: Operator = ['eq', '等于']
 const unequal: Operator = ['neq', '不等于']

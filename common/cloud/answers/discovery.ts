@@ -1,6 +1,6 @@
 import { isRecord, type PlainRecord } from '../../checks.ts'
 import { Failure } from '../../failure.ts'
-import type { Reader } from './shapes.ts'
+import { flag, listOf, number, optional, type Reader, recordOf, shaped, text } from './shapes.ts'
 
 export type FoundVideo = { source_id: string; title: string; likes: number | null; published_at?: number }
 
@@ -35,3 +35,54 @@ export type Extraction = {
   result?: PlainRecord
   error?: { code?: string; message?: string }
 }
+
+export type LibraryIndustry = { id: string; name: string; count: number }
+
+/** Null where it wasn't collected. */
+type Collected = number | null
+
+/** A copy of the industry library. Lists leave its three texts out. Times are Unix seconds. */
+export type LibraryItem = {
+  id: string
+  version: number
+  title: string
+  industry_id: string
+  author?: string
+  tags?: readonly string[]
+  platform: string
+  source_id?: string
+  source_url?: string
+  published_at?: Collected
+  captured_at?: Collected
+  metrics_captured_at?: Collected
+  metrics?: Partial<Record<'likes' | 'comments' | 'shares' | 'favorites' | 'views', Collected>>
+  likes_label?: string
+  /** New copies may be made from it. */
+  can_reference: boolean
+  favorite: boolean
+  transcript?: string
+  clean_script?: string
+  ocr?: string
+}
+
+export type LibraryPage = { items: readonly LibraryItem[]; total: number; limit: number; offset: number }
+
+type LibraryFavorite = { item_id: string; favorite: boolean }
+
+const some = optional(text)
+const item = recordOf({
+  id: text,
+  title: some,
+  author: some,
+  tags: optional(listOf(text)),
+  likes_label: some,
+  transcript: some,
+  clean_script: some,
+  ocr: some,
+})
+
+export const readIndustries = shaped<LibraryIndustry[]>(listOf(recordOf({ id: text, name: text })))
+export const readLibraryItem = shaped<LibraryItem>(item)
+/** A broken row fails the page instead of being dropped: the next page's offset counts this one's rows. */
+export const readLibraryPage = shaped<LibraryPage>(recordOf({ items: listOf(item), total: number }))
+export const readFavorite = shaped<LibraryFavorite>(recordOf({ item_id: text, favorite: flag }))

@@ -4,7 +4,8 @@ import type {
   PackagingTemplate,
   StaticCoverTemplate,
 } from '../../creation/templates.ts'
-import { recordOf, text } from './shapes.ts'
+import type { HeartfeltCatalog, HeartfeltEvidence, HeartfeltPreview } from '../../heartfelt/options.ts'
+import { listOf, number, optional, recordOf, shaped, text } from './shapes.ts'
 import { readItems } from './works.ts'
 
 /** `client_supported` is for the program to say. */
@@ -23,3 +24,16 @@ export type CoverTemplates = {
 export type TemplateDownload = { template_id: string; content_sha256: string; filename: string; url: string }
 
 export const readCustomStyles = readItems<CustomStyle>(recordOf({ id: text, display_name: text }))
+
+export const readHeartfeltCatalog = shaped<HeartfeltCatalog>(
+  recordOf({
+    music: listOf(recordOf({ id: text, name: text, categories: listOf(text), duration: number })),
+    recommendations: recordOf({}),
+  }),
+)
+export const readHeartfeltPreview = shaped<HeartfeltPreview>(
+  recordOf({ pages: listOf(recordOf({ image: text, width: number, height: number })) }),
+)
+export const readHeartfeltEvidence = shaped<HeartfeltEvidence>(
+  recordOf({ category: text, music: optional(listOf(recordOf({ id: text, music_start: number }))) }),
+)

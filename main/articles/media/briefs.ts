@@ -1,4 +1,4 @@
-import type { PosterBrief } from '#common/posters/brief.ts'
+import type { PosterBrief } from '#common/posters/orders.ts'
 
 export const COVER_RATIO = '2.35:1'
 /** Marks covers that were made by the present rules: only those are exported and synced. */

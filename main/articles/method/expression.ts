@@ -1,11 +1,10 @@
-import type { ArticleBlock } from '#common/articles/blocks.ts'
+import { type ArticleBlock, plainText } from '#common/articles/blocks.ts'
 import {
   EXPRESSION_POLICY,
   type ExpressionDocument,
   type ExpressionPolicy,
   type ExpressionSpec,
 } from '#common/articles/method/index.ts'
-import { plainText } from '#common/articles/plain-text.ts'
 import { sha256 } from '../sha256.ts'
 import type { GrowthTask } from '../task-records.ts'
 

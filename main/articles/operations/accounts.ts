@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { accountFields, type ManualArticle } from '#common/articles/records.ts'
-import { safeUrl } from '#common/articles/urls.ts'
+import { safeUrl } from '#common/articles/validate.ts'
 import { hasOnly, isFilledText, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import type { Operations } from '../calls.ts'

@@ -1,4 +1,4 @@
-import { visibleChars } from '#common/articles/plain-text.ts'
+import { visibleChars } from '#common/articles/blocks.ts'
 import type { ArticleSummary, GrowthArticle, GrowthState, SavedArticle } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { hasOnly } from '#common/checks.ts'

@@ -1,5 +1,4 @@
-import { type ArticleBlock, type ArticleElement, isText } from '#common/articles/blocks.ts'
-import { plainText } from '#common/articles/plain-text.ts'
+import { type ArticleBlock, type ArticleElement, isText, plainText } from '#common/articles/blocks.ts'
 import { untitled } from '#common/articles/records.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 

@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { MOST_PICTURE } from '#common/articles/urls.ts'
+import { MOST_PICTURE } from '#common/articles/validate.ts'
 import { Failure, sentenceOf } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import { type PublicNetwork, pictureSize, publicGet } from '#platform/node/index.ts'

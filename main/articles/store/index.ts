@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { visibleChars } from '#common/articles/blocks.ts'
 import { validateDesign } from '#common/articles/design.ts'
-import { visibleChars } from '#common/articles/plain-text.ts'
 import { type ArticleKind, articleMoved, untitled } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { FALLBACK_THEME, palettes } from '#common/articles/themes/palettes.ts'

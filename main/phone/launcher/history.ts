@@ -1,5 +1,11 @@
-import type { LaunchHistory, LaunchItem, LaunchStatus, PhoneConversation } from '#common/phone/calls.ts'
-import { isOrdinary, personaOf } from '#common/phone/conversations.ts'
+import {
+  isOrdinary,
+  type LaunchHistory,
+  type LaunchItem,
+  type LaunchStatus,
+  type PhoneConversation,
+  personaOf,
+} from '#common/phone/calls.ts'
 import type { Host, ListedSession, SessionFacts } from './host.ts'
 import { isSessionId } from './input.ts'
 import type { LaunchRecord, Receipts } from './receipts.ts'

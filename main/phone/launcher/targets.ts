@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { Failure } from '#common/failure.ts'
-import type { Persona } from '#common/phone/calls.ts'
-import { isOrdinary, presets } from '#common/phone/conversations.ts'
+import { isOrdinary, type Persona, presets } from '#common/phone/calls.ts'
 import { Refusal } from '../contract.ts'
 import type { Host } from './host.ts'
 import type { Launch } from './input.ts'

@@ -1,4 +1,4 @@
-import type { PosterTextStyle } from '#common/posters/plan.ts'
+import type { PosterTextStyle } from '#common/posters/orders.ts'
 
 /** What a poster can show: its pictures (common/assets/posters) and how words look on their calm part. */
 export type PosterSubject = {

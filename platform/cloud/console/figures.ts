@@ -5,8 +5,8 @@ import type {
   ReportMetric,
   ReportMode,
   ReportPeriod,
-} from '#common/console/report.ts'
-import type { UsageKey } from '#common/console/usage.ts'
+  UsageKey,
+} from '#common/console/figures.ts'
 import { dateOf, dayOf, startOf } from './days.ts'
 import { isOpen } from './inbox/talks.ts'
 import type { Records, Row } from './store/records.ts'

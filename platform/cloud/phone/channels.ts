@@ -1,5 +1,13 @@
-import { type CloudFrame, closeCode, frameBytes, piecesOf, type ReceivedFrame } from '#common/phone/frames.ts'
-import { CHANNEL_PATH, MAX_CHANNELS, MAX_FRAME } from '#common/phone/limits.ts'
+import {
+  CHANNEL_PATH,
+  type CloudFrame,
+  closeCode,
+  frameBytes,
+  MAX_CHANNELS,
+  MAX_FRAME,
+  piecesOf,
+  type ReceivedFrame,
+} from '#common/phone/frames.ts'
 import { serialQueue } from '#common/queues.ts'
 import { refusal } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'

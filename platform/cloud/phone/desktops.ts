@@ -1,6 +1,5 @@
 import { WebSocket, WebSocketServer } from 'ws'
-import { type CloudFrame, readFrame } from '#common/phone/frames.ts'
-import { LONGEST_MESSAGE, REPLACED } from '#common/phone/limits.ts'
+import { type CloudFrame, LONGEST_MESSAGE, REPLACED, readFrame } from '#common/phone/frames.ts'
 import type { Core } from '../core/core.ts'
 import { refusal, type Upgrade } from '../core/route.ts'
 import { newToken } from '../core/secrets.ts'

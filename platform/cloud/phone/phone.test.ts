@@ -1,8 +1,7 @@
 import { request as httpRequest } from 'node:http'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import type { CloudFrame, DesktopFrame } from '#common/phone/frames.ts'
-import { CHUNK } from '#common/phone/limits.ts'
+import { CHUNK, type CloudFrame, type DesktopFrame } from '#common/phone/frames.ts'
 import { cloudForEachTest } from '../fixture.ts'
 import { offlineSentence } from './client.ts'
 

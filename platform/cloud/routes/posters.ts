@@ -1,8 +1,12 @@
 import { isFilledText, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
-import type { PosterBrief } from '#common/posters/brief.ts'
-import type { PosterCapabilities } from '#common/posters/capabilities.ts'
-import type { PosterJob, PosterQuality, ReceiptLayer } from '#common/posters/job.ts'
-import type { PosterPlan } from '#common/posters/plan.ts'
+import type {
+  PosterBrief,
+  PosterCapabilities,
+  PosterJob,
+  PosterPlan,
+  PosterQuality,
+  ReceiptLayer,
+} from '#common/posters/orders.ts'
 import { hasSecondPicture, posterFormats, posterRatios } from '../catalog/posters.ts'
 import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'

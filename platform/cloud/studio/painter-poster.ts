@@ -1,4 +1,4 @@
-import type { ReceiptLayer } from '#common/posters/job.ts'
+import type { ReceiptLayer } from '#common/posters/orders.ts'
 import { loadPicture, newSheet, type Pen, type Picture, paintCropped, paintText } from './painter.ts'
 
 /** How a picture shows its things: so much larger or smaller than they were drawn, and that many pixels higher. */

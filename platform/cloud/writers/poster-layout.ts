@@ -1,6 +1,4 @@
-import type { PosterBrief } from '#common/posters/brief.ts'
-import type { ReceiptLayer } from '#common/posters/job.ts'
-import type { PosterBox, PosterDesign, PosterPanel } from '#common/posters/plan.ts'
+import type { PosterBox, PosterBrief, PosterDesign, PosterPanel, ReceiptLayer } from '#common/posters/orders.ts'
 import { type PosterRatio, type PosterSubject, posterFormats, subjectCalled } from '../catalog/posters.ts'
 import type { View } from '../studio/painter-poster.ts'
 

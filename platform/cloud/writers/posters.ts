@@ -1,6 +1,12 @@
-import type { PosterBrief, PosterFacts } from '#common/posters/brief.ts'
-import type { ReceiptLayer } from '#common/posters/job.ts'
-import type { PosterBox, PosterPlan, PosterTextStyle } from '#common/posters/plan.ts'
+import type {
+  PosterBox,
+  PosterBrief,
+  PosterFacts,
+  PosterPanel,
+  PosterPlan,
+  PosterTextStyle,
+  ReceiptLayer,
+} from '#common/posters/orders.ts'
 import {
   type PosterRatio,
   type PosterSubject,

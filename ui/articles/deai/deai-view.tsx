@@ -1,6 +1,5 @@
 import { type ReactNode, useId, useMemo, useState } from 'react'
-import type { ArticleBlock } from '#common/articles/blocks.ts'
-import { plainText } from '#common/articles/plain-text.ts'
+import { type ArticleBlock, plainText } from '#common/articles/blocks.ts'
 import type { ExpressionReport } from '#common/articles/tasks.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'

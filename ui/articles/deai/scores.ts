@@ -1,5 +1,4 @@
-import type { ArticleBlock } from '#common/articles/blocks.ts'
-import { plainText } from '#common/articles/plain-text.ts'
+import { type ArticleBlock, plainText } from '#common/articles/blocks.ts'
 import type { ExpressionReport, PublicTask } from '#common/articles/tasks.ts'
 
 type Done = Pick<PublicTask, 'status' | 'result'>

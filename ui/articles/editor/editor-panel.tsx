@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
-import { visibleChars } from '#common/articles/plain-text.ts'
+import { visibleChars } from '#common/articles/blocks.ts'
 import { untitled } from '#common/articles/records.ts'
 import { editorTitleTypography } from '#common/articles/render/index.ts'
 import { themeId } from '#common/articles/themes/palettes.ts'

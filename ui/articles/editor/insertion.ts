@@ -1,5 +1,5 @@
 import { blockHtml } from '#common/articles/markup.ts'
-import { safeUrl } from '#common/articles/urls.ts'
+import { safeUrl } from '#common/articles/validate.ts'
 import { requestWechatGrowth } from '../request.ts'
 import type { EditorControls } from './article-editor.ts'
 import { around, rangeIn } from './document/nodes.ts'

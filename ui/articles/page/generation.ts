@@ -1,4 +1,4 @@
-import { visibleChars } from '#common/articles/plain-text.ts'
+import { visibleChars } from '#common/articles/blocks.ts'
 import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
 import type { GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
 import { singleFlight } from '#common/queues.ts'

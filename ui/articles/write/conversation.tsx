@@ -1,7 +1,7 @@
 import { ChevronDown, Plus } from 'lucide-react'
 import { memo, useId, useMemo, useState } from 'react'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
-import { plainText, visibleChars } from '#common/articles/plain-text.ts'
+import { plainText, visibleChars } from '#common/articles/blocks.ts'
 import { type ArticleMessage, untitled } from '#common/articles/records.ts'
 import type { GrowthTitle, PublicTask } from '#common/articles/tasks.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'

@@ -10,7 +10,7 @@ import { formatLocalDateTime } from '#ui/kit/dates.ts'
 import { Button, classes, oneStop } from '#ui/kit/parts/index.ts'
 import { ChannelAccountMenu } from './account-menu.tsx'
 
-export type AccountListProps = {
+type AccountListProps = {
   /** Those on which the shop has accounts. */
   platforms: readonly ChannelContract[]
   /** Whose accounts are shown; it may have none. */

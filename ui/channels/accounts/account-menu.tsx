@@ -11,7 +11,7 @@ import { ReceptionDialog } from './dialogs/reception-dialog.tsx'
 import { RemarkDialog } from './dialogs/remark-dialog.tsx'
 import { RevocationDialog } from './dialogs/revocation-dialog.tsx'
 
-export type ChannelAccountMenuProps = {
+type ChannelAccountMenuProps = {
   account: ChannelAccount
   /** Whether an authorisation of this platform can be taken back. */
   configured: boolean

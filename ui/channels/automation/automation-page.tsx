@@ -34,7 +34,7 @@ const statuses = [
   ['disabled', '已禁用'],
 ] as const
 
-export type AutomationPageProps = {
+type AutomationPageProps = {
   /** The editor needs the whole width. */
   onEditorChange(open: boolean): void
 }

@@ -32,7 +32,7 @@ export const answerTo = (comment: CommentItem, action: Answering['action']): Ans
 export const sendAction = (id: string, action: CommentAction, key: string): Promise<CommentReceipt> =>
   customerRequest('POST', `/comments/${id}/actions`, action, key)
 
-export type AnswerDialogProps = {
+type AnswerDialogProps = {
   answering: Answering | null
   /** The page does one thing at a time. */
   one: ReturnType<typeof useAlone>

@@ -5,7 +5,7 @@ import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
 import { ChecklistPicker, Input, SearchInput } from '#ui/kit/parts/index.ts'
 import { endOfDay, startOfDay, toDateInputValue } from './rules.ts'
 
-export type CommentFilterBarProps = {
+type CommentFilterBarProps = {
   filter: ReturnType<typeof useFilter<CommentFilter>>
   accounts: readonly { id: string; name: string }[]
   onSearch(): void

@@ -2,7 +2,7 @@ import { Ellipsis } from 'lucide-react'
 import type { CommentItem, CommentPlatform } from '#common/channels/comments.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '#ui/kit/parts/index.ts'
 
-export type CommentMenuProps = {
+type CommentMenuProps = {
   comment: CommentItem
   platform: CommentPlatform
   busy: boolean

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { BookOpen } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { ApiKey } from '#common/channels/api-key.ts'
+import type { ApiKey } from '#common/channels/open-platform/records.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'

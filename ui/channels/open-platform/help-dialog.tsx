@@ -1,6 +1,6 @@
 import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
 
-export type HelpDialogProps = { open: boolean; title: string; paragraphs: readonly string[]; onClose(): void }
+type HelpDialogProps = { open: boolean; title: string; paragraphs: readonly string[]; onClose(): void }
 
 /** What whoever programs the other side needs to know. */
 export const HelpDialog = ({ open, title, paragraphs, onClose }: HelpDialogProps) => (

@@ -3,7 +3,7 @@ import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Tool } from '#ui/kit/parts/index.ts'
 
-export type CopyToolProps = {
+type CopyToolProps = {
   label: string
   text: string
   /** What is said once the text lies in the clipboard, and where it couldn't get there. */
@@ -27,7 +27,7 @@ export const CopyTool = ({ label, text, done, failed }: CopyToolProps) => (
 
 const MASK = '•'.repeat(24)
 
-export type SecretValueProps = Omit<CopyToolProps, 'label' | 'text'> & {
+type SecretValueProps = Omit<CopyToolProps, 'label' | 'text'> & {
   name: string
   /** Null while it is hidden. Its owner forgets it with the page or dialog. */
   secret: string | null

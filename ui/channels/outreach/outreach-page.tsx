@@ -3,7 +3,7 @@ import { AutoReachPage } from './plans/auto-reach-page.tsx'
 import { MassSendPage } from './tasks/mass-send-page.tsx'
 import './outreach.css'
 
-export type OutreachPageProps = {
+type OutreachPageProps = {
   kind: OutreachKind
   /** The editor of a task needs the whole width. */
   onEditorChange(open: boolean): void

@@ -11,7 +11,7 @@ const removable: Record<OutreachKind, (status: string) => boolean> = {
   mass_send: status => !['queued', 'running', 'unknown'].includes(status),
 }
 
-export type OutreachRowMenuProps = {
+type OutreachRowMenuProps = {
   kind: OutreachKind
   row: OutreachRecord
   writes: ReturnType<typeof useRecordWrites>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Button, Dialog, DialogContent, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
 
-export type TeamDialogProps = {
+type TeamDialogProps = {
   open: boolean
   title: string
   /** On its way or without a known outcome: nothing is changed or closed meanwhile. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { Exclusions, Thresholds } from '#common/console/settings.ts'
+import type { Exclusions, Thresholds } from '#common/console/conversations.ts'
 import { Button, Checkbox, FailedFace, Field, LoadingFace, NumberInput, PageHead } from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { Expressions, Phrases } from './exclusions.tsx'

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
-import type { ConversationSetting } from '#common/console/settings.ts'
+import type { ConversationSetting } from '#common/console/conversations.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'

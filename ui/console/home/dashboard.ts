@@ -1,4 +1,4 @@
-import type { DashboardData, HomeMetric } from '#common/console/dashboard.ts'
+import type { DashboardData, HomeMetric } from '#common/console/figures.ts'
 
 export const HOME_METRICS: readonly (readonly [HomeMetric, string, string])[] = [
   ['ai_conv_cnt', '接待对话', '昨日AI和自动化接待的对话数'],

@@ -1,7 +1,6 @@
 import { Suspense, useState } from 'react'
 import type { NamedPlatform } from '#common/console/access.ts'
-import type { DashboardData } from '#common/console/dashboard.ts'
-import type { ConversationFigures } from '#common/console/report.ts'
+import type { ConversationFigures, DashboardData } from '#common/console/figures.ts'
 import { Chart, homeColors } from '#ui/kit/charts/index.ts'
 import { Segments } from '#ui/kit/parts/index.ts'
 import { Legend, numberText, toggled } from '../shared/figures.tsx'

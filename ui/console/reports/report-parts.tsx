@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ConversationFigures, ReportData, ReportMetric, ReportMode } from '#common/console/report.ts'
+import type { ConversationFigures, ReportData, ReportMetric, ReportMode } from '#common/console/figures.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { Figure } from '../shared/figures.tsx'
 import {

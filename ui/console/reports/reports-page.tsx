@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
-import { buildReportRange } from '#common/console/report.ts'
+import { buildReportRange } from '#common/console/figures.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Checkbox, Failure, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'

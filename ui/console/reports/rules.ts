@@ -1,4 +1,4 @@
-import type { ReportMetric, ReportMode } from '#common/console/report.ts'
+import type { ReportMetric, ReportMode } from '#common/console/figures.ts'
 import { changeOf } from '../shared/figures.tsx'
 
 export const RECEPTION_MODES: readonly (readonly [ReportMode, string])[] = [

@@ -1,7 +1,6 @@
 import { Plus, X } from 'lucide-react'
 import type { ChangeEvent } from 'react'
-import type { PlatformCard } from '#common/console/card-types.ts'
-import type { SmartCardData, SmartCardMapping, SmartCardResources } from '#common/console/smart-cards.ts'
+import type { PlatformCard, SmartCardData, SmartCardMapping, SmartCardResources } from '#common/console/cards.ts'
 import { Button, ChecklistPicker, Field, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
 import { Options } from '../shared/options.tsx'
 import { MOST_CARDS } from './smart-card.ts'

@@ -1,5 +1,4 @@
-import { CARD_TYPE_LABELS } from '#common/console/card-types.ts'
-import type { SmartCard, SmartCardData, SmartCardResources } from '#common/console/smart-cards.ts'
+import { CARD_TYPE_LABELS, type SmartCard, type SmartCardData, type SmartCardResources } from '#common/console/cards.ts'
 import {
   Button,
   Checkbox,

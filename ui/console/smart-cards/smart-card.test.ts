@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SmartCardData } from '#common/console/smart-cards.ts'
+import type { SmartCardData } from '#common/console/cards.ts'
 import { withChoice } from './smart-card.ts'
 
 const chosen: SmartCardData = {

@@ -1,4 +1,4 @@
-import type { SmartCardData } from '#common/console/smart-cards.ts'
+import type { SmartCardData } from '#common/console/cards.ts'
 
 export const MOST_CARDS = 100
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import type { SmartCard } from '#common/console/smart-cards.ts'
+import type { SmartCard } from '#common/console/cards.ts'
 import {
   Button,
   ConfirmDialog,

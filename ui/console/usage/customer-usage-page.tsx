@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { Suspense, useState } from 'react'
-import { usageRange, usageSeries } from '#common/console/usage.ts'
+import { usageRange, usageSeries } from '#common/console/figures.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { Chart } from '#ui/kit/charts/index.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'

@@ -1,4 +1,4 @@
-import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import {
   Button,

@@ -1,4 +1,4 @@
-import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { outsideHosts } from '#common/product.ts'
 
 const platforms = new Map([

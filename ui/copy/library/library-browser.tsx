@@ -1,6 +1,6 @@
 import { ArrowRight, ChevronLeft, ChevronRight, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import {
   Button,

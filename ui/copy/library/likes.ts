@@ -1,4 +1,4 @@
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 
 export const UNCOUNTED = '未采集'
 

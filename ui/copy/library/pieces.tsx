@@ -1,6 +1,6 @@
 import { BookUser, Star } from 'lucide-react'
 import { createElement } from 'react'
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { type IndustryName, industryScene } from '#ui/kit/drawings/index.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { Button } from '#ui/kit/parts/index.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { LibraryIndustry } from '#common/cloud/answers/library.ts'
+import type { LibraryIndustry } from '#common/cloud/answers/discovery.ts'
 import { ChoiceDialog, FailedFace, Failure, LoadingFace, MediaCard, MediaGrid } from '#ui/kit/parts/index.ts'
 import { IndustryPicture } from './pieces.tsx'
 

@@ -1,9 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { matches } from '#common/checks.ts'
-import type { LibraryIndustry } from '#common/cloud/answers/library.ts'
-import type { Filters } from '#ui/creation/cloud/cloud-api.ts'
-import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import type { LibraryIndustry } from '#common/cloud/answers/discovery.ts'
+import { cloudApi, type Filters } from '#ui/creation/cloud/cloud-api.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 
 /** What somebody is reading doesn't change because the window was left for a moment. */

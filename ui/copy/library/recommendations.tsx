@@ -1,5 +1,5 @@
 import { ArrowRight, Settings2 } from 'lucide-react'
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { Button, EmptyFace, FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 import { rankOf, titleOf } from './labels.ts'
 import { IndustryPicture } from './pieces.tsx'

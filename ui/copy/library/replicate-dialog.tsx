@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react'
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { AddToCalendarButton } from '#ui/companion/index.ts'
 import {

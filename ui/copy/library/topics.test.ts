@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { formatLikes, sortByLikes } from './likes.ts'
 import { createLibrarySearch, type LibraryQuery } from './topics.ts'
 

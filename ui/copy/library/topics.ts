@@ -1,4 +1,4 @@
-import type { LibraryIndustry, LibraryItem, LibraryPage } from '#common/cloud/answers/library.ts'
+import type { LibraryIndustry, LibraryItem, LibraryPage } from '#common/cloud/answers/discovery.ts'
 import { messageOf } from '#common/failure.ts'
 import { type Liked, likesLabel, sortByLikes } from './likes.ts'
 

@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useId, useRef, useState } from 'react'
-import type { LibraryItem, LibraryPage } from '#common/cloud/answers/library.ts'
+import type { LibraryItem, LibraryPage } from '#common/cloud/answers/discovery.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useAccountWork } from '#ui/kit/session/use-account-work.ts'

@@ -1,6 +1,5 @@
 import { Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { heartfeltLayoutForText, heartfeltTextProblem } from '#common/heartfelt/lines.ts'
 import { confirmHeartfeltText, type HeartfeltOptions } from '#common/heartfelt/options.ts'
@@ -23,6 +22,7 @@ import { CopyPart } from './copy-part.tsx'
 import { LibraryPart } from './library-part.tsx'
 import { heartfeltReading, type WritingKind, withCopyOf, withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
 import './copy.css'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 
 /** The first step of a heartfelt video: a few lines that are worth reading. */
 export function HeartfeltCopyPage() {

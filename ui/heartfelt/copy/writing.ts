@@ -1,7 +1,6 @@
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
-import type { HeartfeltCatalog, HeartfeltEvidence } from '#common/heartfelt/catalog.ts'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { breakHeartfeltLines, HEARTFELT_PROMPT_START, heartfeltPrompt } from '#common/heartfelt/lines.ts'
-import type { HeartfeltOptions } from '#common/heartfelt/options.ts'
+import type { HeartfeltCatalog, HeartfeltEvidence, HeartfeltOptions } from '#common/heartfelt/options.ts'
 import { type OpenRequest, PROJECT_LEFT, type TextWork } from '#ui/copy/requests/index.ts'
 import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
 

@@ -26,7 +26,7 @@ import './staff-editor.css'
 /** With the tour, or at the blank that is left in the opening. */
 export type EditorStart = 'guide' | 'blank'
 
-export type AiStaffEditorProps = {
+type AiStaffEditorProps = {
   /** As stored. */
   record: AiStaff
   start?: EditorStart

@@ -28,7 +28,7 @@ export const SCOPE_TABS = [
 /** From Monday, the first day of a schedule. */
 export const STAFF_WEEKDAY_LABELS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'] as const
 
-export type TourStep = {
+type TourStep = {
   section: StaffEditorSection
   /** The `data-guide` of what it is about. */
   anchor: string

@@ -9,7 +9,7 @@ import { FormFoot } from '../shared/form-foot.tsx'
 const LONGEST_NAME = 30
 const LONGEST_REMARK = 100
 
-export type StaffInfoDialogProps = {
+type StaffInfoDialogProps = {
   open: boolean
   /** As it was last stored. */
   record: AiStaff

@@ -26,7 +26,7 @@ import './knowledge.css'
 const TABS = { spaces: '业务知识', references: '参考知识', tasks: '智能任务' } as const
 type KnowledgeTab = keyof typeof TABS
 
-export type KnowledgePageProps = {
+type KnowledgePageProps = {
   /** A task of the library that is to be edited at once. */
   initialTask?: SmartTask | null
 }

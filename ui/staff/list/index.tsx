@@ -17,7 +17,7 @@ import { useStaffOperations } from './use-staff-operations.ts'
 
 type View = 'card' | 'list'
 
-export type StaffListPageProps = {
+type StaffListPageProps = {
   onCreate(): void
   onSelect(record: AiStaff): void
   /** Its opening lacks something, without which it can't receive anybody. */

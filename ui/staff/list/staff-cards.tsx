@@ -3,7 +3,7 @@ import { formatBeijingTime } from '#ui/kit/dates.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { channelsOf, ReceptionSwitch, receptionOf, StaffMenu, type StaffPieceProps } from './pieces.tsx'
 
-export type StaffCardsProps = Omit<StaffPieceProps, 'record'> & {
+type StaffCardsProps = Omit<StaffPieceProps, 'record'> & {
   rows: readonly AiStaff[]
   channelNames: ReadonlyMap<string, string>
   onSelect(record: AiStaff): void

@@ -5,7 +5,7 @@ import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
 import { PreviewTalk } from './preview-talk.tsx'
 
-export type StaffPreviewDialogProps = { open: boolean; record: AiStaff; onClose(): void }
+type StaffPreviewDialogProps = { open: boolean; record: AiStaff; onClose(): void }
 
 /** A chat with a staff member, as a customer. Every opening begins another one. */
 export function StaffPreviewDialog({ open, record, onClose }: StaffPreviewDialogProps) {

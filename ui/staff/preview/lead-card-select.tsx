@@ -2,7 +2,7 @@ import { LEAD_CARD_TYPES, type PreviewCard } from '#common/staff/preview.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { NativeSelect } from '#ui/kit/parts/index.ts'
 
-export type LeadCardSelectProps = { value: PreviewCard; onChange(value: PreviewCard): void }
+type LeadCardSelectProps = { value: PreviewCard; onChange(value: PreviewCard): void }
 
 /** Which card the staff member sends when it asks for a number. */
 export const LeadCardSelect = ({ value, onChange }: LeadCardSelectProps) => (

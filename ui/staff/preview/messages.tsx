@@ -6,7 +6,7 @@ import { ThreadPlace } from '#ui/console/shared/thread/thread-place.tsx'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { catchFocus, classes, Tool } from '#ui/kit/parts/index.ts'
 
-export type PreviewMessagesProps = {
+type PreviewMessagesProps = {
   preview: StaffPreview
   staffId: string
   /** The customer's text that is on its way. */

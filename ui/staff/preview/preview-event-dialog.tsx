@@ -14,7 +14,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { MutualFollowHint } from './hints.tsx'
 
-export type PreviewEventDialogProps = {
+type PreviewEventDialogProps = {
   open: boolean
   busy: boolean
   onClose(): void

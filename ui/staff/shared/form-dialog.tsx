@@ -5,7 +5,7 @@ import { type FormSave, useFormSave } from './use-form-save.ts'
 /** What the form in a dialog is given. */
 export type DialogForm = { saving: FormSave; onClose(): void }
 
-export type FormDialogProps = { open: boolean; onClose(): void; children(form: DialogForm): ReactNode }
+type FormDialogProps = { open: boolean; onClose(): void; children(form: DialogForm): ReactNode }
 
 /** A dialog with a form. It stays open while it saves, and opens again without the last failure. */
 export function FormDialog({ open, onClose, children }: FormDialogProps) {

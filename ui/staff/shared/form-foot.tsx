@@ -1,7 +1,7 @@
 import { Button, DialogFooter } from '#ui/kit/parts/index.ts'
 import type { FormSave } from './use-form-save.ts'
 
-export type FormFootProps = {
+type FormFootProps = {
   saving: FormSave
   onCancel(): void
   onConfirm(): void

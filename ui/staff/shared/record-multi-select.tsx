@@ -1,10 +1,7 @@
 import { ChecklistPicker, type ChecklistPickerProps } from '#ui/kit/parts/index.ts'
 import type { Catalogue } from './form.ts'
 
-export type RecordMultiSelectProps = Pick<
-  ChecklistPickerProps,
-  'label' | 'placeholder' | 'empty' | 'value' | 'onChange'
-> & {
+type RecordMultiSelectProps = Pick<ChecklistPickerProps, 'label' | 'placeholder' | 'empty' | 'value' | 'onChange'> & {
   catalogue: Catalogue
 }
 

@@ -8,7 +8,7 @@ import { SkillPanel } from './panel/skill-panel.tsx'
 import { outlineOf } from './rules.ts'
 import './skills.css'
 
-export type StaffSkillsCanvasProps = StaffForm & {
+type StaffSkillsCanvasProps = StaffForm & {
   spaces: Catalogue
   channels: Catalogue
   /** What can be learnt about customers; a record's `data` holds `key` and `description`. */

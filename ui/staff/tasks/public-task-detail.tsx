@@ -7,7 +7,7 @@ import { Button, DialogBody, SideSheet, SideSheetContent, SideSheetTitle, useLas
 import { TASK_ACTIONS, TASK_LEAD_SCOPES, TASK_MESSAGE_TYPES, TASK_SCOPES } from '#ui/staff/shared/vocabularies.ts'
 import { labelIn, messageSummary, SmartTaskTriggerSummary } from './summaries.tsx'
 
-export type PublicTaskDetailProps = {
+type PublicTaskDetailProps = {
   /** Null while nothing is shown. */
   task: SmartTask | null
   onClose(): void

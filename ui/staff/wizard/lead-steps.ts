@@ -3,9 +3,9 @@ import type { StaffData } from '#common/staff/records.ts'
 /** Three questions about getting a customer's number, and how each answer goes on in a conversation. */
 
 type LeadKey = 'lead_scope' | 'lead_method' | 'after_lead'
-export type DialogueLine = readonly [role: 'AI' | '顾客' | '事件', text: string]
+type DialogueLine = readonly [role: 'AI' | '顾客' | '事件', text: string]
 
-export type LeadOption = {
+type LeadOption = {
   value: string
   title: string
   description: string

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { oneStop } from '#ui/kit/parts/index.ts'
 
-export type OptionCardsProps = {
+type OptionCardsProps = {
   label: string
   value: string
   options: readonly { value: string; title: string; description: string; more?: string }[]

@@ -6,7 +6,7 @@ import { industryPicture } from './industry-picture.ts'
 
 const unknown = '— — · — —'
 
-export type StaffBadgeProps = {
+type StaffBadgeProps = {
   name: string
   data: StaffData
   /** Once hired, it has a face of its own. */

@@ -1,6 +1,6 @@
 import { isBrandImageCategory } from '../../../bridge/records.ts'
 import type { BrandAsset } from '../../../creation/media.ts'
-import { type Persona, readBrandAssets, type StoredContext } from '../../answers/business.ts'
+import { type Persona, readBrandAssets, type StoredContext } from '../../answers/account.ts'
 import { trusted } from '../../answers/shapes.ts'
 import type { Listed } from '../../answers/works.ts'
 import { exactly, filledText, recordOf, text, unchecked } from '../../request-checks.ts'

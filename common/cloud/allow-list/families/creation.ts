@@ -1,15 +1,20 @@
 import { isId, type PlainRecord } from '../../../checks.ts'
 import type { CreationMode } from '../../../creation/modes.ts'
 import type { RemixJobBody, RemixShot } from '../../../creation/remix.ts'
-import { type Quote, readModels, readProject, readProjects } from '../../answers/creation.ts'
 import {
+  type Quote,
+  readModels,
   readPlatformLook,
   readPlatformPage,
   readPortrait,
   readPortraitGroup,
   readPortraits,
-} from '../../answers/portraits.ts'
-import { readRemixCapability, readRemixJob, readRemixScript } from '../../answers/remix.ts'
+  readProject,
+  readProjects,
+  readRemixCapability,
+  readRemixJob,
+  readRemixScript,
+} from '../../answers/creation.ts'
 import { trusted } from '../../answers/shapes.ts'
 import type { TextResult } from '../../answers/texts.ts'
 import { readJob } from '../../answers/works.ts'

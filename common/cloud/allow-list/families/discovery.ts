@@ -1,5 +1,13 @@
-import { type DiscoverySearch, type Extraction, readSearchHistory, type SearchOrder } from '../../answers/discovery.ts'
-import { readFavorite, readIndustries, readLibraryItem, readLibraryPage } from '../../answers/library.ts'
+import {
+  type DiscoverySearch,
+  type Extraction,
+  readFavorite,
+  readIndustries,
+  readLibraryItem,
+  readLibraryPage,
+  readSearchHistory,
+  type SearchOrder,
+} from '../../answers/discovery.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { digits, exactly, like, oneOf, only, searchText, unchecked } from '../../request-checks.ts'
 import { bare, type Family } from '../../request-rows.ts'

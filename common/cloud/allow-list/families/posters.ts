@@ -1,7 +1,5 @@
 import { isRecord } from '../../../checks.ts'
-import type { PosterCapabilities } from '../../../posters/capabilities.ts'
-import type { PosterJob } from '../../../posters/job.ts'
-import type { PosterPlan, PosterPlanLookup } from '../../../posters/plan.ts'
+import type { PosterCapabilities, PosterJob, PosterPlan, PosterPlanLookup } from '../../../posters/orders.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { flag, only } from '../../request-checks.ts'
 import { bare, type Family } from '../../request-rows.ts'

@@ -2,12 +2,14 @@ import type { GenerationRequest } from '../../../creation/jobs.ts'
 import type { photoPresets } from '../../../creation/photo-presets.ts'
 import type { HeartfeltJobOptions } from '../../../heartfelt/options.ts'
 import type { Quote } from '../../answers/creation.ts'
-import { readHeartfeltCatalog, readHeartfeltEvidence, readHeartfeltPreview } from '../../answers/heartfelt.ts'
 import { trusted } from '../../answers/shapes.ts'
 import {
   type CoverTemplates,
   type PackagingCatalog,
   readCustomStyles,
+  readHeartfeltCatalog,
+  readHeartfeltEvidence,
+  readHeartfeltPreview,
   type TemplateDownload,
 } from '../../answers/templates.ts'
 import { type Listed, readJob } from '../../answers/works.ts'

@@ -1,7 +1,5 @@
 import type { ExportFile, ExportTask } from '../../../console/customers.ts'
-import type { DashboardData } from '../../../console/dashboard.ts'
-import type { ReportData } from '../../../console/report.ts'
-import type { UsageData } from '../../../console/usage.ts'
+import type { DashboardData, ReportData, UsageData } from '../../../console/figures.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { exactly, flag, list, whole } from '../../request-checks.ts'
 import { bare } from '../../request-rows.ts'

@@ -1,12 +1,13 @@
 import {
   type Conversation,
+  type ConversationAttachment,
   type ConversationDetail,
   type ConversationListPage,
   controlActions,
   conversationFilters,
   type MessagePage,
 } from '../../../console/conversations.ts'
-import type { ConversationAttachment, StoredPicture } from '../../../console/files.ts'
+import type { StoredPicture } from '../../../console/materials.ts'
 import type { ConsoleRecord } from '../../../console/records.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { digits, exactly, like, oneOf, whole } from '../../request-checks.ts'

@@ -1,7 +1,6 @@
-import type { CardChannel, PlatformCardCatalogue } from '../../../console/card-types.ts'
+import type { CardChannel, PlatformCardCatalogue, SmartCard, SmartCardResources } from '../../../console/cards.ts'
 import type { Material, MaterialAsset, MaterialPicture } from '../../../console/materials.ts'
 import type { RecordPage } from '../../../console/records.ts'
-import type { SmartCard, SmartCardResources } from '../../../console/smart-cards.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { exactly, like, oneOf, text } from '../../request-checks.ts'
 import { bare } from '../../request-rows.ts'

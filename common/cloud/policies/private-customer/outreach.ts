@@ -9,7 +9,7 @@ import type {
   OutreachRecord,
   OutreachResources,
 } from '../../../channels/outreach.ts'
-import type { StoredPicture } from '../../../console/files.ts'
+import type { StoredPicture } from '../../../console/materials.ts'
 import type { RecordPage } from '../../../console/records.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { anything, exactly, list, oneOf, text, whole } from '../../request-checks.ts'

@@ -1,4 +1,4 @@
-import type { StoredPicture } from '../../../console/files.ts'
+import type { StoredPicture } from '../../../console/materials.ts'
 import type { ConsoleRecord, RecordPage } from '../../../console/records.ts'
 import type { DocumentDownload, ReferenceLearning, SpaceStaffBinding } from '../../../staff/knowledge.ts'
 import type { StaffPreview, StaffPreviewSent } from '../../../staff/preview.ts'

@@ -8,7 +8,7 @@ import type {
   TeamOperationAnswer,
   TeamSettings,
 } from '../../../channels/team.ts'
-import type { ConversationSetting, Exclusions, Thresholds } from '../../../console/settings.ts'
+import type { ConversationSetting, Exclusions, Thresholds } from '../../../console/conversations.ts'
 import { trusted } from '../../answers/shapes.ts'
 import { exactly, like, list, oneOf, only, text, unchecked, whole } from '../../request-checks.ts'
 import { bare } from '../../request-rows.ts'

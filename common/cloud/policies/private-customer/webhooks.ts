@@ -1,5 +1,4 @@
-import type { ApiKeys } from '../../../channels/api-key.ts'
-import type { PushFieldCatalogItem, Webhook, WebhookLogPage } from '../../../channels/webhooks/records.ts'
+import type { ApiKeys, PushFieldCatalogItem, Webhook, WebhookLogPage } from '../../../channels/open-platform/records.ts'
 import {
   ecValueFields,
   leadExclusions,
@@ -7,7 +6,7 @@ import {
   type PushPlatform,
   pushPlatforms,
   webhookEvents,
-} from '../../../channels/webhooks/vocabulary.ts'
+} from '../../../channels/open-platform/vocabulary.ts'
 import { isRecord } from '../../../checks.ts'
 import type { RecordPage } from '../../../console/records.ts'
 import { trusted } from '../../answers/shapes.ts'

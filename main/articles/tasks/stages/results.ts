@@ -1,6 +1,5 @@
-import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
+import { type ArticleBlock, isText, plainText } from '#common/articles/blocks.ts'
 import { type ExpressionSpec, parseExpression, protectExpression, sameText } from '#common/articles/method/index.ts'
-import { plainText } from '#common/articles/plain-text.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
 import type { GrowthResult } from '#common/articles/tasks.ts'
 import { Failure } from '#common/failure.ts'

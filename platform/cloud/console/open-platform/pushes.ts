@@ -1,5 +1,5 @@
-import type { PushFieldCatalogItem, Webhook, WebhookCondition } from '#common/channels/webhooks/records.ts'
-import { pushPlatforms, type WebhookEventType } from '#common/channels/webhooks/vocabulary.ts'
+import type { PushFieldCatalogItem, Webhook, WebhookCondition } from '#common/channels/open-platform/records.ts'
+import { pushPlatforms, type WebhookEventType } from '#common/channels/open-platform/vocabulary.ts'
 import type { PlainRecord } from '#common/checks.ts'
 import { channelPlatforms } from '#common/console/platforms.ts'
 import { dateTime } from '../days.ts'

@@ -1,5 +1,5 @@
-import type { Webhook, WebhookPushLog } from '#common/channels/webhooks/records.ts'
-import { type PushPlatform, pushPlatforms } from '#common/channels/webhooks/vocabulary.ts'
+import type { Webhook, WebhookPushLog } from '#common/channels/open-platform/records.ts'
+import { type PushPlatform, pushPlatforms } from '#common/channels/open-platform/vocabulary.ts'
 import type { PlainRecord } from '#common/checks.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import { newToken } from '../../core/secrets.ts'

@@ -1,7 +1,11 @@
 import type { PlainRecord } from '#common/checks.ts'
-import type { DashboardData } from '#common/console/dashboard.ts'
-import type { ReportData, ReportRange } from '#common/console/report.ts'
-import { type UsageData, usageSeries } from '#common/console/usage.ts'
+import {
+  type DashboardData,
+  type ReportData,
+  type ReportRange,
+  type UsageData,
+  usageSeries,
+} from '#common/console/figures.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import type { On } from '../console-route.ts'

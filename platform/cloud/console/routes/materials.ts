@@ -1,6 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
+import type { SmartCardResources } from '#common/console/cards.ts'
 import type { GroupKind, Material, MaterialKind } from '#common/console/materials.ts'
-import type { SmartCardResources } from '#common/console/smart-cards.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
 import { type On, pageOf, storedUnder } from '../console-route.ts'

@@ -1,5 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
-import type { ConversationSetting, Exclusions, Thresholds } from '#common/console/settings.ts'
+import type { ConversationSetting, Exclusions, Thresholds } from '#common/console/conversations.ts'
 import { checkVersion, type Route } from '../../core/route.ts'
 import type { On } from '../console-route.ts'
 import { settingDefaults, settingOf } from '../inbox/talks.ts'

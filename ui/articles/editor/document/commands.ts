@@ -1,5 +1,5 @@
 import { blockHtml } from '#common/articles/markup.ts'
-import { safeUrl } from '#common/articles/urls.ts'
+import { safeUrl } from '#common/articles/validate.ts'
 import { leaveBox, quoteAround, touchedBoxes, unbox } from './boxes.ts'
 import { around, isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
 import { caretBehindLetters, lettersBeforeCaret } from './selection.ts'

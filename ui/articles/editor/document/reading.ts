@@ -1,13 +1,13 @@
 import { type ArticleBlock, type ArticleTag, articleTags, isText } from '#common/articles/blocks.ts'
 import { blockHtml } from '#common/articles/markup.ts'
 import type { BlockVariant } from '#common/articles/themes/index.ts'
-import { safeUrl } from '#common/articles/urls.ts'
 import {
   type CheckedBlock,
   checkBlock,
   checkLength,
   countBlock,
   joinChecked,
+  safeUrl,
   styleNames,
   validateBlocks,
 } from '#common/articles/validate.ts'

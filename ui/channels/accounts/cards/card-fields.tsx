@@ -18,7 +18,7 @@ import {
   withType,
 } from './card-content.ts'
 
-export type CardFieldsProps = {
+type CardFieldsProps = {
   draft: RecordDraft<StoredCard, CardDraft>
   disabled: boolean
   onImageBusy(busy: boolean): void

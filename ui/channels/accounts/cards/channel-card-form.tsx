@@ -19,7 +19,7 @@ import { contentOf, draftOf, isComplete, type StoredCard } from './card-content.
 import { CardFields } from './card-fields.tsx'
 import { useCardOperation } from './use-card-operation.ts'
 
-export type ChannelCardFormProps = {
+type ChannelCardFormProps = {
   account: ChannelAccount
   /** None for a new one. */
   card: ChannelCard | null

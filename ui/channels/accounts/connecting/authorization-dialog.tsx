@@ -22,7 +22,7 @@ import { type Authorization, type AuthorizationForm, typedFields } from './autho
 import { AuthorizationStatus, AuthorizationTrouble } from './authorization-status.tsx'
 import { DeviceForm, ScanForm } from './scanning-forms.tsx'
 
-export type AuthorizationDialogProps = {
+type AuthorizationDialogProps = {
   authorization: Authorization
   contract: ChannelContract
   accounts: readonly ChannelAccount[]

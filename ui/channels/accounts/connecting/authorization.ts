@@ -15,7 +15,7 @@ export type AuthorizationForm = Readonly<Record<string, string>>
 type RequestedMode = Exclude<ChannelAuthorizationMode, 'guide'>
 type Pending = { key: string; body: { platform: string; mode: RequestedMode; form: AuthorizationForm } }
 
-export type AuthorizationState = {
+type AuthorizationState = {
   mode: ChannelAuthorizationMode | null
   form: AuthorizationForm
   answer: ChannelAuthorization | null

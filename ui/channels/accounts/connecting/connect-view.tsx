@@ -13,7 +13,7 @@ import { AuthorizationDialog } from './authorization-dialog.tsx'
 import { AuthorizationStatus } from './authorization-status.tsx'
 import { CHANNEL_PLATFORM_NOTES, furtherNotes, isSecondChoice, modeLabel } from './notes.ts'
 
-export type ConnectViewProps = {
+type ConnectViewProps = {
   contracts: readonly ChannelContract[]
   accounts: readonly ChannelAccount[]
   initialPlatform: ChannelPlatform

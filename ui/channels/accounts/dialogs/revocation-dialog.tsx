@@ -6,7 +6,7 @@ import { customerRequest, newRequestKey } from '#ui/console/shared/requests/requ
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
-export type RevocationDialogProps = { account: ChannelAccount; open: boolean; onClose(): void; onSaved(): void }
+type RevocationDialogProps = { account: ChannelAccount; open: boolean; onClose(): void; onSaved(): void }
 
 const UNKNOWN = '撤销结果尚未确认，请查询原请求'
 

@@ -1,13 +1,13 @@
 import { X } from 'lucide-react'
 import { useEffect } from 'react'
 import type { AutomationChannel, CardAccountEntry } from '#common/channels/flows/records.ts'
-import { CARD_TYPE_LABELS, type PlatformCardType } from '#common/console/card-types.ts'
+import { CARD_TYPE_LABELS, type PlatformCardType } from '#common/console/cards.ts'
 import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
 import { withChosen } from '../offered.ts'
 
-export type AccountCardRowProps = {
+type AccountCardRowProps = {
   entry: CardAccountEntry
   type: PlatformCardType
   /** None when it is no longer among the shop's accounts. */

@@ -1,12 +1,12 @@
 import './cards.css'
 import type { AutomationChannel, CardAccountEntry } from '#common/channels/flows/records.ts'
 import { automationLimits } from '#common/channels/flows/vocabularies.ts'
-import { CARD_TYPE_PLATFORMS, type PlatformCardType } from '#common/console/card-types.ts'
+import { CARD_TYPE_PLATFORMS, type PlatformCardType } from '#common/console/cards.ts'
 import { isConnected } from '#common/console/platforms.ts'
 import { ChecklistPicker, Field } from '#ui/kit/parts/index.ts'
 import { AccountCardRow } from './account-card-row.tsx'
 
-export type SendAccountPickerProps = {
+type SendAccountPickerProps = {
   type: PlatformCardType
   value: readonly CardAccountEntry[]
   channels: readonly AutomationChannel[]

@@ -2,7 +2,7 @@ import './cards.css'
 import { Plus, X } from 'lucide-react'
 import type { AutomationChannel, AutomationSmartCard, SmartCardEntry } from '#common/channels/flows/records.ts'
 import { automationLimits } from '#common/channels/flows/vocabularies.ts'
-import { CARD_PLATFORM_LABELS } from '#common/console/card-types.ts'
+import { CARD_PLATFORM_LABELS } from '#common/console/cards.ts'
 import { isConnected } from '#common/console/platforms.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Button, Field, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
@@ -11,7 +11,7 @@ import { withChosen } from '../offered.ts'
 const namesOf = (records: readonly { id: string; name: string }[]) => records.map(({ id, name }) => [id, name] as const)
 const isOffered = ({ status }: AutomationSmartCard) => status === 'active'
 
-export type SmartCardSelectProps = {
+type SmartCardSelectProps = {
   cards: readonly AutomationSmartCard[]
   value: string
   onChange(cardId: string): void
@@ -28,7 +28,7 @@ export const SmartCardSelect = ({ cards, value, onChange }: SmartCardSelectProps
 
 const platformLabels: Readonly<Record<string, string>> = CARD_PLATFORM_LABELS
 
-export type SmartCardPickerProps = {
+type SmartCardPickerProps = {
   channels: readonly AutomationChannel[]
   cards: readonly AutomationSmartCard[]
   value: readonly SmartCardEntry[]

@@ -7,7 +7,7 @@ import { Options } from '#ui/console/shared/options.tsx'
 import { NativeSelect } from '#ui/kit/parts/index.ts'
 import { conditionKind } from './condition-kinds.tsx'
 
-export type ConditionGroupEditorProps = {
+type ConditionGroupEditorProps = {
   group: AutomationConditionGroup
   onChange(group: AutomationConditionGroup): void
   resources: Pick<AutomationResources, 'fields' | 'channel' | 'tag'>

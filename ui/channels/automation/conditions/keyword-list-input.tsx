@@ -4,7 +4,7 @@ import { automationLimits } from '#common/channels/flows/vocabularies.ts'
 import { KeywordTags } from '#ui/console/shared/keyword-tags.tsx'
 import { Input, onEnter, onLeave } from '#ui/kit/parts/index.ts'
 
-export type KeywordListInputProps = {
+type KeywordListInputProps = {
   /** A list, one keyword as a plain text, or nothing. */
   value: ConditionValue | undefined
   onChange(keywords: string[]): void

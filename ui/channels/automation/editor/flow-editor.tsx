@@ -27,7 +27,7 @@ import { showStep } from './show-step.ts'
 import { placeAutomationNode, replaceAutomationNode, withList } from './tree.ts'
 import { TriggerCard } from './trigger-card.tsx'
 
-export type FlowEditorProps = {
+type FlowEditorProps = {
   target: AutomationEditorTarget
   resources: AutomationResources
   writes: ReturnType<typeof useRecordWrites>

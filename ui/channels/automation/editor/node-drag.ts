@@ -2,7 +2,7 @@ import type { DragEvent } from 'react'
 import { createStore } from '#ui/kit/store.ts'
 import type { Container, DragPayload, DropTarget } from './tree.ts'
 
-export type NodeDragNeeds = { isLocked(): boolean; place(payload: DragPayload, target: DropTarget): void }
+type NodeDragNeeds = { isLocked(): boolean; place(payload: DragPayload, target: DropTarget): void }
 
 export const isIn = (target: DropTarget | null, { parent, branch }: Container): boolean =>
   target !== null && target.parent === parent && target.branch === branch

@@ -73,7 +73,7 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
   )
 }
 
-export type AutomationNodeCardProps = Container & {
+type AutomationNodeCardProps = Container & {
   node: AutomationNode
   /** The step behind it in the same list. */
   next: string | undefined

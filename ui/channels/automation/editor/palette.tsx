@@ -16,7 +16,7 @@ const marks: Partial<Record<AutomationNodeType, LucideIcon>> = {
 }
 const types = Object.keys(AUTOMATION_NODE_LABELS) as AutomationNodeType[]
 
-export type PaletteProps = { locked: boolean; drag: NodeDrag; add(type: AutomationNodeType): void }
+type PaletteProps = { locked: boolean; drag: NodeDrag; add(type: AutomationNodeType): void }
 
 /** What a flow can be made of: dragged to its place, or added at the end by a double click or Enter. */
 export const Palette = memo(({ locked, drag, add }: PaletteProps) => {

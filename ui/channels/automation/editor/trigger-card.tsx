@@ -8,7 +8,7 @@ import { ConditionGroupEditor } from '../conditions/condition-group-editor.tsx'
 import { withChosen } from '../offered.ts'
 import { Choice } from './choice.tsx'
 
-export type TriggerCardProps = {
+type TriggerCardProps = {
   trigger: AutomationTrigger
   resources: AutomationResources
   change(trigger: AutomationTrigger): void

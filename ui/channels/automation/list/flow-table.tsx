@@ -8,7 +8,7 @@ import { Button, Checkbox, Menu, MenuContent, MenuItem, MenuTrigger, useReorder 
 import { describeAutomationFlow, describeAutomationScope } from '../describe.ts'
 import type { useFlows } from './use-flows.ts'
 
-export type FlowTableProps = {
+type FlowTableProps = {
   flows: ReturnType<typeof useFlows>
   resources: AutomationResources | undefined
   writes: ReturnType<typeof useRecordWrites>

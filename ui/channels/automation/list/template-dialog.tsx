@@ -27,10 +27,10 @@ const tabs: readonly (readonly [TemplateTab, string])[] = [
 ]
 
 /** Where the user looks among the templates. */
-export type TemplatePlace = { tab: TemplateTab; event: string }
+type TemplatePlace = { tab: TemplateTab; event: string }
 export const firstPlace: TemplatePlace = { tab: 'popular', event: '' }
 
-export type TemplateDialogProps = {
+type TemplateDialogProps = {
   open: boolean
   place: TemplatePlace
   /** The labels of all events. */

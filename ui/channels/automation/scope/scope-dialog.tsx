@@ -24,7 +24,7 @@ import { WeekSchedule } from './week-schedule.tsx'
 /** Whose scope is set: a flow of the list, which is then stored, or the data of the open one. */
 export type Scoped = { row?: StoredFlow; data: Partial<AutomationFlowData> }
 
-export type ScopeDialogProps = {
+type ScopeDialogProps = {
   scoped: Scoped | null
   channels: readonly AutomationChannel[]
   busy?: boolean

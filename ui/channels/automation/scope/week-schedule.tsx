@@ -5,7 +5,7 @@ import { automationLimits, WEEKDAY_LABELS } from '#common/channels/flows/vocabul
 import { Button, Input, RemoveTool } from '#ui/kit/parts/index.ts'
 import { formatClockSeconds, newPeriod, parseClockSeconds } from './week.ts'
 
-export type WeekScheduleProps = {
+type WeekScheduleProps = {
   schedule: readonly AutomationPeriod[]
   onChange(schedule: AutomationPeriod[]): void
 }

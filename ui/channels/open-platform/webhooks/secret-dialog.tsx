@@ -2,7 +2,7 @@ import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
 
-export type SecretDialogProps = { secret: string | null; onClose(): void }
+type SecretDialogProps = { secret: string | null; onClose(): void }
 
 /** What pushes are signed with. It is seen only while this stands open. */
 export const SecretDialog = ({ secret, onClose }: SecretDialogProps) => (

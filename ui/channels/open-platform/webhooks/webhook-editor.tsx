@@ -1,5 +1,5 @@
-import { isWebhookReady, webhookFormOf } from '#common/channels/webhooks/form.ts'
-import type { Webhook, WebhookForm } from '#common/channels/webhooks/records.ts'
+import { isWebhookReady, webhookFormOf } from '#common/channels/open-platform/form.ts'
+import type { Webhook, WebhookForm } from '#common/channels/open-platform/records.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
@@ -32,7 +32,7 @@ export const openingOf = (webhook: Webhook | null, copied?: WebhookForm): Webhoo
   copied,
 })
 
-export type WebhookEditorProps = {
+type WebhookEditorProps = {
   opening: WebhookOpening | null
   /** The page does one thing at a time. */
   one: ReturnType<typeof useAlone>

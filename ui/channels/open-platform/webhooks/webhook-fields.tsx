@@ -6,8 +6,8 @@ import {
   platformsFor,
   withEvent,
   withPlatform,
-} from '#common/channels/webhooks/form.ts'
-import type { WebhookCondition, WebhookForm } from '#common/channels/webhooks/records.ts'
+} from '#common/channels/open-platform/form.ts'
+import type { WebhookCondition, WebhookForm } from '#common/channels/open-platform/records.ts'
 import {
   type LeadExclusion,
   leadExclusions,
@@ -15,7 +15,7 @@ import {
   pushPlatforms,
   type WebhookEventType,
   webhookEvents,
-} from '#common/channels/webhooks/vocabulary.ts'
+} from '#common/channels/open-platform/vocabulary.ts'
 import { channelPlatforms } from '#common/console/platforms.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/conditions/condition-rows.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
@@ -42,7 +42,7 @@ const delays = Array.from({ length: 13 }, (_, place) => {
 
 const labelOfPlatform = (id: string) => channelPlatforms.find(([each]) => each === id)?.[1] ?? id
 
-export type WebhookFieldsProps = {
+type WebhookFieldsProps = {
   form: WebhookForm
   change(part: Partial<WebhookForm>): void
   /** The sheet is open: only then are its lists read. */

@@ -19,7 +19,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { TaskDetail } from './task-detail.tsx'
 
-export type OutreachDetailDialogProps = { kind: OutreachKind; row: OutreachRecord | null; onClose(): void }
+type OutreachDetailDialogProps = { kind: OutreachKind; row: OutreachRecord | null; onClose(): void }
 
 /** What was sent to whom, and what became of it. */
 export function OutreachDetailDialog({ kind, row, onClose }: OutreachDetailDialogProps) {

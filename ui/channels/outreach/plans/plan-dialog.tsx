@@ -29,7 +29,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { planTrouble } from '../rules.ts'
 
-export type PlanDialogProps = {
+type PlanDialogProps = {
   open: boolean
   accounts: readonly { id: string; name: string }[]
   writes: ReturnType<typeof useRecordWrites>

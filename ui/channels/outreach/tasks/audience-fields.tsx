@@ -4,7 +4,7 @@ import { MassConditions } from './conditions.tsx'
 import { Contacts } from './contacts.tsx'
 import { OutreachPicker } from './outreach-picker.tsx'
 
-export type AudienceFieldsProps = {
+type AudienceFieldsProps = {
   audience: MassAudience
   accounts: readonly { id: string; name: string }[]
   resources: OutreachResources

@@ -72,7 +72,7 @@ const tagged = (tags: OutreachResources['tag']): ConditionKind<unknown> => ({
   ),
 })
 
-export type MassConditionsProps = {
+type MassConditionsProps = {
   conditions: readonly MassCondition[]
   resources: OutreachResources
   onChange(conditions: MassCondition[]): void

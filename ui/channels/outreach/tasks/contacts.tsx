@@ -7,7 +7,7 @@ import { OutreachPicker } from './outreach-picker.tsx'
 
 type Contact = { id: string; name: string }
 
-export type ContactsProps = {
+type ContactsProps = {
   channelIds: readonly string[]
   value: readonly string[]
   onChange(ids: string[]): void

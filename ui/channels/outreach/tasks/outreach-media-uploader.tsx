@@ -17,7 +17,7 @@ const MEBIBYTE = 2 ** 20
 const isAcceptedMedia = ({ name, size }: Pick<File, 'name' | 'size'>): boolean =>
   /\.(png|jpe?g|gif|mp4)$/i.test(name) && size > 0 && size <= (/\.mp4$/i.test(name) ? 25 : 10) * MEBIBYTE
 
-export type OutreachMediaUploaderProps = {
+type OutreachMediaUploaderProps = {
   ids: readonly string[]
   disabled: boolean
   /** Given what stands there by then: an upload ends later than the press that began it. */

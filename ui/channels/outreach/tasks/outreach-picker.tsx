@@ -1,6 +1,6 @@
 import { ChecklistPicker } from '#ui/kit/parts/index.ts'
 
-export type OutreachPickerProps = {
+type OutreachPickerProps = {
   label: string
   choices: readonly { id: string; name: string }[]
   value: readonly string[]

@@ -30,7 +30,7 @@ import { AudienceFields } from './audience-fields.tsx'
 import { type TaskForm, taskDataOf } from './form.ts'
 import { OutreachMediaUploader } from './outreach-media-uploader.tsx'
 
-export type TaskEditorProps = {
+type TaskEditorProps = {
   start: TaskForm
   /** It holds something from the first moment on. */
   isCopy: boolean

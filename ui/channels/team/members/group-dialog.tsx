@@ -5,7 +5,7 @@ import { Field, Input, onEnter } from '#ui/kit/parts/index.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
 import { TeamDialog } from '../team-dialog.tsx'
 
-export type GroupDialogProps = { open: boolean; one: ReturnType<typeof useAlone>; onClose(): void; onSaved(): void }
+type GroupDialogProps = { open: boolean; one: ReturnType<typeof useAlone>; onClose(): void; onSaved(): void }
 
 export function GroupDialog({ open, one, onClose, onSaved }: GroupDialogProps) {
   const [name, setName] = useState('')

@@ -7,7 +7,7 @@ import { Field, Input, NativeSelect } from '#ui/kit/parts/index.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
 import { TeamDialog } from '../team-dialog.tsx'
 
-export type MemberDialogProps = {
+type MemberDialogProps = {
   open: boolean
   /** Null for a new one. */
   member: TeamMember | null

@@ -18,7 +18,7 @@ export type Naming = {
   key: string
 }
 
-export type RoleDialogProps = {
+type RoleDialogProps = {
   naming: Naming | null
   busy: boolean
   unclear: boolean

@@ -11,7 +11,7 @@ import {
 import { Checkbox, ChecklistPicker, Radios } from '#ui/kit/parts/index.ts'
 import { RoleScopeSection, ScopeTabs } from './role-scope-section.tsx'
 
-export type RoleFieldsProps = { data: RoleData; answer: RolesAnswer; change(part: Partial<RoleData>): void }
+type RoleFieldsProps = { data: RoleData; answer: RolesAnswer; change(part: Partial<RoleData>): void }
 
 const commentPlatforms = [
   ['xiaohongshu', '小红书'],

@@ -2,7 +2,7 @@ import { isSelected, type RoleDataScope, type RolesAnswer, withSelected } from '
 import { type ChannelPlatform, channelPlatforms } from '#common/console/platforms.ts'
 import { Checkbox, ChecklistPicker, Segments } from '#ui/kit/parts/index.ts'
 
-export type RoleScopeSectionProps = {
+type RoleScopeSectionProps = {
   /** Whose words the section uses. */
   of: 'conversation' | 'customer'
   scope: RoleDataScope

@@ -7,7 +7,7 @@ import type { useTeamSettings } from './use-team-settings.ts'
 
 const HEAVIEST = 1_000_000
 
-export type AssignmentProps = { settings: TeamSettings; team: ReturnType<typeof useTeamSettings>; busy: boolean }
+type AssignmentProps = { settings: TeamSettings; team: ReturnType<typeof useTeamSettings>; busy: boolean }
 
 /** A whole number within its bounds, whatever was typed. */
 const weightOf = (typed: string): number => Math.min(HEAVIEST, Math.max(0, Math.trunc(Number(typed)) || 0))

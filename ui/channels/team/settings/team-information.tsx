@@ -11,7 +11,7 @@ import type { useTeamSettings } from './use-team-settings.ts'
 
 const MOST_NAME = 30
 
-export type TeamInformationProps = {
+type TeamInformationProps = {
   settings: TeamSettings
   team: ReturnType<typeof useTeamSettings>
   one: ReturnType<typeof useAlone>

@@ -1,5 +1,5 @@
 import { bytesOfBase64 } from '#common/base64.ts'
-import type { ConversationAttachment } from '#common/console/files.ts'
+import type { ConversationAttachment } from '#common/console/conversations.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 
 export function formatBytes(count: number): string {

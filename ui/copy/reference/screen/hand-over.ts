@@ -1,4 +1,4 @@
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import type { CopyGeneration } from '#common/cloud/answers/texts.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'

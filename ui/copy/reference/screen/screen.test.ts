@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import type { CopyGeneration } from '#common/cloud/answers/texts.ts'
 import { pause } from '#common/waiting.ts'
 import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'

@@ -1,4 +1,4 @@
-import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/library.ts'
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/discovery.ts'
 import type { CopyGeneration, CopyStructure } from '#common/cloud/answers/texts.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.ts'
 import { createStore } from '#ui/kit/store.ts'

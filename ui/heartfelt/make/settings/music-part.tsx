@@ -1,6 +1,6 @@
 import { Check, Music, Square, VolumeX } from 'lucide-react'
 import { useState } from 'react'
-import type { HeartfeltTrack } from '#common/heartfelt/catalog.ts'
+import type { HeartfeltTrack } from '#common/heartfelt/options.ts'
 import { Button, Checkbox, ChoiceDialog, Failure, NumberInput, oneStop, Slider } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { useHeartfeltCatalog } from '../../use-heartfelt-catalog.ts'

@@ -1,7 +1,6 @@
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import type { HeartfeltPreview } from '#common/heartfelt/catalog.ts'
-import type { HeartfeltOptions } from '#common/heartfelt/options.ts'
+import type { HeartfeltOptions, HeartfeltPreview } from '#common/heartfelt/options.ts'
 import { heartfeltAnchorY } from '#common/heartfelt/styles.ts'
 
 /** The frame that subtitles are measured in, and the room that they may take in it. */

@@ -1,5 +1,4 @@
-import type { HeartfeltPreview } from '#common/heartfelt/catalog.ts'
-import type { HeartfeltOptions } from '#common/heartfelt/options.ts'
+import type { HeartfeltOptions, HeartfeltPreview } from '#common/heartfelt/options.ts'
 import { type HeartfeltCaptionLayout, heartfeltCaptionLayout, heartfeltScale } from './layout.ts'
 
 /** What the user has taken hold of: the subtitles, or their handle. */

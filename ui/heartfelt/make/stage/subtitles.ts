@@ -1,6 +1,10 @@
 import { cleanBridgeError } from '#common/failure.ts'
-import type { HeartfeltPreview } from '#common/heartfelt/catalog.ts'
-import { defaultHeartfeltOptions, type HeartfeltJobOptions, heartfeltJobOptions } from '#common/heartfelt/options.ts'
+import {
+  defaultHeartfeltOptions,
+  type HeartfeltJobOptions,
+  type HeartfeltPreview,
+  heartfeltJobOptions,
+} from '#common/heartfelt/options.ts'
 import { HEARTFELT_STYLES } from '#common/heartfelt/styles.ts'
 import { createStore } from '#ui/kit/store.ts'
 

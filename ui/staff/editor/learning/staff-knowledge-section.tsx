@@ -4,7 +4,7 @@ import { MarkdownLiteField } from '../../shared/markdown/markdown-lite-field.tsx
 import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { LEARNING_TABS } from '../places.ts'
 
-export type StaffKnowledgeSectionProps = StaffForm & { spaces: Catalogue }
+type StaffKnowledgeSectionProps = StaffForm & { spaces: Catalogue }
 
 /** What a staff member knows of the business. */
 export const StaffKnowledgeSection = ({ data, change, spaces }: StaffKnowledgeSectionProps) => (

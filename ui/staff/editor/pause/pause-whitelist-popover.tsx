@@ -24,7 +24,7 @@ const matches = [
 ] as const
 const hints = { contains: '消息中包含此内容即放行', exact: '消息与此内容完全一致即放行' }
 
-export type PauseWhitelistPopoverProps = {
+type PauseWhitelistPopoverProps = {
   /** The platform's name. */
   label: string
   disabled: boolean

@@ -18,7 +18,7 @@ const replacements = [
   ['phone', '电话/手机号'],
 ] as const
 
-export type StaffPersonaSectionProps = StaffForm & {
+type StaffPersonaSectionProps = StaffForm & {
   /** Leads to the blank that a template has left in the opening. */
   seeksBlank: boolean
   onBlankFound(): void

@@ -9,7 +9,7 @@ import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { SCOPE_TABS } from '../places.ts'
 import { WeeklySchedule } from './weekly-schedule.tsx'
 
-export type StaffScopeSectionProps = StaffForm & { channels: Catalogue }
+type StaffScopeSectionProps = StaffForm & { channels: Catalogue }
 
 /** Whom a staff member receives, where and when. */
 export function StaffScopeSection({ data, change, channels }: StaffScopeSectionProps) {

@@ -13,7 +13,7 @@ const columns = [
   ['结束分钟', minutes],
 ] as const
 
-export type TimeRangePickerProps = { value: StaffPeriod; onChange(value: StaffPeriod): void }
+type TimeRangePickerProps = { value: StaffPeriod; onChange(value: StaffPeriod): void }
 
 /** From when to when, by hours and minutes. */
 export function TimeRangePicker({ value: { start, end }, onChange }: TimeRangePickerProps) {

@@ -5,7 +5,7 @@ import { Button, RemoveTool } from '#ui/kit/parts/index.ts'
 import { STAFF_WEEKDAY_LABELS } from '../places.ts'
 import { TimeRangePicker } from './time-range-picker.tsx'
 
-export type WeeklyScheduleProps = {
+type WeeklyScheduleProps = {
   schedule: readonly StaffScheduleDay[]
   onChange(schedule: StaffScheduleDay[]): void
 }

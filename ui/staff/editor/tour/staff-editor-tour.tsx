@@ -9,7 +9,7 @@ import { STAFF_TOUR_STEPS } from '../places.ts'
 import { cardPlace } from './card-place.ts'
 import { type Highlight, useAnchor } from './use-anchor.ts'
 
-export type StaffEditorTourProps = {
+type StaffEditorTourProps = {
   /** What it explains lies in here. */
   root: RefObject<HTMLElement | null>
   step: number

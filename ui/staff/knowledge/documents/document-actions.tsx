@@ -7,7 +7,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { downloadDocument } from './transfer.ts'
 
-export type DocumentActionsProps = { row: ConsoleRecord; onDelete(): void }
+type DocumentActionsProps = { row: ConsoleRecord; onDelete(): void }
 
 /** What can be done with a document. While it is on its way nothing else can. */
 export function DocumentActions({ row, onDelete }: DocumentActionsProps) {

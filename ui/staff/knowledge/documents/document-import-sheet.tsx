@@ -16,7 +16,7 @@ import { useFormSave } from '../../shared/use-form-save.ts'
 import { IMPORT_WORDS, type ImportMode, isImportable } from './import-rules.ts'
 import { useDocumentImport } from './transfer.ts'
 
-export type DocumentImportSheetProps = { spaceId: string; mode: ImportMode | null; onClose(): void }
+type DocumentImportSheetProps = { spaceId: string; mode: ImportMode | null; onClose(): void }
 
 /** Puts a file into a space. It stays beside the space while that is shown, so that it knows what it has tried. */
 export function DocumentImportSheet({ spaceId, mode, onClose }: DocumentImportSheetProps) {

@@ -14,7 +14,7 @@ import type { ImportMode } from './import-rules.ts'
 
 const PAGE = 10
 
-export type SpaceViewProps = {
+type SpaceViewProps = {
   space: KnowledgeSpace
   /** What is being imported. */
   importing: ImportMode | null

@@ -1,6 +1,6 @@
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 
-export type AccountsWaitingProps = {
+type AccountsWaitingProps = {
   waiting: string
   read: { error: Error | null; isFetching: boolean; refetch(): unknown }
 }

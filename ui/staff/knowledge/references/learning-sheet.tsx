@@ -10,7 +10,7 @@ import type { FormSave } from '../../shared/use-form-save.ts'
 import { AccountsWaiting } from './accounts-waiting.tsx'
 import { canLearn, type EditedLearning, type useReferenceLearning } from './reference.ts'
 
-export type ReferenceLearningSheetProps = {
+type ReferenceLearningSheetProps = {
   learning: ReturnType<typeof useReferenceLearning>
   saving: FormSave
   onClose(): void

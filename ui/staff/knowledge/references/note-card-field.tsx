@@ -4,7 +4,7 @@ import type { ReferenceKnowledge } from './reference.ts'
 
 const MOST_CARDS = 20
 
-export type NoteCardFieldProps = {
+type NoteCardFieldProps = {
   channelId: string
   value: readonly string[]
   /** What the chosen cards were called when the reference was read. */

@@ -9,7 +9,7 @@ import type { FormSave } from '../../shared/use-form-save.ts'
 import { NoteCardField } from './note-card-field.tsx'
 import { isWholeReference, type ReferenceDraft, type ReferenceKnowledge, referenceDraftOf } from './reference.ts'
 
-export type ReferenceEditorProps = {
+type ReferenceEditorProps = {
   /** None makes a new reference. */
   record: ReferenceKnowledge | null
   accounts: readonly LearningAccount[]

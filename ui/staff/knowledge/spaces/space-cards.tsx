@@ -14,7 +14,7 @@ export const CreateSpaceCard = ({ onCreate }: { onCreate(): void }) => (
   </button>
 )
 
-export type KnowledgeSpaceCardProps = {
+type KnowledgeSpaceCardProps = {
   space: KnowledgeSpace
   /** Who answers from it. */
   staff: readonly AiStaff[]

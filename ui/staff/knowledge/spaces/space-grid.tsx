@@ -9,7 +9,7 @@ import { SpaceNameDialog } from './space-name-dialog.tsx'
 import { SpaceStaffDialog } from './space-staff-dialog.tsx'
 import { type KnowledgeSpace, staffOfSpace } from './spaces.ts'
 
-export type SpaceGridProps = { spaces: readonly KnowledgeSpace[] | undefined; onOpen(space: KnowledgeSpace): void }
+type SpaceGridProps = { spaces: readonly KnowledgeSpace[] | undefined; onOpen(space: KnowledgeSpace): void }
 
 type Dialog = { about: 'name' | 'staff'; space: KnowledgeSpace | null }
 

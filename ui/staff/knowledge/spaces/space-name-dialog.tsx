@@ -6,7 +6,7 @@ import { type DialogForm, FormDialog } from '../../shared/form-dialog.tsx'
 import { FormFoot } from '../../shared/form-foot.tsx'
 import { type KnowledgeSpace, spaceNameTrouble } from './spaces.ts'
 
-export type SpaceNameDialogProps = {
+type SpaceNameDialogProps = {
   open: boolean
   /** None makes a new space. */
   space: KnowledgeSpace | null

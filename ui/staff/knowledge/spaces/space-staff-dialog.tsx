@@ -9,7 +9,7 @@ import { FormFoot } from '../../shared/form-foot.tsx'
 import type { KnowledgeSpace } from './spaces.ts'
 import { StaffPicker } from './staff-picker.tsx'
 
-export type SpaceStaffDialogProps = { open: boolean; space: KnowledgeSpace; onClose(): void }
+type SpaceStaffDialogProps = { open: boolean; space: KnowledgeSpace; onClose(): void }
 
 /** Says which AI staff answer from a space. */
 export const SpaceStaffDialog = ({ open, space, onClose }: SpaceStaffDialogProps) => (

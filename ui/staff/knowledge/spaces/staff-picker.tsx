@@ -5,7 +5,7 @@ import { StaffInitial } from './staff-initial.tsx'
 
 type Named = { id: string; name: string }
 
-export type StaffPickerProps = {
+type StaffPickerProps = {
   items: readonly Named[]
   value: readonly string[]
   disabled: boolean

@@ -8,7 +8,7 @@ import './markdown.css'
 /** A text to put in; another `sequence` is another request. */
 export type Insertion = { sequence: number; text: string }
 
-export type MarkdownLiteEditorProps = {
+type MarkdownLiteEditorProps = {
   value: string
   onChange(value: string): void
   /** Whether this is the large one. */

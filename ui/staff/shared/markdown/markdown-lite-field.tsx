@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
 import { type Insertion, MarkdownLiteEditor } from './markdown-lite-editor.tsx'
 
-export type MarkdownLiteFieldProps = {
+type MarkdownLiteFieldProps = {
   label: string
   value: string
   onChange(value: string): void

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Button } from '#ui/kit/parts/index.ts'
 import { fitting, putToken, readFormula } from './formula.ts'
 
-export type ConditionFormulaBuilderProps = {
+type ConditionFormulaBuilderProps = {
   value: string
   conditions: readonly string[]
   onChange(formula: string): void

@@ -4,7 +4,7 @@ import { Button, Checkbox, NumberInput, RemoveTool, Segments, Textarea } from '#
 import { FixedRule } from '../panel/fixed-rule.tsx'
 import { ConditionFormulaBuilder } from './condition-formula-builder.tsx'
 
-export type FilterPartProps = { skill: FilterSkill; put(part: FilterSkill): void }
+type FilterPartProps = { skill: FilterSkill; put(part: FilterSkill): void }
 
 /** Whom the shop is looking for. */
 export function FilterTarget({ skill, put }: FilterPartProps) {

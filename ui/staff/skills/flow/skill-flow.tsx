@@ -23,7 +23,7 @@ const rejections = [
 
 const passages: Partial<Record<StaffSkillId, string>> = { filter: '符合目标', lead: '获线成功' }
 
-export type SkillFlowProps = Pick<StaffForm, 'change'> & {
+type SkillFlowProps = Pick<StaffForm, 'change'> & {
   outline: SkillOutline
   chosen: StaffSkillId | undefined
   /** `tab` is the part of the skill that is meant. */

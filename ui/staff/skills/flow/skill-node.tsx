@@ -3,7 +3,7 @@ import { Checkbox } from '#ui/kit/parts/index.ts'
 import type { SkillOutline } from '../rules.ts'
 import { SkillMark } from './skill-mark.tsx'
 
-export type SkillNodeProps = SkillOutline['nodes'][number] & {
+type SkillNodeProps = SkillOutline['nodes'][number] & {
   /** A word on how it goes about it. */
   mark?: string
   chosen: boolean

@@ -9,7 +9,7 @@ import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { FixedRule } from '../panel/fixed-rule.tsx'
 import { StaffCardMatch } from './staff-card-match.tsx'
 
-export type LeadGuidanceEditorProps = {
+type LeadGuidanceEditorProps = {
   value: readonly LeadGuidance[]
   onChange(value: LeadGuidance[]): void
   channels: Catalogue

@@ -7,7 +7,7 @@ import { WayChoice } from '../panel/way-choice.tsx'
 import { type FieldChoices, putSkill } from '../rules.ts'
 import { LeadDone, LeadGuidanceEditor } from './lead-guidance-editor.tsx'
 
-export type LeadWayProps = Pick<StaffForm, 'change'> &
+type LeadWayProps = Pick<StaffForm, 'change'> &
   Pick<LeadSkill, 'guidance' | 'fields'> & {
     method: string
     choices: FieldChoices

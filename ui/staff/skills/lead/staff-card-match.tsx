@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
 import { RemoveTool } from '#ui/kit/parts/index.ts'
 
-export type StaffCardMatchProps = {
+type StaffCardMatchProps = {
   /** The channel account. */
   id: string
   name: string

@@ -3,7 +3,7 @@ import type { FieldChoices } from '../rules.ts'
 import { StaffFieldListEditor } from './staff-field-list-editor.tsx'
 import { WayChoice } from './way-choice.tsx'
 
-export type ServiceModeProps = {
+type ServiceModeProps = {
   skill: ServiceSkill
   choices: FieldChoices
   put(part: ServiceSkill): void

@@ -4,7 +4,7 @@ import type { Catalogue, StaffForm } from '../../shared/form.ts'
 import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { dropKnowledge, type KnowingSkill, putSkill } from '../rules.ts'
 
-export type SkillKnowledgeProps = { form: StaffForm; skill: KnowingSkill; label: string; spaces: Catalogue }
+type SkillKnowledgeProps = { form: StaffForm; skill: KnowingSkill; label: string; spaces: Catalogue }
 
 /** What a skill knows in place of what the staff member knows. */
 export function SkillKnowledge({ form, skill, label, spaces }: SkillKnowledgeProps) {

@@ -9,7 +9,7 @@ import { SilencePanel } from '../silence/silence-panel.tsx'
 import { SkillSections } from './skill-sections.tsx'
 import { StaffFieldListEditor } from './staff-field-list-editor.tsx'
 
-export type SkillPanelProps = {
+type SkillPanelProps = {
   form: StaffForm
   skill: StaffSkillId
   /** Where to begin, if not at the top. */

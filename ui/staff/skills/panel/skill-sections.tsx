@@ -25,7 +25,7 @@ const tabsOf: Record<KnowingSkill, readonly (readonly [id: string, label: string
   service: [['service', '服务模式'], ...SKILL_PANEL_SECTIONS, knowledge],
 }
 
-export type SkillSectionsProps = {
+type SkillSectionsProps = {
   form: StaffForm
   skill: KnowingSkill
   label: string

@@ -3,7 +3,7 @@ import type { StaffField } from '#common/staff/skills.ts'
 import { Button, NativeSelect, RemoveTool, Textarea } from '#ui/kit/parts/index.ts'
 import type { FieldChoices } from '../rules.ts'
 
-export type StaffFieldListEditorProps = {
+type StaffFieldListEditorProps = {
   fields: readonly StaffField[]
   onChange(fields: StaffField[]): void
   choices: FieldChoices

@@ -1,6 +1,6 @@
 import { Choices } from '#ui/kit/parts/index.ts'
 
-export type WayChoiceProps<Value extends string> = {
+type WayChoiceProps<Value extends string> = {
   label: string
   value: string
   ways: readonly (readonly [value: Value, name: string, help: string])[]

@@ -4,7 +4,7 @@ import { Options } from '#ui/console/shared/options.tsx'
 import { Button, NativeSelect, NumberInput, RemoveTool, Textarea } from '#ui/kit/parts/index.ts'
 import { FOLLOWUP_CONTENT_MODES } from '#ui/staff/shared/vocabularies.ts'
 
-export type FollowUpStepsProps = {
+type FollowUpStepsProps = {
   /** Whose they are; begins the names of the controls. */
   owner: string
   steps: readonly SilenceStep[]

@@ -6,7 +6,7 @@ import { SILENCE_CONDITION_OPERATORS } from '#ui/staff/shared/vocabularies.ts'
 import type { FieldChoice } from '../rules.ts'
 import { FollowUpSteps } from './follow-up-steps.tsx'
 
-export type SilenceFollowupEditorProps = {
+type SilenceFollowupEditorProps = {
   value: SilenceFollowup
   onChange(value: SilenceFollowup): void
   /** What can be known of a customer. */

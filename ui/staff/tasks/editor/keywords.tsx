@@ -15,7 +15,7 @@ const importWords = {
 /** A long list would push the rest of the form out of reach. */
 const SHORT = 10
 
-export type TaskKeywordsProps = {
+type TaskKeywordsProps = {
   form: TaskForm
   change(part: Partial<TaskForm>): void
   /** Why one couldn't be added. */

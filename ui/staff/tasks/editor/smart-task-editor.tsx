@@ -48,7 +48,7 @@ export function useTaskEditing(initial?: SmartTask) {
   }
 }
 
-export type SmartTaskEditorProps = {
+type SmartTaskEditorProps = {
   editing: Editing | null
   /** Whom the task belongs to; without it it is the library's. */
   staffId?: string

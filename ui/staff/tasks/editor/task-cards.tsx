@@ -29,7 +29,7 @@ type Kind = {
   output: boolean
 }
 
-export type TaskCardListProps = Partial<Kind> & {
+type TaskCardListProps = Partial<Kind> & {
   value: readonly TaskCardRef[]
   onChange(value: TaskCardRef[]): void
   channels: Catalogue

@@ -5,7 +5,7 @@ import { Input, NativeSelect } from '#ui/kit/parts/index.ts'
 import { TASK_ACTIONS, TASK_TRIGGER_TYPES } from '#ui/staff/shared/vocabularies.ts'
 import type { SmartTaskList } from './use-task-list.ts'
 
-export type TaskSearchProps = {
+type TaskSearchProps = {
   search: SmartTaskList['search']
   /** Only by name. */
   plain?: boolean

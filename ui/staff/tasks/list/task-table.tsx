@@ -35,7 +35,7 @@ const TaskMenu = ({ task, disabled, children }: MenuProps) => (
   </Menu>
 )
 
-export type TaskTableProps = {
+type TaskTableProps = {
   list: SmartTaskList
   columns: readonly TaskColumn[]
   /** A write is under way that its next one would meet. */

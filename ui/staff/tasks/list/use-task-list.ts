@@ -4,7 +4,7 @@ import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list
 import { onceMore } from '#ui/console/shared/requests/outcome-rules.ts'
 import { customerRequest, queryOf } from '#ui/console/shared/requests/request.ts'
 
-export type TaskFilter = { q: string; action: string; trigger: string }
+type TaskFilter = { q: string; action: string; trigger: string }
 const noFilter: TaskFilter = { q: '', action: '', trigger: '' }
 
 /** Those of the library, or all that a staff member follows. */

@@ -11,7 +11,7 @@ const modes = [
   ['passive', '不提问只记录'],
 ] as const
 
-export type FieldsStepProps = {
+type FieldsStepProps = {
   data: StaffData
   fields: readonly TemplateField[]
   onChange(data: StaffData): void

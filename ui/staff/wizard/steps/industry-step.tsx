@@ -6,7 +6,7 @@ import { chooseIndustry, chooseScene } from '../draft.ts'
 import { industryPicture } from '../industry-picture.ts'
 import { StepHead } from './step-head.tsx'
 
-export type IndustryStepProps = {
+type IndustryStepProps = {
   scenes: Readonly<Record<string, readonly string[]>>
   data: StaffData
   held: boolean

@@ -3,7 +3,7 @@ import { LEAD_STEPS, type LeadStep } from '../lead-steps.ts'
 import { OptionCards } from '../option-cards.tsx'
 import { StepHead } from './step-head.tsx'
 
-export type LeadQuestionProps = { step: LeadStep; data: StaffData; onChange(data: StaffData): void }
+type LeadQuestionProps = { step: LeadStep; data: StaffData; onChange(data: StaffData): void }
 
 export const LeadQuestion = ({ step, data, onChange }: LeadQuestionProps) => (
   <>

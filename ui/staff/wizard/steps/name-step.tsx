@@ -4,7 +4,7 @@ import { StepHead } from './step-head.tsx'
 
 const LONGEST = 50
 
-export type NameStepProps = {
+type NameStepProps = {
   name: string
   data: StaffData
   /** What was sent stands: it can only go out again as it was. */

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 /** The keyboard goes on from here when a step comes up. */
 const focusHeading = (heading: HTMLElement | null) => heading?.focus({ preventScroll: true })
 
-export type StepHeadProps = { title: string; children?: ReactNode; unfocused?: boolean }
+type StepHeadProps = { title: string; children?: ReactNode; unfocused?: boolean }
 
 export const StepHead = ({ title, children, unfocused }: StepHeadProps) => (
   <header className="staff-step-head">

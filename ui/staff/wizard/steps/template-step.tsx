@@ -3,7 +3,7 @@ import { OptionCards } from '../option-cards.tsx'
 import type { IndustryTemplate } from '../templates/index.ts'
 import { StepHead } from './step-head.tsx'
 
-export type TemplateStepProps = {
+type TemplateStepProps = {
   data: StaffData
   templates: readonly IndustryTemplate[]
   onChoose(template: IndustryTemplate): void

@@ -1,5 +1,5 @@
 import { hasExactly, matches, type PlainRecord } from '#common/checks.ts'
-import { isOrdinary, personaOf } from '#common/phone/conversations.ts'
+import { isOrdinary, personaOf } from '#common/phone/calls.ts'
 import { within } from '#common/waiting.ts'
 import type * as platform from '#platform/agent/index.ts'
 

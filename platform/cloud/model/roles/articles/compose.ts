@@ -1,5 +1,4 @@
-import { type ArticleBlock, type ArticleTag, isText } from '#common/articles/blocks.ts'
-import { plainText, visibleChars } from '#common/articles/plain-text.ts'
+import { type ArticleBlock, type ArticleTag, isText, plainText, visibleChars } from '#common/articles/blocks.ts'
 import type { BlockVariant } from '#common/articles/themes/index.ts'
 import { fill, type Subject } from './order.ts'
 import { type Passage, type Written, written } from './written.ts'

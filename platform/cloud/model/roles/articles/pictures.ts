@@ -1,5 +1,4 @@
-import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
-import { plainText } from '#common/articles/plain-text.ts'
+import { type ArticleBlock, isText, plainText } from '#common/articles/blocks.ts'
 import { mayPrecede } from './compose.ts'
 import { fill, numberOf, type Subject } from './order.ts'
 import { written } from './written.ts'

@@ -1,5 +1,12 @@
-import { type ArticleBlock, type ArticleElement, isText, type TextLeaf, walkBlocks } from '#common/articles/blocks.ts'
-import { plainText, visibleChars } from '#common/articles/plain-text.ts'
+import {
+  type ArticleBlock,
+  type ArticleElement,
+  isText,
+  plainText,
+  type TextLeaf,
+  visibleChars,
+  walkBlocks,
+} from '#common/articles/blocks.ts'
 import { MINIMAL, passageBlocks, shortened } from './compose.ts'
 import { plainBlocks } from './expression.ts'
 import { fill, type Subject } from './order.ts'

@@ -1,7 +1,7 @@
 import { sendTextNode } from '#common/channels/flows/factories.ts'
 import type { CardAccountEntry, SendNode } from '#common/channels/flows/records.ts'
 import { automationLimits, sendMessageTypes } from '#common/channels/flows/vocabularies.ts'
-import { CARD_TYPE_LABELS, type PlatformCardType } from '#common/console/card-types.ts'
+import { CARD_TYPE_LABELS, type PlatformCardType } from '#common/console/cards.ts'
 import { MaterialImageField } from '#ui/console/shared/files/material-image-field.tsx'
 import { Checkbox, Field, Textarea } from '#ui/kit/parts/index.ts'
 import { SendAccountPicker } from '../../cards/send-account-picker.tsx'

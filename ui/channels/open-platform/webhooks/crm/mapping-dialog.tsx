@@ -19,7 +19,7 @@ export type MappingEntry = { name: string; id: string; mode: 'field' | 'fixed'; 
 
 export const newEntry: MappingEntry = { name: '', id: '', mode: 'field', key: '', text: '' }
 
-export type MappingDialogProps = {
+type MappingDialogProps = {
   /** What is edited; null while the dialog is closed. */
   entry: MappingEntry | null
   title: string

@@ -4,7 +4,7 @@ import { Button, NumberInput, RemoveTool, Table, Tool } from '#ui/kit/parts/inde
 
 const MOST_ROWS = 100
 
-export type MappingRow = {
+type MappingRow = {
   id: string
   name: ReactNode
   fieldId: ReactNode
@@ -13,7 +13,7 @@ export type MappingRow = {
   edit?: { name: string; onEdit(): void; onRemove(): void }
 }
 
-export type MappingTableProps = {
+type MappingTableProps = {
   label: string
   /** What the CRM calls its fields. */
   subject: string
@@ -64,7 +64,7 @@ export const MappingTable = ({ label, subject, idTitle, rows, count, onAdd }: Ma
   </div>
 )
 
-export type OutsideIdInputProps = {
+type OutsideIdInputProps = {
   label: string
   value: number | undefined
   min?: number

@@ -1,11 +1,11 @@
 import { useState } from 'react'
-import type { WorkEcAttrRow, WorkEcConfig } from '#common/channels/webhooks/records.ts'
-import { ecValueFields } from '#common/channels/webhooks/vocabulary.ts'
+import type { WorkEcAttrRow, WorkEcConfig } from '#common/channels/open-platform/records.ts'
+import { ecValueFields } from '#common/channels/open-platform/vocabulary.ts'
 import { Field, Input, Radios } from '#ui/kit/parts/index.ts'
 import { MappingDialog, type MappingEntry, newEntry } from './mapping-dialog.tsx'
 import { MappingTable, OutsideIdInput, valueText } from './mapping-table.tsx'
 
-export type WorkEcConfigFormProps = { value: WorkEcConfig; onChange(value: WorkEcConfig): void }
+type WorkEcConfigFormProps = { value: WorkEcConfig; onChange(value: WorkEcConfig): void }
 
 const fixedRows = [
   ['phone', '电话'],

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import type { WxPushConfig } from '#common/channels/webhooks/records.ts'
+import type { WxPushConfig } from '#common/channels/open-platform/records.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { Button, ChecklistPicker, Field } from '#ui/kit/parts/index.ts'
 
-export type WxPushMemberPickerProps = { value: WxPushConfig; onChange(value: WxPushConfig): void; active: boolean }
+type WxPushMemberPickerProps = { value: WxPushConfig; onChange(value: WxPushConfig): void; active: boolean }
 
 /** Which colleagues get a notice on their own WeChat. */
 export function WxPushMemberPicker({ value, onChange, active }: WxPushMemberPickerProps) {

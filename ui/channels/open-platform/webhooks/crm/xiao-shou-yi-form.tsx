@@ -1,13 +1,13 @@
 import { useState } from 'react'
-import { isChannelRow } from '#common/channels/webhooks/form.ts'
-import type { XiaoShouYiAttrRow, XiaoShouYiConfig } from '#common/channels/webhooks/records.ts'
-import { salesValueFields } from '#common/channels/webhooks/vocabulary.ts'
+import { isChannelRow } from '#common/channels/open-platform/form.ts'
+import type { XiaoShouYiAttrRow, XiaoShouYiConfig } from '#common/channels/open-platform/records.ts'
+import { salesValueFields } from '#common/channels/open-platform/vocabulary.ts'
 import { Checkbox, Field, Input, Radios } from '#ui/kit/parts/index.ts'
 import { usePushFieldCatalog } from '../push/push-field-catalog.ts'
 import { MappingDialog, type MappingEntry, newEntry } from './mapping-dialog.tsx'
 import { MappingTable, OutsideIdInput, valueText } from './mapping-table.tsx'
 
-export type XiaoShouYiConfigFormProps = {
+type XiaoShouYiConfigFormProps = {
   value: XiaoShouYiConfig
   onChange(value: XiaoShouYiConfig): void
   /** The editor is open: only then are its lists read. */

@@ -1,4 +1,4 @@
-import type { PushLogStatus } from '#common/channels/webhooks/vocabulary.ts'
+import type { PushLogStatus } from '#common/channels/open-platform/vocabulary.ts'
 
 /** Days as date fields write them, on this computer's calendar. */
 export type LogFilter = { start: string; end: string; status: PushLogStatus | '' }

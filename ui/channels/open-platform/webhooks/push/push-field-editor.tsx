@@ -1,12 +1,12 @@
 import { GripVertical } from 'lucide-react'
 import { useState } from 'react'
-import type { PushFieldItem, WebhookForm } from '#common/channels/webhooks/records.ts'
+import type { PushFieldItem, WebhookForm } from '#common/channels/open-platform/records.ts'
 import { chosenPushFields, shownPushFields } from '#ui/channels/open-platform/webhooks/push/push-fields.ts'
 import { Button, Checkbox, Failure, LoadingFace, Segments, Table, useReorder } from '#ui/kit/parts/index.ts'
 import { HelpDialog } from '../../help-dialog.tsx'
 import { usePushFieldCatalog } from './push-field-catalog.ts'
 
-export type PushFieldEditorProps = { data: WebhookForm; onChange(data: WebhookForm): void; active: boolean }
+type PushFieldEditorProps = { data: WebhookForm; onChange(data: WebhookForm): void; active: boolean }
 
 const explained = ['小红书渠道专属字段仅在对应渠道且有值时推送。广告信息仅在有广告数据时推送，空字段不推送。']
 

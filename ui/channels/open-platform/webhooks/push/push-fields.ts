@@ -1,4 +1,4 @@
-import type { PushFieldCatalogItem, PushFieldConfig, PushFieldItem } from '#common/channels/webhooks/records.ts'
+import type { PushFieldCatalogItem, PushFieldConfig, PushFieldItem } from '#common/channels/open-platform/records.ts'
 
 /** The chosen fields, in their order, as the cloud's catalogue has them today; what is new there stands last, switched off. */
 export function shownPushFields(

@@ -1,15 +1,6 @@
 import { type MediaOperation, uploadMebibytes, videoModes, videoRoles } from '#common/agent/media.ts'
-import type { Parameter } from '#common/agent/parameter.ts'
-import {
-  choice,
-  commerceFields,
-  flag,
-  list,
-  record,
-  text,
-  videoModeWords,
-  whole,
-} from '#common/workflow-steps/objects.ts'
+import { choice, flag, list, type Parameter, record, text, whole } from '#common/agent/parameter.ts'
+import { commerceFields, videoModeWords } from '#common/workflow-steps/fields.ts'
 
 /** A tool that the main process carries out. */
 export type MediaTool = {

@@ -1,5 +1,5 @@
-import { type PosterMaterialRole, posterAngles, productModes } from '#common/posters/brief.ts'
-import { choice, flag, list, record, text, whole } from '#common/workflow-steps/objects.ts'
+import { choice, flag, list, record, text, whole } from '#common/agent/parameter.ts'
+import { type PosterMaterialRole, posterAngles, productModes } from '#common/posters/orders.ts'
 import { type MediaTool, needed, WAITS } from './media-tools.ts'
 
 const roles: readonly PosterMaterialRole[] = [

@@ -1,5 +1,5 @@
+import { choice, flag, list, record, text, whole } from '#common/agent/parameter.ts'
 import { stepFields } from '#common/workflow-steps/fields.ts'
-import { choice, flag, list, record, text, whole } from '#common/workflow-steps/objects.ts'
 import { sections } from '#common/workflow-steps/sections.ts'
 import { MOST_STEPS, stepTypes } from '#common/workflow-steps/table.ts'
 import { type MediaTool, needed } from './media-tools.ts'

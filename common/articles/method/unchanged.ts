@@ -1,7 +1,40 @@
-import { isRecord } from '../../../checks.ts'
-import { Failure } from '../../../failure.ts'
-import type { ArticleBlock } from '../../blocks.ts'
-import { plainText } from '../../plain-text.ts'
+import { isRecord } from '../../checks.ts'
+import { Failure } from '../../failure.ts'
+import { type ArticleBlock, type ArticleTag, isText, plainText, walkBlocks } from '../blocks.ts'
+
+const bare = (text: string) => text.replace(/\s/g, '')
+
+const paragraphs: readonly ArticleTag[] = ['p', 'h1', 'h2', 'h3', 'li', 'blockquote', 'pre', 'td', 'th']
+const holders: readonly ArticleTag[] = ['p', 'h1', 'h2', 'h3', 'li', 'blockquote', 'pre', 'section', 'ul', 'ol']
+
+const isHolder = (block: ArticleBlock) => !isText(block) && holders.includes(block.tag)
+
+/** The text of every innermost paragraph. */
+function paragraphsOf(blocks: readonly ArticleBlock[]): string[] {
+  return blocks.flatMap(block => {
+    if (isText(block)) return []
+    const { tag, children = [] } = block
+    return paragraphs.includes(tag) && !children.some(isHolder) ? [bare(plainText([block]))] : paragraphsOf(children)
+  })
+}
+
+/** Pictures and links, each with the number of characters before it. */
+function marksOf(blocks: readonly ArticleBlock[]): unknown[] {
+  const marks: unknown[] = []
+  let offset = 0
+  for (const block of walkBlocks(blocks)) {
+    if (isText(block)) offset += bare(block.text).length
+    else if (block.tag === 'img') marks.push(['img', offset, block.src, block.alt ?? ''])
+    else if (block.tag === 'a') marks.push(['a', offset, block.href, plainText(block.children ?? [])])
+  }
+  return marks
+}
+
+const signature = (blocks: readonly ArticleBlock[]) =>
+  JSON.stringify([bare(plainText(blocks)), marksOf(blocks), paragraphsOf(blocks)])
+
+/** Whether only the look differs: the same words in the same paragraphs, pictures and links at the same places. */
+export const sameText = (a: readonly ArticleBlock[], b: readonly ArticleBlock[]) => signature(a) === signature(b)
 
 type Text = { title: string; blocks: readonly ArticleBlock[] }
 type Scope = { editScope?: string; blockIds?: readonly string[] }
@@ -28,7 +61,7 @@ const factsOf = (block: ArticleBlock | undefined) =>
     .sort()
     .join('\n')
 
-/** Refuses a rewrite that touched more than the wording. */
+/** Throws if a rewrite changed more than the wording: structure, pictures, numbers, dates or quotations. */
 export function protectExpression(source: Text, candidate: Text, { editScope, blockIds = [] }: Scope = {}): void {
   if (exact(source.blocks, true) !== exact(candidate.blocks, true))
     throw new Failure('改写改变了段落、图片、链接或样式，原稿已保留')

@@ -1,3 +1,5 @@
+import type { ConsoleRecord } from './records.ts'
+
 /** The kinds of cards that platforms send, by the name of their shop windows. */
 export const CARD_TYPE_LABELS = {
   note_card: '小红书笔记卡',
@@ -40,3 +42,29 @@ export type PlatformCardCatalogue = { items: PlatformCard[]; configured?: boolea
 
 /** A Douyin account, and the types of native cards that it has. */
 export type CardChannel = { id: string; name: string; types: string[] }
+
+export type SmartCardMapping = { values: string[]; card_id: string }
+export type SmartCardData = {
+  description: string
+  platform: string
+  channel_id: string
+  message_type: string
+  send_mode: 'random' | 'round_robin' | 'attribute'
+  /** The candidates of `random` and `round_robin`, as they were ticked. */
+  card_ids: string[]
+  attribute_field_id: string
+  /** For a customer whose value no mapping holds. */
+  default_card_id: string
+  mappings: SmartCardMapping[]
+  /** The same customer only ever gets the same name card. */
+  lead_protection: boolean
+}
+/** A card that chooses among an account's native cards when it is sent. */
+export type SmartCard = ConsoleRecord<SmartCardData>
+
+export type SmartCardResources = {
+  channels: { id: string; name: string; platform: string }[]
+  /** Which card types each platform offers. */
+  types: Record<string, PlatformCardType[]>
+  fields: { id: string; name: string; options: string[] }[]
+}

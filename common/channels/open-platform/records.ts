@@ -51,7 +51,7 @@ export type WebhookForm = {
   wx_push: WxPushConfig | null
 }
 
-export type WebhookData = Partial<Omit<WebhookForm, 'name'>> & { integration_status?: string }
+type WebhookData = Partial<Omit<WebhookForm, 'name'>> & { integration_status?: string }
 export type Webhook = Omit<ConsoleRecord<WebhookData>, 'kind'> & { secret?: string }
 
 export type WebhookPushLog = {
@@ -65,3 +65,7 @@ export type WebhookPushLog = {
   can_retry: boolean
 }
 export type WebhookLogPage = { items: WebhookPushLog[]; total: number; has_more: boolean }
+
+/** The key with which the merchant's own programs read the enterprise's messages. The secret comes only when asked for. */
+export type ApiKey = { app_key: string; version: number; secret_key?: string }
+export type ApiKeys = { items: ApiKey[] }

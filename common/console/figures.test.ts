@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildReportRange, duration, percentage, type ReportData, reportSheets } from './report.ts'
+import { buildReportRange, duration, percentage, type ReportData, reportSheets } from './figures.ts'
 
 test('a range is whole days of UTC+8, with as many before it', () => {
   const day = (date: number) => new Date(2025, 0, date)

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import type { ArticleBlock } from '../../blocks.ts'
+import type { ArticleBlock } from '../blocks.ts'
 import {
   EXPRESSION_POLICY,
   type ExpressionSpec,
   evaluateExpression,
   parseExpression,
   protectExpression,
-} from '../index.ts'
+} from './index.ts'
 
 const document = (...texts: string[]) => ({
   title: '',

@@ -1,4 +1,4 @@
-/** The data report: what is asked for, what comes, and the sheets that are made of it for file and comparison. */
+/** What the console counts: the data report with its workbook sheets, the first page, and the enterprise's usage. */
 
 export type ReportRange = {
   current_start_time: number
@@ -9,7 +9,7 @@ export type ReportRange = {
   sub_sources: string[]
 }
 
-export const reportModes = [
+const reportModes = [
   ['total', '总计'],
   ['manual', '人工接待'],
   ['smart_reply', '智能接待'],
@@ -21,7 +21,7 @@ export type ReportMode = (typeof reportModes)[number][0]
 export type ReportMetric =
   'total_count' | 'opened_count' | 'active_count' | 'resource_count' | 'opened_rate' | 'resource_rate'
 export type ConversationFigures = Partial<Record<ReportMetric, Partial<Record<ReportMode, number>>>>
-export type CustomerFigures = Partial<
+type CustomerFigures = Partial<
   Record<'new_customer_count' | 'chat_initiated_count' | 'new_lead_count' | 'opened_rate' | 'lead_rate', number>
 >
 export type EfficiencyFigures = Partial<
@@ -40,7 +40,7 @@ export type ReportData = {
   online_count?: number
 }
 
-export type SheetSpecification = { name: string; headers: string[]; rows: (string | number)[][] }
+type SheetSpecification = { name: string; headers: string[]; rows: (string | number)[][] }
 
 const DAY = 86_400
 const EAST = 8 * 3600
@@ -152,4 +152,48 @@ export function reportSheets({ current, trend }: ReportData, detail: boolean): S
       rows: [[duration(first_resp), duration(reply), ...[rate_15s, rate_30s, rate_60s, rate_3m].map(percentage)]],
     },
   ]
+}
+
+export type HomeMetric = 'ai_conv_cnt' | 'ai_msg_cnt' | 'new_resource_client_cnt' | 'has_resource_conv_cnt'
+
+/** What the console's first page shows. */
+export type DashboardData = Partial<{
+  display_name: string
+  /** The day of the figures. */
+  date: string
+  can_report: boolean
+  metrics: Partial<Record<HomeMetric, number>>
+  previous_metrics: Partial<Record<HomeMetric, number>>
+  daily: { conv_data?: ConversationFigures }
+  trend: { date: string; conv_data: ConversationFigures }[]
+  channels: { platform: string; resource_count: number; opened_count: number }[]
+  channel_count: number
+  cumulative: Partial<
+    Record<
+      'conversation_count' | 'resource_client_cnt' | 'pure_ai_conv_cnt' | 'ai_task_cnt' | 'automation_run_cnt',
+      number
+    >
+  >
+}>
+
+/** What the enterprise uses up, day by day: key, label and the colour in the chart. */
+export const usageSeries = [
+  ['ai_reply', 'AI回复', '--accent'],
+  ['ai_image', '图片理解', '--chart-gold'],
+  ['ai_task', '智能任务', '--chart-gray'],
+  ['automation', '自动化', '--chart-dark'],
+] as const
+export type UsageKey = (typeof usageSeries)[number][0]
+
+export type UsageData = {
+  features: { version: number; image_understanding: boolean; can_edit: boolean }
+  trend: ({ date: string } & Partial<Record<UsageKey, number>>)[]
+  details: { resource: string; name: string; quantity: number; date: string }[]
+  totals: Partial<Record<UsageKey, number>>
+}
+
+/** Whole days of UTC+8 that end with today: the range is part of a query's cache key, so it must stay the same at every render. */
+export function usageRange(days: number, now = Date.now()): { start: number; end: number } {
+  const today = Math.floor((now / 1000 + EAST) / DAY) * DAY - EAST
+  return { start: today - (days - 1) * DAY, end: today + DAY - 1 }
 }
