@@ -12,7 +12,7 @@ import type {
 import type { Parameter } from '#common/agent/parameter.ts'
 import type { RemoteMethods, SettingsRow } from '#common/agent/wire.ts'
 
-/** What a plugin of the host finds: services by name, and events. */
+/** The services and events that the host offers its plugins. */
 
 export type { Parameter }
 
@@ -38,7 +38,7 @@ export type Execution = {
   turn: number
   /** The prompts that this turn answers. */
   requestIds: readonly string[]
-  /** Lets the page show that file. `presented` makes a card of it in the conversation. */
+  /** Lets the page show this file. `presented` makes a card of it in the conversation. */
   grant(path: string, options?: { name?: string; presented?: boolean }): void
   agent: Agent
   callId: string
@@ -46,12 +46,12 @@ export type Execution = {
 
 export type Tool<Arguments = Record<string, unknown>, Value = unknown> = {
   name: string
-  /** What the user reads, perhaps by what is asked for; the name without one. */
+  /** What the user reads while the tool runs; it may depend on the arguments. `name` when absent. */
   label?: string | ((args: Record<string, unknown>) => string)
   description: string
   parameters: Record<string, Parameter>
   output?: { schema?: Parameter; render(args: Arguments, value: Value): ContentPart[] | string }
-  /** A throw is an error result. */
+  /** The model gets an exception as an error result. */
   execute(args: Arguments, exec: Execution): Promise<Value> | Value
 }
 /** Keeps the types of a tool's arguments and answer together. */
@@ -63,7 +63,7 @@ export type SkillProvider = {
   get(candidate: SkillCandidate): Promise<{ content: string } | undefined>
   dispose?(): void
 }
-/** A provider tells it when its list changed. */
+/** By which a provider tells that its list has changed. */
 export type SkillControl = { changed(): void }
 
 export type PresetRow =
@@ -89,7 +89,7 @@ export type ModelDescription = {
 export type ModelProvider = {
   id: string
   name: string
-  /** Asked at every call. */
+  /** Asked for before every turn, so that changed settings count at once. */
   connection(): Promise<ModelConnection> | ModelConnection
   models(): readonly ModelDescription[]
 }
@@ -119,11 +119,11 @@ export type HostServices = {
     // biome-ignore lint/suspicious/noExplicitAny: each tool knows its own arguments, checked by its parameters
     register(tool: Tool<any, any>): Off
     guard(agent: Agent, rule: (name: string, args: unknown) => string | undefined): Off
-    /** In a preset's scope: no other tools, no skills, and the page neither offers the preset nor lists its sessions. */
+    /** Restricts a preset to these tools, without skills. The page neither offers it nor lists its sessions. */
     only(names: readonly string[]): Off
     /** What the agents of a preset are offered. */
     list(preset: string): readonly Tool[]
-    /** Whether `only` holds in a preset. */
+    /** Whether a preset has been restricted by `only`. */
     limited(preset: string): boolean
   }
   systemPrompt: { context(context: PromptContext & { order: number }): Off }
@@ -142,12 +142,12 @@ export type HostServices = {
     set(session: Session, preset: PermissionPreset): void
     policy(session: Session): ApprovalPolicy
   }
-  /** For tools that ask the user in mid-turn. Settles with `dropped` when the turn ends first. */
+  /** Asks the user in the middle of a turn. Resolves to `dropped` when the turn ends first. */
   interactions: { ask(exec: Execution, question: Question): Promise<InteractionAnswer> }
   environment: {
-    /** The account home. */
+    /** The folder of the account's data. */
     readonly home: string
-    /** Where the runtime's own modules lie. */
+    /** The folder of the runtime's own modules. */
     readonly runtime: string
     readonly variables: Readonly<Record<string, string | undefined>>
   }
@@ -169,7 +169,7 @@ export type HostServices = {
     initializeDefault(signal?: AbortSignal): Promise<{ workspace: { workspaceId: string } }>
     add(path: string): Promise<{ workspaceId: string }>
     setPinned(sessionId: string, pinned: boolean): Promise<void>
-    /** Refused while the conversation runs. */
+    /** Refused while the conversation is being answered. */
     archive(sessionId: string): Promise<void>
   }
   workspaceRegistry: { readonly pinnedSessionIds: readonly string[]; readonly archivedSessionIds: readonly string[] }
@@ -180,7 +180,7 @@ export type HostServices = {
       model: string,
       signal?: AbortSignal,
     ): Promise<{ inputModalities: readonly ('text' | 'image')[] }>
-    /** At most 4 calls are under way in this process, searches included; further ones wait here. */
+    /** Limits the model calls of this process, searches included, to 4 at a time; further ones are queued. */
     inTurn<T>(signal: AbortSignal | undefined, call: () => Promise<T>): Promise<T>
   }
   attachments: {
@@ -191,7 +191,7 @@ export type HostServices = {
   settings: {
     describe(): readonly SettingsRow[]
     update(ns: string, patch: Record<string, unknown>): Promise<void>
-    /** Keeps the caller's own entry off the page's plugins tab. */
+    /** `auto: false` hides the caller's own entry on the page's plugins tab. */
     configure(options: { auto: boolean }): void
   }
   credentials: {
@@ -208,8 +208,8 @@ export type HostServices = {
   }
   connection: { authenticatedUrl(base: string): string }
   /**
-   * Remote methods `<namespace>/<method>`, given the `request` of their arguments. The program's own come through
-   * `TypertRemoteService`; a built-in that owns one of `RemoteMethods` (`session/attach`, `skill/list`) exposes it here.
+   * Adds remote methods `<namespace>/<method>`, called with the request's arguments. The program's plugins use
+   * `TypertRemoteService` for it; built-ins expose their part of `RemoteMethods` here (`session/attach`, `skill/list`).
    */
   typert: {
     expose(namespace: string, methods: Record<string, (request: unknown) => unknown>): Off
@@ -217,13 +217,13 @@ export type HostServices = {
 }
 
 export type HostEvents = {
-  /** Once a turn; what it gives is never logged. */
+  /** Adds texts to the system prompt, once a turn. They are never written into the log. */
   'system-prompt/assemble': (
     assembly: Assembly,
     input: AssemblyInput,
     next: () => Promise<Assembly>,
   ) => Assembly | Promise<Assembly>
-  /** Also when a session is loaded from the disk. */
+  /** Emitted for new sessions and for those loaded from the disk. */
   'session/created': (session: Session) => void
   /** Awaited before the agent's first turn. */
   'agent/created': (event: { agent: Agent }) => unknown
@@ -234,7 +234,6 @@ export type HostEvents = {
 export type HostContext = Context<HostServices, HostEvents>
 export type HostPlugin<Config = unknown> = Plugin<HostServices, HostEvents, Config>
 
-/** What `runProfile` leaves running. */
 export type RunningProfile = { ctx: HostContext; shutdown(code: number): Promise<void> }
 
 export type ProfileOptions = {
@@ -242,7 +241,7 @@ export type ProfileOptions = {
   profile: string
   patchFiles: readonly string[]
   args: readonly string[]
-  /** Accepted for the form's sake: packages are never installed. */
+  /** Accepted for compatibility and ignored: packages are never installed. */
   packageManager?: { command: string; args: readonly string[]; environment: Record<string, string> }
 }
 
@@ -257,13 +256,13 @@ export type PackageManifest = {
   /** `.` is the host's module, `./client` the text that registers the page's modules; both are self-contained. */
   exports: Record<string, string>
   vav: {
-    /** The file with the rows that the package brings when its name stands among the profile's bundles. */
+    /** The file with the entries that the package adds to a profile that names it among its bundles. */
     bundle?: { patch: string }
     client?: { platform: 'web'; inject: readonly string[]; external: readonly string[] }
   }
 }
 
-/** `profiles/<profile>/profile.json`; whoever writes it keeps the fields that it doesn't know. */
+/** `profiles/<profile>/profile.json`. Writers keep fields that they don't know. */
 export type ProfileManifest = {
   dependencies?: Record<string, string>
   vav?: { profile?: { bundles?: string[] } }

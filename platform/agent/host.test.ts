@@ -20,7 +20,7 @@ async function hostWith(
   answer: (request: ModelRequest, call: number) => Said,
   options: { plugins?: HostPlugin[] } = {},
 ) {
-  // Failing turns are told in the host's log.
+  // The host logs failing turns.
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const model = await testModel(answer)
   ends.push(model.close)
@@ -30,7 +30,7 @@ async function hostWith(
   return { model, host }
 }
 
-/** A log in short: turns, who said what, and how it ended. */
+/** Summarises a log, one line an event. */
 const told = (events: readonly LogEvent[]) =>
   events.flatMap(event => {
     if (event.type === 'turn/start') return `turn ${event.data.turn}`
@@ -63,7 +63,7 @@ const price: HostPlugin = {
   },
 }
 
-/** Takes until it is stopped. */
+/** Runs until it is cancelled. */
 const order: HostPlugin = {
   inject: ['tools'],
   apply: ctx =>
@@ -174,7 +174,7 @@ test('whatever has ended a turn, a strict model service takes the conversation i
     ['interrupted', [{ calls: [look] }, { thinking: '想', text: '我再', halt: true }]],
     ['completed', []],
   ]
-  /** In the order that takes until it is stopped, or in the second answer. */
+  /** Whether the turn has reached the endless order, or the second answer. */
   const isBusy = (before: number) => {
     const last = host.ctx.use('sessions').list()[0]?.snapshotEvents().at(-1)
     return last?.type === 'tool/call' ? last.data.name === 'order' : model.requests.length === before + 2
@@ -255,7 +255,7 @@ test('a call that is stopped while it is written into the log never begins', asy
     apply: ctx =>
       void ctx.use('tools').register({
         name: 'pay',
-        // Asked for right before the log is written.
+        // Called right before the tool call is logged.
         label() {
           void ctx.use('sessionController').cancel({ sessionId: 'talk' })
           return '付款'
@@ -271,7 +271,7 @@ test('a call that is stopped while it is written into the log never begins', asy
   expect(execute).not.toHaveBeenCalled()
 })
 
-/** A host on a copy of the home as it lies on the disk at this moment: what a kill would leave. */
+/** Starts a host on a copy of the home's present files, which is what a kill would leave. */
 async function afterKill(host: TestHost, harm: (log: string) => Promise<void> = async () => {}) {
   const home = await mkdtemp(join(tmpdir(), 'agent-killed-'))
   ends.push(() => rm(home, { recursive: true, force: true }))
@@ -317,7 +317,7 @@ test('a summary stands for the older turns when the window is nearly full, or on
   await host.settled('talk')
   expect(asked(-1)).toContain('卖蛋糕的老板想做活动')
   expect(asked(-1).length).toBeLessThan(500)
-  // What is summed up must fit into the window itself.
+  // The request for the summary must fit into the context window itself.
   expect(asked(1).length).toBeLessThan(10_000)
   await host.say('talk', '/compact')
   await host.settled('talk')

@@ -1,8 +1,6 @@
 import type { HostContext } from './contract.ts'
 
-/** What a plugin needs to offer remote methods of its own: POST api/<namespace>/<method>. */
-
-/** A refusal that the caller may read. Known by its `code`: every plugin carries its own copy of this class. */
+/** An error whose message the caller may see. Check `code`, not `instanceof`: every plugin bundles its own copy. */
 export class RemoteError extends Error {
   readonly code: string
   readonly details: unknown
@@ -17,7 +15,7 @@ export class RemoteError extends Error {
 
 const opened = Symbol.for('agent.remote-methods')
 
-/** Opens methods of a service class to remote callers. No other method can be reached. */
+/** Exposes methods of a service class to remote callers. The others stay out of reach. */
 export function Remote<Instance>(
   Class: abstract new (...args: never[]) => Instance,
   ...methods: (keyof Instance & string)[]
@@ -26,7 +24,7 @@ export function Remote<Instance>(
   Object.defineProperty(prototype, opened, { value: [...(prototype[opened] ?? []), ...methods], configurable: true })
 }
 
-/** A service whose opened methods answer remote calls for as long as its context lives. */
+/** A plugin's service whose exposed methods answer POST api/<namespace>/<method> while its context lives. */
 export abstract class TypertRemoteService {
   readonly ctx: HostContext
 

@@ -34,7 +34,7 @@ import { createPageMemory } from './sessions/page-memory.ts'
 import { createSessionStore, type LiveSession } from './sessions/store.ts'
 import { createWorkspaces } from './sessions/workspaces.ts'
 
-/** The entry of the runtime: what the host child loads from the runtime's folder. */
+/** The runtime's entry module, which the host process loads from the runtime's folder. */
 
 const ownFolder = dirname(fileURLToPath(import.meta.url))
 
@@ -49,7 +49,7 @@ const profileFolder = (home: string, name: string) => {
   return join(home, 'profiles', name)
 }
 
-/** The folder of a profile, made with an empty manifest where there is none. */
+/** Creates the folder of a profile with an empty manifest, unless it exists. */
 export async function prepareProfile(name: string): Promise<{ dir: string }> {
   const dir = await privateFolder(profileFolder(homeOf(process.env), name))
   const manifest = join(dir, manifestFile)
@@ -97,7 +97,7 @@ const decoded = (path: string) => {
   }
 }
 
-/** Builds the host's services, hands each its dependencies, mounts the profile and opens the server. */
+/** Creates the host's services, mounts the profile and starts the server. */
 async function startHost({
   root,
   home,
@@ -110,7 +110,7 @@ async function startHost({
   root: HostContext
   home: string
   profile: string
-  /** Where the page and the page modules of the built-in packages lie. */
+  /** The folder with the page and the page modules of the built-in packages. */
   runtime: string
   environment: Readonly<Record<string, string | undefined>>
   patchFiles: readonly string[]
@@ -227,7 +227,7 @@ async function startHost({
 
   try {
     await workspaces.initializeDefault()
-    // Whatever was cut off by the last end is put in order before anybody can ask.
+    // Closes the turns that the last end of the process cut off, before the first request.
     await store.start()
     root.use('agentPresets').register(standard)
     await loader.start()

@@ -35,7 +35,7 @@ export function checkTimeZone(zone: unknown): void {
   }
 }
 
-/** What a prompt may hold: words, and files that lie in the conversation's own folder. */
+/** Validates a prompt: text, and files within the conversation's workspace. */
 export async function checkContent(content: unknown, workspace: string): Promise<ContentPart[]> {
   if (!Array.isArray(content) || !content.every(isPart)) throw invalid('消息内容无效')
   const said = content.reduce((sum, part) => sum + (part.type === 'text' ? part.text.trim().length : 1), 0)
@@ -51,7 +51,7 @@ export async function checkContent(content: unknown, workspace: string): Promise
   return content
 }
 
-/** The beginning of the first prompt names the conversation. */
+/** The conversation's title: the beginning of its first prompt. */
 export function titleOf(content: readonly ContentPart[]): string {
   const words = content.map(part => (part.type === 'text' ? part.text : '')).join(' ')
   const line = words.replace(/[\s\0-\x1f\x7f-\x9f]+/g, ' ').trim()
@@ -69,7 +69,7 @@ export function checkTitle(value: unknown): string {
 
 const bad = (message: string) => new RemoteError('gateway/bad-request', message)
 
-/** What callers in the host and beyond it do with conversations. */
+/** Conversations for plugins and remote callers: create, prompt, cancel, rename, list and page through them. */
 export function createSessionControl({
   store,
   agents,
@@ -82,11 +82,11 @@ export function createSessionControl({
   agents: Agents
   presets: Presets
   workspaces: Workspaces
-  /** Presets of the program's own work: their conversations aren't listed. */
+  /** Presets that the program itself works with: their conversations aren't listed. */
   limited(preset: string): boolean
   defaultPermission(): PermissionPreset
 }) {
-  /** Two creations of one conversation must not both begin its log. */
+  /** Serialises creations: two of the same id would both start its log. */
   const creating = serialQueue()
 
   function row(id: string): SessionRow | undefined {
@@ -131,7 +131,7 @@ export function createSessionControl({
           return { sessionId, agentPreset }
         }
         const live = await store.load(sessionId)
-        // Nothing has been said yet: it may become another kind of conversation.
+        // A conversation without messages may still change its preset.
         if (live.state.requestIds.size === 0 && live.state.preset !== agentPreset) {
           await agents.dispose(sessionId)
           live.append([selected])
@@ -190,7 +190,7 @@ export function createSessionControl({
     async page({ address, throughSeq, beforeSeq = throughSeq + 1, maxMessages }) {
       if (!isWhole(throughSeq) || !isWhole(beforeSeq) || !isWhole(maxMessages, 1, 5000)) throw bad('分页参数无效')
       const { events } = await store.load(address.sessionId)
-      // Numbers count from 1 without a gap.
+      // Sequence numbers count from 1 without a gap.
       const end = Math.min(throughSeq, beforeSeq - 1, events.length)
       const start = Math.max(0, end - maxMessages)
       return { records: events.slice(start, end).map(event => ({ event })), hasMore: start > 0 }

@@ -13,15 +13,15 @@ const MOST_WAITING = 20
 type Live = Agent & {
   live: LiveSession
   frames: Frames
-  /** Settles when everybody who wanted to know of the agent does. */
+  /** Settles when all `agent/created` listeners have finished. */
   ready: Promise<void>
   controller: AbortController | null
-  /** What waited when the user pressed stop: it is not answered either. */
+  /** Prompts that were queued when the user pressed stop: they aren't answered either. */
   stopped: readonly UserMessage[]
   driving: Promise<void> | null
 }
 
-/** Why a turn was told to end. */
+/** The abort reason of a turn. */
 class Stop extends Error {
   readonly reason: TurnReason
   constructor(reason: TurnReason) {
@@ -30,7 +30,7 @@ class Stop extends Error {
   }
 }
 
-/** One agent a conversation: it takes the prompts in turns, and one turn runs at a time. */
+/** One agent for each conversation. It answers the queued prompts turn by turn, one turn at a time. */
 export function createAgents({
   root,
   parts,
@@ -82,7 +82,7 @@ export function createAgents({
     }
     agents.set(live.id, agent)
     agent.ready = tell('agent/created', agent)
-    // Its first turn says so.
+    // The first turn awaits it and reports the failure.
     agent.ready.catch(() => {})
     return agent
   }
@@ -91,7 +91,7 @@ export function createAgents({
     try {
       await agent.ready
       const reason = await answerTurn(parts, { agent, session: agent.live, signal, frames: agent.frames })
-      // What waits ends the same way, and none of it was answered.
+      // A cancel at the last moment still counts: the prompts that it drops end for the same reason, unanswered.
       signal.throwIfAborted()
       return reason
     } catch (error) {
@@ -115,7 +115,7 @@ export function createAgents({
     agent.driving = null
   }
 
-  /** Opens a turn within this very step, so that a stop that follows finds it. */
+  /** Opens the turn synchronously, so that a cancel right after it finds something to cancel. */
   function start(agent: Live) {
     if (agent.controller) return
     agent.live.append(opening(agent.live.state, agent.live.state.inbox))
@@ -157,7 +157,7 @@ export function createAgents({
     dispose,
     soFar: (id: string) => agents.get(id)?.frames.soFar() ?? [],
 
-    /** Admits a prompt. It is on the disk when this settles; a turn takes it at once or after the running one. */
+    /** Queues a prompt: the next turn answers it. Resolves when the prompt is on the disk. */
     async admit(live: LiveSession, message: UserMessage, title: string): Promise<void> {
       if (closed) throw new RemoteError('session/closing', '生意帮手正在关闭，请重新打开后再发送')
       if (live.state.inbox.length >= MOST_WAITING)
@@ -170,7 +170,7 @@ export function createAgents({
       await live.flush()
     },
 
-    /** Ends the running turn as interrupted; what waits by now is not answered either. */
+    /** Interrupts the running turn and drops the prompts that are queued by now. */
     cancel(id: string): void {
       const agent = agents.get(id)
       if (!agent?.controller) return
@@ -187,7 +187,7 @@ export function createAgents({
       settle(answer)
     },
 
-    /** Ends every turn as failed, and waits for their last words. */
+    /** Aborts every running turn as failed, and waits until that is logged. */
     async close(): Promise<void> {
       closed = true
       const running = [...agents.values()]

@@ -3,7 +3,7 @@ import { Failure } from '#common/failure.ts'
 import type { LiveSession } from '../sessions/store.ts'
 import { estimateTokens, type Message, SUMMARY_INTRO, shortened } from './history.ts'
 
-/** From this share of the model's window on, a summary stands for the older turns. */
+/** When the history takes this share of the model's context window, the older turns are summarised. */
 const FULL = 0.8
 
 const SUMMARY_SYSTEM =
@@ -26,8 +26,8 @@ function lineOf(role: Message['role'], block: Message['content'][number]): strin
 }
 
 /**
- * Calls and results as plain lines: the summary needs no tools. The beginning, which may be an earlier summary, and the
- * newest lines that fit: a talk that no model takes in any more could never go on.
+ * The conversation as plain text for the summary, which is made without tools. If it is too long, it keeps its
+ * beginning, which may be an earlier summary, and the newest lines that fit.
  */
 function transcript(messages: readonly Message[], longest: number): string {
   const [first = '', ...lines] = messages.flatMap(({ role, content }) => content.map(block => lineOf(role, block)))
@@ -43,13 +43,13 @@ const MOST_CALLS_KEPT = 20
 const isId = (name: string) => name === 'key' || name.endsWith('_id')
 
 /**
- * The newest calls that named something by its id, a line each. No summary is trusted with them: what was ordered under
- * a forgotten id would be ordered again.
+ * The newest tool calls with an id or an idempotency key in their arguments, one a line. They are added to the summary
+ * word by word: if the model forgot the id of an order, it would order again.
  */
 function namedCalls(messages: readonly Message[]): string {
   const lines: string[] = []
   for (const block of messages.flatMap(({ content }) => content)) {
-    // An earlier summary ends with such lines.
+    // An earlier summary ends with these lines.
     if (block.type === 'text' && block.text.startsWith(SUMMARY_INTRO))
       lines.push(...(block.text.match(/^- \w+ \{.*\}$/gm) ?? []))
     if (block.type !== 'tool_use' || !isRecord(block.input)) continue
@@ -62,7 +62,7 @@ function namedCalls(messages: readonly Message[]): string {
   return newest.length ? `\n\n工具用过的编号，继续和查询时照用，不要重新提交：\n${newest.join('\n')}` : ''
 }
 
-/** Has the model sum up `messages` and lets the summary stand for the log up to `throughSeq`. */
+/** Has the model summarise `messages`. From then on the summary replaces the log up to `throughSeq` in the history. */
 export async function compact({
   session,
   messages,
@@ -73,7 +73,7 @@ export async function compact({
   session: LiveSession
   messages: readonly Message[]
   throughSeq: number
-  /** The model's, in tokens; a character takes less than one. */
+  /** The model's context window in tokens; a character counts as less than one. */
   window: number
   ask(system: string, text: string): Promise<string>
 }): Promise<void> {

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { StreamChunk, StreamFrame } from '#common/agent/events.ts'
 
 /**
- * What streams while a model answers. Frames go out at once; the open attempt is also kept, with its pieces joined, for
- * whoever begins to watch in the middle.
+ * Streams a model's answer as frames. The running attempt is also buffered, with merged chunks, for pages that begin to
+ * watch in the middle.
  */
 export function createFrames(send: (frame: StreamFrame) => void) {
   type Attempt = { attemptId: string; revision: number; chunks: StreamChunk[] }
@@ -37,7 +37,7 @@ export function createFrames(send: (frame: StreamFrame) => void) {
         },
       }
     },
-    /** The open attempt in as few frames as hold it; the next live one goes on from there. */
+    /** The running attempt so far, in merged frames whose revisions the next live frame continues. */
     soFar(): StreamFrame[] {
       if (!open) return []
       const { attemptId, revision, chunks } = open

@@ -13,24 +13,24 @@ type Block =
   | Thought
 export type Message = { role: 'user' | 'assistant'; content: Block[] }
 
-/** The newest pictures are sent again with every call, up to this much. */
+/** How many bytes of pictures each call sends again, the newest first. */
 const PICTURE_BYTES = 20 * 1024 * 1024
 const PICTURE_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif']
-/** Results of earlier turns keep their head and tail. */
+/** Longer texts in the results of earlier turns are cut in the middle. */
 const LONGEST_OLD_RESULT = 6000
 const HEAD = 3000
 const TAIL = 1500
 
-/** The head and the tail of a long text. */
+/** A long text without its middle. */
 export const shortened = (text: string) =>
   text.length <= LONGEST_OLD_RESULT
     ? text
     : `${text.slice(0, HEAD)}\n…（中间省略 ${text.length - HEAD - TAIL} 字，需要时请重新读取）…\n${text.slice(-TAIL)}`
 
-/** How a summary begins that stands for the older turns. */
+/** The first line of the summary that replaces older turns. */
 export const SUMMARY_INTRO = '以下是此前对话的摘要，供继续时参考：'
 
-/** A call's arguments as they came; empty where they are no record. */
+/** The parsed arguments of a tool call; empty when they are no JSON object. */
 export function inputOf(text: string): PlainRecord {
   try {
     const value: unknown = JSON.parse(text.trim() || '{}')
@@ -46,7 +46,7 @@ function* partsOf(events: readonly LogEvent[]): Iterable<ContentPart> {
     else if (event.type === 'tool/result') yield* event.data.message.content
 }
 
-/** The pictures that still fit, the newest first. */
+/** Reads the newest pictures as Base64, as many as fit into `PICTURE_BYTES`. */
 async function pictures(events: readonly LogEvent[], workspace: string): Promise<Map<ImagePart, string>> {
   const found = new Map<ImagePart, string>()
   let left = PICTURE_BYTES
@@ -65,19 +65,19 @@ async function pictures(events: readonly LogEvent[], workspace: string): Promise
 
 const BROKEN_OFF: Block = { type: 'text', text: '（回答在这里中断）' }
 
-/** The blocks of the open turn's answers by their message, with the thinking that no log keeps. */
+/** The answers of the running turn by message id, with their thinking blocks, which the log doesn't keep. */
 export type Answers = ReadonlyMap<string, readonly SaidBlock[]>
 
-/** What the model is told of a conversation. Its log stays as it is: only this view is shortened. */
+/** A conversation's log as messages for the model. Only this view is shortened, never the log. */
 export async function historyOf(
   events: readonly LogEvent[],
-  { workspace, sees, answers }: { workspace: string; sees: boolean; answers?: Answers },
+  { workspace, withPictures, answers }: { workspace: string; withPictures: boolean; answers?: Answers },
 ): Promise<Message[]> {
   const compacted = events.findLast(event => event.type === 'session/compacted')
   const from = compacted?.type === 'session/compacted' ? compacted.data.throughSeq : 0
   const told = events.filter(event => event.seq > from)
   const lastTurn = told.findLast(({ type }) => type === 'turn/start')?.seq ?? 0
-  const shown = sees ? await pictures(told, workspace) : new Map<ImagePart, string>()
+  const shown = withPictures ? await pictures(told, workspace) : new Map<ImagePart, string>()
 
   const messages: Message[] = []
   const say = (role: Message['role'], content: Block[]) => {
@@ -127,14 +127,14 @@ export async function historyOf(
         },
       ])
     } else if (event.type === 'turn/end' && messages.at(-1)?.content.at(-1)?.type === 'tool_result') {
-      // A service that wants a turn's thinking back would take what the user says next for a part of this turn.
+      // Closes the turn for services that want its thinking back: the next prompt would count as a part of it.
       say('assistant', [BROKEN_OFF])
     }
   }
   return messages
 }
 
-/** A rough count of what messages take of the window; pictures weigh the same whatever their size. */
+/** Estimates the tokens that messages take; every picture counts the same. */
 export function estimateTokens(value: unknown): number {
   if (typeof value === 'string') return Math.ceil(value.length * 0.7)
   if (Array.isArray(value)) return value.reduce((sum: number, entry) => sum + estimateTokens(entry), 0)

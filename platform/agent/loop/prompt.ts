@@ -1,6 +1,6 @@
 import type { Assembly, AssemblyInput, HostContext, HostServices, PromptContext } from '../contract.ts'
 
-/** The texts that stand in front of every conversation: registered ones in their order, then what is made for the turn. */
+/** Assembles the system prompt: the registered texts, then what `system-prompt/assemble` adds for the turn. */
 export function createSystemPrompt(root: HostContext) {
   const registered = new Set<PromptContext & { order: number; preset: string | null }>()
 

@@ -5,7 +5,7 @@ import { inputOf } from './history.ts'
 
 type Schema = Record<string, unknown>
 
-/** JSON Schema keeps the names of required fields beside the fields, not on them. */
+/** Converts a parameter to JSON Schema, which lists the required fields beside `properties` instead of marking each. */
 function schemaOf({ required: _, items, properties, ...plain }: Parameter): Schema {
   return { ...plain, ...(items && { items: schemaOf(items) }), ...(properties && fieldsOf(properties)) }
 }
@@ -28,7 +28,7 @@ const told = ({ instancePath, message, params }: ErrorObject) =>
     'allowedValues' in params ? ` (${JSON.stringify(params.allowedValues)})` : ''
   }`
 
-/** Reads the JSON text of a call's arguments and holds it against the tool's schema; fails with what is wrong. */
+/** Parses and validates the arguments of a tool's calls. The error says what is wrong, for the model to correct. */
 export function argumentReader(tool: Pick<Tool, 'name' | 'parameters'>) {
   const check = ajv.compile(inputSchema(tool))
   return (text: string): Record<string, unknown> => {
@@ -52,10 +52,10 @@ type ToolResult = { isError: boolean; content: ContentPart[] }
 const text = (words: string): ContentPart[] => [{ type: 'text', text: words }]
 const failed = (words: string): ToolResult => ({ isError: true, content: text(words) })
 
-/** How long a tool that was told to stop may take to say what it has done. */
+/** How long a cancelled tool may still take to return its result. */
 const WIND_DOWN_MS = 1000
 
-/** The tools of all agents: those of the profile reach everybody, those of a preset its own agents. */
+/** The registry of tools. A profile's tools are for all agents, a preset's only for its own. */
 export function createTools() {
   const registered = new Set<Registered>()
   const guards = new Set<Guard>()
@@ -64,7 +64,7 @@ export function createTools() {
   function reaching(preset: string): Map<string, Registered> {
     const only = limits.get(preset)
     const found = new Map<string, Registered>()
-    // A preset's own tool takes the place of the profile's.
+    // A preset's own tool overrides the profile's of the same name.
     for (const own of [false, true])
       for (const entry of registered)
         if (own ? entry.preset === preset : entry.preset === null)
@@ -103,14 +103,14 @@ export function createTools() {
       const label = reaching(preset).get(name)?.tool.label ?? name
       return typeof label === 'string' ? label : label(inputOf(argumentText))
     },
-    /** As the model request lists them. */
+    /** The tools of a preset as the model request describes them. */
     described: (preset: string) =>
       [...reaching(preset).values()]
         .map(({ tool: { name, description }, schema }) => ({ name, description, input_schema: schema }))
-        // The same beginning at every call lets the service reuse what it has read.
+        // A stable order keeps the beginning of every request the same, which the service's prompt cache needs.
         .sort((a, b) => (a.name < b.name ? -1 : 1)),
 
-    /** Runs one call. Whatever goes wrong is a result that the model reads; nothing when a stopped tool doesn't answer. */
+    /** Runs one call. Failures become error results for the model. Null: the tool was cancelled and didn't return. */
     async run(name: string, argumentText: string, exec: Execution): Promise<ToolResult | null> {
       const entry = reaching(exec.agent.options.preset).get(name)
       if (!entry) return failed(`没有名为 ${name} 的工具。`)

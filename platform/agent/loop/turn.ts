@@ -15,7 +15,7 @@ import type { Tools } from './tools.ts'
 
 const MOST_CALLS = 100
 
-/** Why a model stops before it has said all: at its own limit of an answer, or because nothing more fits. */
+/** Stop reasons of a truncated answer: the token limit, or a full context window. */
 const CUT_STOPS: readonly unknown[] = ['max_tokens', 'model_context_window_exceeded']
 const CUT_CALL = '没有执行：这次回答太长，写到一半就断了。要分成几次来做，每次写短一些。'
 
@@ -31,8 +31,9 @@ const wordsOf = (messages: readonly UserMessage[]) =>
 const isCall = (block: AnswerBlock): block is ToolCallBlock => block.type === 'tool-call'
 
 /**
- * Answers the prompts of the open turn: assembles, calls the model, runs its tool calls in order and calls again until
- * it asks for none. No model call is repeated. Throws when the turn is stopped or fails; what has arrived stays.
+ * Answers the prompts of the running turn: calls the model, runs its tool calls in order and calls it again, until it
+ * asks for none. Model calls are never retried. Throws when the turn is cancelled or fails; text received by then is
+ * kept.
  */
 export async function answerTurn(
   { tools, providers, prompt, inTurn }: TurnParts,
@@ -46,14 +47,14 @@ export async function answerTurn(
   const found = providers.choice()
   if (!found) throw new Failure('还没有可用的模型，请先在设置中配置。', { code: 'MODEL_NOT_FOUND' })
   const { provider, model } = found
-  const sees = model.input.includes('image')
+  const withPictures = model.input.includes('image')
   const window = model.contextWindow
-  // Thinking goes back within its turn only, and no turn outlives the process: it needs no place in the log.
+  // Thinking blocks are sent back within their turn only, and no turn outlives the process: memory is enough.
   const answers = new Map<string, readonly SaidBlock[]>()
-  // Settings may change meanwhile, and no other service knows this one's model or takes its thinking.
+  // The whole turn uses one connection, even if the settings change: no other service accepts this one's thinking.
   let begunWith: ModelConnection | undefined
 
-  /** One call of the model. Its text stays in the log when it breaks off, unless it is only for the runtime. */
+  /** Calls the model once. `shown`: the answer is streamed and logged, even one that breaks off. */
   async function call(system: string, talk: readonly Message[], options: { tools: boolean; shown: boolean }) {
     await session.flush()
     begunWith ??= await provider.connection()
@@ -103,10 +104,13 @@ export async function answerTurn(
     return content.map(block => (block.type === 'text' ? block.text : '')).join('')
   }
 
-  const history = () => historyOf(session.events, { workspace: session.workspace, sees, answers })
+  const history = () => historyOf(session.events, { workspace: session.workspace, withPictures, answers })
 
   if (asksToCompact(wordsOf(messages))) {
-    const earlier = await historyOf(session.events.slice(0, start), { workspace: session.workspace, sees: false })
+    const earlier = await historyOf(session.events.slice(0, start), {
+      workspace: session.workspace,
+      withPictures: false,
+    })
     const throughSeq = session.events.length
     if (earlier.length) await compact({ session, messages: earlier, throughSeq, window, ask: summarise })
     const text = earlier.length ? '已把前面的对话整理成摘要，可以接着聊。' : '这段对话还没有需要整理的内容。'
@@ -117,11 +121,14 @@ export async function answerTurn(
 
   const system = await prompt.assemble({ signal, agent, turn, requestIds })
   if (start > 0 && isFull(system, await history(), window)) {
-    const earlier = await historyOf(session.events.slice(0, start), { workspace: session.workspace, sees: false })
+    const earlier = await historyOf(session.events.slice(0, start), {
+      workspace: session.workspace,
+      withPictures: false,
+    })
     if (earlier.length) await compact({ session, messages: earlier, throughSeq: start, window, ask: summarise })
   }
 
-  /** A call of an answer that was cut must not run: its arguments may lack their end. The model has to know. */
+  /** Tells the model that a tool call from a truncated answer didn't run: its arguments may be incomplete. */
   const neverRun = ({ id: callId, name, arguments: text }: ToolCallBlock): LogEntry[] => [
     {
       type: 'tool/call',

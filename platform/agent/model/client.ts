@@ -8,20 +8,20 @@ import { type Refusal, refusedBy, unreachable } from './failures.ts'
 
 export const CUT_SHORT = '回复连接提前结束，原请求可能已经完成。已收到的内容都在，不会自动重复生成。'
 
-/** A model's thinking as it came: only its service reads it, and only unchanged. */
+/** A thinking block, kept unchanged: the service accepts it back only so. */
 export type Thought = { type: 'thinking' | 'redacted_thinking'; [member: string]: unknown }
 export type SaidBlock = AnswerBlock | Thought
 
 const isThought = (block: SaidBlock): block is Thought =>
   block.type === 'thinking' || block.type === 'redacted_thinking'
 
-/** What a model has answered so far. */
+/** The answer received so far. */
 export type Draft = {
-  /** The text that can be kept when the answer breaks off. */
+  /** Text only: what is kept when the answer breaks off. */
   text(): AnswerBlock[]
-  /** Text and calls. */
+  /** Text and tool calls. */
   content(): AnswerBlock[]
-  /** The same with the thinking between them, in the model's own order. */
+  /** Text, tool calls and thinking, in the model's order. */
   said(): SaidBlock[]
   readonly stop: string | null
   readonly complete: boolean
@@ -30,8 +30,8 @@ export type Draft = {
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /**
- * Reads the events of one answer; `chunk` hears every piece of text and of a call's arguments as it arrives. `failureOf`
- * finds the words for an error that the service sends in place of the rest.
+ * Parses the event stream of one answer. `chunk` is called for every piece of text and of a tool call's arguments.
+ * `failureOf` makes the failure for an error event in the middle of the stream.
  */
 export function readAnswer(chunk: (chunk: StreamChunk) => void, failureOf: (refusal: Refusal) => Failure) {
   const blocks = new Map<number, SaidBlock>()
@@ -118,7 +118,7 @@ export function readAnswer(chunk: (chunk: StreamChunk) => void, failureOf: (refu
   return { feed: (text: string) => parser.feed(text), draft }
 }
 
-const LONGEST_FAREWELL_MS = 2000
+const MOST_CLOSING_MS = 2000
 
 async function refusalIn(response: Response): Promise<Refusal> {
   const { status } = response
@@ -132,14 +132,14 @@ async function refusalIn(response: Response): Promise<Refusal> {
       message: typeof message === 'string' ? message : undefined,
     }
   } catch {
-    // An empty body or a proxy's page has nothing for the user.
+    // An empty body or a proxy's error page holds no message for the user.
     return { status }
   }
 }
 
 /**
- * One call of the model, sent once: each costs money. `answer` settles when the model has finished and fails with a
- * sentence for the user; `draft` always holds what has arrived.
+ * Calls the model once, without retries, since each call costs money. `answer` settles when the model has finished, and
+ * rejects with a message for the user; `draft` holds what has arrived so far.
  */
 export function callModel({
   connection,
@@ -174,14 +174,14 @@ export function callModel({
       if (done) break
       feed(decoder.decode(value, { stream: true }))
     }
-    // A wrong address often leads to a site's page; but some services call their answers one.
+    // A wrong base URL often answers with a web page. Some services label proper answers as HTML, too.
     const isPage = response.headers.get('content-type')?.startsWith('text/html') && !draft.said().length
     if (!draft.complete) throw isPage ? refusedBy(connection, { status: 404 }) : new Failure(CUT_SHORT)
-    // Hanging up before the service has would count as a cancel.
+    // Reads to the end of the stream: some services count an earlier disconnect as a cancel.
     const rest = async () => {
       while (reader && !(await reader.read()).done);
     }
-    await within(LONGEST_FAREWELL_MS, rest(), () => new Error('The answer stays open')).catch(() => reader?.cancel())
+    await within(MOST_CLOSING_MS, rest(), () => new Error('The answer stays open')).catch(() => reader?.cancel())
   }
 
   async function answer() {

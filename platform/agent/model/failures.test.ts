@@ -4,7 +4,7 @@ import { eventsOf } from '../testing/model.ts'
 import { callModel } from './client.ts'
 import { refusedBy, unreachable } from './failures.ts'
 
-/** As services of different makers say it. */
+/** Real error messages of different services. */
 test.each([
   [400, 'invalid_request_error', 'prompt is too long: 208310 tokens > 200000 maximum', /新建对话，或少附/],
   [

@@ -2,16 +2,16 @@ import { isRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import type { ModelConnection } from '../contract.ts'
 
-/** What a model service says in place of an answer; in the middle of one there is no status. */
+/** An error response of a model service. An error event in the middle of an answer has no status. */
 export type Refusal = { status?: number; type?: string; message?: string }
 
 type Cause = {
   statuses: readonly number[]
-  /** What services call it in their types and sentences. Their statuses differ, so the words count first. */
+  /** Matches the error's type and message. It counts before the status, which differs from service to service. */
   words?: RegExp
-  /** What the user can do next. */
+  /** What the user reads: the next step. */
   next: string
-  /** The same where the model is used with a key of the user's own. */
+  /** The same for users with their own API key. */
   ownKey?: string
 }
 
@@ -64,7 +64,7 @@ const causes: readonly Cause[] = [
   },
 ]
 
-/** The service's own sentence where it speaks Chinese, or else what the user can do about it. */
+/** The failure for the user: the service's own message when it is Chinese, otherwise the sentence of its cause. */
 export function refusedBy({ platform }: Pick<ModelConnection, 'platform'>, refusal: Refusal): Failure {
   const { status = 0, type = '', message = '' } = refusal
   const more = { status: status || undefined, code: type || undefined }
@@ -76,17 +76,17 @@ export function refusedBy({ platform }: Pick<ModelConnection, 'platform'>, refus
   return new Failure(platform ? cause.next : (cause.ownKey ?? cause.next), more)
 }
 
-/** Codes of the network for connections that didn't come about. */
+/** Error codes of connections that were never established. */
 const neverArrived: readonly unknown[] = [
   ...['ENOTFOUND', 'EAI_AGAIN', 'ECONNREFUSED', 'ENETUNREACH', 'EHOSTUNREACH', 'UND_ERR_CONNECT_TIMEOUT'],
 ]
 
-/** An open connection that is lost can end with the same codes: its request has been sent. */
+/** An established connection can be lost with the same codes; then the request may have arrived. */
 const wasOpen = (cause: unknown) => isRecord(cause) && (cause.syscall === 'read' || cause.syscall === 'write')
 
 /**
- * The failure of a request with the user's own key that the network has refused; nothing where the service may have got
- * it. The program's own relay says itself what has failed.
+ * The failure of a request that certainly never reached the service; undefined when it may have. Only for the user's
+ * own API key: the program's relay reports its network failures itself.
  */
 export const unreachable = ({ platform }: Pick<ModelConnection, 'platform'>, error: unknown): Failure | undefined =>
   !platform && error instanceof Error && neverArrived.includes(codeOf(error.cause)) && !wasOpen(error.cause)

@@ -11,7 +11,7 @@ import type {
 
 const CALLS_AT_ONCE = 4
 
-/** The models that can answer. The first that is offered does, unless another was chosen. */
+/** The registry of model providers. The chosen model answers, or else the first one that is offered. */
 export function createProviders(chosen: () => Partial<ModelChoice>) {
   const providers = new Map<string, ModelProvider>()
   const slots = limiter(CALLS_AT_ONCE)
@@ -52,7 +52,7 @@ export function createProviders(chosen: () => Partial<ModelChoice>) {
         return call()
       })
       if (!signal) return run
-      // Whoever gives up doesn't wait for a place any more.
+      // An aborted caller stops waiting for its place in the queue.
       return new Promise((resolve, reject) => {
         const stop = () => reject(signal.reason)
         if (signal.aborted) stop()
@@ -65,7 +65,7 @@ export function createProviders(chosen: () => Partial<ModelChoice>) {
   return {
     service,
     choice,
-    /** Names for the request, also when no model can answer at the moment. */
+    /** Provider and model of the next request; empty names when there is none. */
     names(): ModelChoice {
       const found = choice()
       return { provider: found?.provider.id ?? '', model: found?.model.id ?? '' }
@@ -84,7 +84,7 @@ export type Providers = ReturnType<typeof createProviders>
 
 type Config = { baseURL: string; apiKeyEnv: string; model: string; maxTokens: number }
 
-/** Models of any service that speaks the messages protocol, with a key of the user's own. */
+/** Any service with the messages protocol, called with the user's own API key. */
 export const ownKeyProvider: HostPlugin<Config> = {
   name: 'llm-own-key',
   inject: ['llm', 'credentials'],

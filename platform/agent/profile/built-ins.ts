@@ -12,7 +12,7 @@ import { agentInstructions, persona, timeContext, toolWorkspaceDependencies } fr
 import { toolAskUser, toolPresent, toolTodo } from '../tools/talk.ts'
 import { toolWeb, webSearchProvider } from '../tools/web.ts'
 
-/** A plugin whose work the runtime or the page does by itself; profiles and presets name it all the same. */
+/** A placeholder for plugins that profiles and presets name, but whose work the runtime or the page does itself. */
 const empty = (name: string): HostPlugin => ({ name, apply() {} })
 
 const pageModules = ['ui-skill', 'ui-settings-models', 'ui-settings-plugin-inventory']
@@ -87,7 +87,7 @@ export const standard: AgentPreset = {
 }
 
 export const GENERAL = 'general'
-/** Settings of the runtime itself. */
+/** The runtime's own settings. */
 export const generalSettings: ConfigShape = {
   permission: { type: 'text', enum: permissionPresets, default: 'workspace-write', label: '新对话的权限' },
   provider: { type: 'text', default: '', hidden: true },

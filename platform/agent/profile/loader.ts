@@ -12,14 +12,14 @@ import { RemoteError } from '../remote.ts'
 import type { Packages } from './packages.ts'
 import type { Settings } from './settings.ts'
 
-/** One plugin of the profile: what the loader mounts, in this order. */
+/** One plugin of the profile, mounted in the order of the list. */
 export type Entry = { options: { id: string; name: string; config?: unknown }; disabled: boolean }
 
 type Row = { insert?: unknown; id?: unknown; disabled?: unknown; config?: unknown }
 
 const merged = (old: unknown, more: unknown) => (isRecord(old) && isRecord(more) ? { ...old, ...more } : more)
 
-/** Lays a patch over the entries: rows `{insert: [{id, name, config?}]}` or `{id, disabled?, config?}`. */
+/** Applies a patch to the entries: rows `{insert: [{id, name, config?}]}` or `{id, disabled?, config?}`. */
 export function patched(entries: readonly Entry[], patch: unknown, source: string): Entry[] {
   if (patch === null || patch === undefined) return [...entries]
   if (!Array.isArray(patch)) throw new Error(`${source} is not a list of rows`)
@@ -46,10 +46,10 @@ export function patched(entries: readonly Entry[], patch: unknown, source: strin
 
 export const parsePatch = (text: string): unknown => parse(text)
 
-/** A plugin may wait for a service that nobody offers. */
+/** Only a plugin that waits for a missing service takes this long. */
 const LONGEST_START_MS = 30_000
 
-/** Names the entry whose plugin doesn't start. */
+/** Waits for a plugin's start; the failure names its entry. */
 export async function whenStarted(id: string, ready: Promise<void>): Promise<void> {
   try {
     await within(LONGEST_START_MS, ready, () => new Error('a service that it needs is missing'))
@@ -67,8 +67,8 @@ async function readManifest(folder: string): Promise<ProfileManifest & Record<st
 }
 
 /**
- * Mounts the profile: the base list, the patch of each enabled bundle, then the patch files. An entry that doesn't start
- * fails the boot with its id.
+ * Mounts the plugins of a profile: the base entries, changed by the patch of each enabled bundle, then by the patch
+ * files. A plugin that doesn't start fails the host's start.
  */
 export function createLoader({
   root,
@@ -86,7 +86,7 @@ export function createLoader({
   patchFiles: readonly string[]
   packages: Packages
   settings: Settings
-  /** A plugin has started only when the presets that it brings have. */
+  /** Settles when the presets that plugins have registered are started, too. */
   presetsReady(): Promise<void>
   report(message: string): void
 }) {
@@ -113,7 +113,7 @@ export function createLoader({
     return () => whenStarted(id, running.ready)
   }
 
-  /** Ends what is no longer wanted and starts what is new; the rest goes on undisturbed. */
+  /** Stops removed plugins and starts new ones; the others keep running. */
   async function apply(wanted: Entry[]) {
     const active = wanted.filter(({ disabled }) => !disabled)
     const ids = new Set(active.map(({ options }) => options.id))
@@ -140,7 +140,7 @@ export function createLoader({
     }),
     start: async () => apply(await compose(bundlesOf(await readManifest(folder)))),
 
-    /** Switches a bundle on or off, at once and for the next starts. */
+    /** Switches a bundle on or off, now and for later starts. */
     enable: (name: string, on: boolean) =>
       inOrder(async () => {
         const manifest = await readManifest(folder)
@@ -152,7 +152,7 @@ export function createLoader({
         try {
           await apply(await compose(next))
         } catch (cause) {
-          // Stored, it would fail every later start of the host.
+          // Not stored: the bundle would fail every later start of the host.
           await apply(before)
           throw new Failure('这个插件没有启动成功，仍保持原来的状态', { cause })
         }
@@ -160,7 +160,7 @@ export function createLoader({
         await writeAtomic(join(folder, manifestFile), `${JSON.stringify({ ...manifest, vav }, null, 2)}\n`)
       }),
 
-    /** The profile's packages that are bundles, switched on or not. */
+    /** The profile's bundles, enabled or not, without those that hide themselves. */
     async bundles() {
       const manifest = await readManifest(folder)
       const on = bundlesOf(manifest)
@@ -177,7 +177,7 @@ export function createLoader({
       return found.flat()
     },
 
-    /** Every enabled entry's page modules as one script: a phone's relay bears few requests. */
+    /** The page modules of all enabled plugins as one script: requests through a phone's relay are slow. */
     async pageModules(): Promise<string> {
       const names = entries.filter(({ disabled }) => !disabled).map(({ options }) => options.name)
       return (await Promise.all([...new Set(names)].map(packages.client))).filter(Boolean).join('\n')

@@ -7,7 +7,7 @@ import type { HostPlugin, PackageManifest } from '../contract.ts'
 
 const isPackageName = matches(/^(@[a-z0-9-]+\/)?[a-z0-9][a-z0-9.-]*(\/[a-z0-9-]+)?$/)
 
-/** `@scope/name/part` → the package and its export. */
+/** Splits `@scope/name/part` into the package and its export. */
 function split(name: string): { packageName: string; part: string } {
   if (!isPackageName(name)) throw new Error(`${name} is no package name`)
   const pieces = name.split('/')
@@ -15,16 +15,16 @@ function split(name: string): { packageName: string; part: string } {
   return { packageName: pieces.slice(0, length).join('/'), part: ['.', ...pieces.slice(length)].join('/') }
 }
 
-/** Finds plugins: in the profile's folder, so that a copy there takes a built-in's place, then among the built-ins. */
+/** Resolves packages by name. A package in the profile's folder overrides the built-in one. */
 export function createPackages({
   folder,
   builtIns,
   builtInModules,
 }: {
-  /** The profile's packages. */
+  /** The folder of the profile's packages. */
   folder: string
   builtIns: Readonly<Record<string, HostPlugin>>
-  /** Where the page modules of built-in packages lie. */
+  /** The folder with the page modules of built-in packages. */
   builtInModules: string
 }) {
   async function manifestOf(packageName: string): Promise<PackageManifest | null> {
@@ -35,7 +35,7 @@ export function createPackages({
     return manifest as unknown as PackageManifest
   }
 
-  /** A file that the manifest names, never one outside the package. */
+  /** The path of a file that the manifest names. Fails for one outside the package. */
   function inside(packageName: string, file: string): string {
     const root = resolve(folder, packageName)
     const path = resolve(root, file)
@@ -54,13 +54,13 @@ export function createPackages({
       return builtIn
     },
 
-    /** The rows that a package brings as a bundle; nothing when it isn't there or is none. */
+    /** The patch of a bundle as YAML; null when the package is missing or is no bundle. */
     async patch(packageName: string): Promise<string | null> {
       const file = (await manifestOf(split(packageName).packageName))?.vav?.bundle?.patch
       return file ? readTextIfExists(inside(packageName, file)) : null
     },
 
-    /** The text that registers the package's page modules. */
+    /** The script that registers the package's page modules. */
     async client(name: string): Promise<string | null> {
       const { packageName } = split(name)
       const file = (await manifestOf(packageName))?.exports['./client']

@@ -14,7 +14,7 @@ function* enabled(rows: readonly PresetRow[]): Iterable<Leaf> {
   }
 }
 
-/** The kinds of agents. A preset's plugins are mounted once, in a scope that reaches its own agents only. */
+/** The registry of presets, the kinds of agents. A preset's plugins are mounted once, in a scope for its own agents. */
 export function createPresets({ packages, settings }: { packages: Packages; settings: Settings }) {
   const presets = new Map<string, AgentPreset>()
   const starting = new Set<Promise<void>>()
@@ -51,7 +51,7 @@ export function createPresets({ packages, settings }: { packages: Packages; sett
     has: (id: string) => presets.has(id),
     list: () => [...presets.values()].sort((a, b) => a.order - b.order),
     rows: ({ plugins }: AgentPreset) => [...enabled(plugins)],
-    /** Settles when every preset registered so far has started, and fails with the first that doesn't. */
+    /** Waits until all registered presets have started; rejects with the first failure. */
     ready: async () => {
       while (starting.size) await Promise.all(starting)
       const [first] = failures.splice(0)

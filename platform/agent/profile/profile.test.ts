@@ -10,7 +10,7 @@ afterEach(async () => {
   for (const end of ends.splice(0).reverse()) await end()
 })
 
-/** A package of the profile whose module notes its settings in the host's environment. */
+/** The files of a package with a host module, a page module and a bundle patch. */
 function packageFiles(name: string, module: string, client = '') {
   const folder = `profiles/test/packages/${name}`
   const exports = { '.': './index.mjs', './client': './client.js' }
@@ -55,7 +55,7 @@ test('a bundle is switched on and off while the host runs, and its settings are 
     return ((await response.json()) as { result: { value?: string } }).result.value
   }
   let known = ''
-  /** As a browser asks that has them from before; empty where they're the same. */
+  /** Fetches the page modules with the last ETag; empty when they haven't changed. */
   const modules = async () => {
     const response = await fetch(`${host.origin}/modules.js`, { headers: { ...host.headers, 'If-None-Match': known } })
     known = response.headers.get('etag') ?? ''

@@ -25,16 +25,16 @@ const defaultsOf = (shape: ConfigShape): PlainRecord =>
 type Held = { shape: ConfigShape; value: PlainRecord; own: PlainRecord }
 
 /**
- * What can be set of the profile's plugins. A plugin holds its settings as one record that changes under it, so that it
- * reads the present value at every use.
+ * The stored settings of the profile's plugins. Each plugin gets one record, updated in place, so that it always reads
+ * the current values.
  */
 export async function createSettings(path: string) {
   const file = storedFile(path, { name: '生意帮手的设置', parse: parseRecord, copy: 'same', anew: '已恢复为默认设置' })
   const kept: PlainRecord = (await file.read()) ?? {}
   const rows = new Map<string, Held>()
-  /** Entries that keep themselves off the plugins tab. */
+  /** Entries that hide themselves on the plugins tab. */
   const hidden = new Set<string>()
-  /** Every write holds all settings: two at once would lose one. */
+  /** Serialises the writes: each holds all settings, so parallel ones would lose changes. */
   const inOrder = serialQueue()
 
   const service = (caller: HostContext): HostServices['settings'] => ({
@@ -77,10 +77,10 @@ export async function createSettings(path: string) {
 
   return {
     service,
-    /** The configuration of a plugin that has no settings of its own to keep. */
+    /** The configuration of a plugin whose settings aren't stored: its defaults and what the profile gives. */
     defaults: (shape: ConfigShape | undefined, given: unknown): unknown =>
       shape ? { ...defaultsOf(shape), ...(isRecord(given) ? given : {}) } : given,
-    /** The settings of an entry: its defaults, what the profile gives, what the user has set. */
+    /** The settings of an entry: its defaults, overridden by the profile, then by the user. */
     open(id: string, shape: ConfigShape, given: unknown): PlainRecord {
       const saved = kept[id]
       const own = Object.fromEntries(
@@ -94,7 +94,7 @@ export async function createSettings(path: string) {
       return value
     },
     close: (id: string) => void rows.delete(id),
-    /** Whether an entry's package stands on the plugins tab. */
+    /** Whether an entry is shown on the plugins tab. */
     listed: (id: string) => !hidden.has(id),
   }
 }
@@ -103,7 +103,7 @@ export type Settings = Awaited<ReturnType<typeof createSettings>>
 
 const LONGEST_KEY = 4096
 
-/** Keys of the user's own, in a file that only its owner can read. No page ever gets one back. */
+/** The user's own API keys, in a file that only its owner can read. They are never sent to a page. */
 export function createCredentials(path: string): HostServices['credentials'] {
   const inOrder = serialQueue()
   const file = storedFile(path, {

@@ -19,7 +19,7 @@ const pageTypes: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-/** Sends a part of the page, unless the browser has the same from its last visit. */
+/** Sends a file of the page, or 304 when the browser has it in its cache. */
 export function sendPart(request: IncomingMessage, response: ServerResponse, type: string, content: string | Buffer) {
   const tag = `"${createHash('sha256').update(content).digest('base64url')}"`
   const headers = { ETag: tag, 'Cache-Control': 'no-cache' }
@@ -28,7 +28,7 @@ export function sendPart(request: IncomingMessage, response: ServerResponse, typ
   response.end(content)
 }
 
-/** The page's own files: one flat folder beside the runtime. */
+/** Serves the page's own files from one flat folder. */
 export async function servePage(
   folder: string,
   path: string,
@@ -42,7 +42,7 @@ export async function servePage(
   sendPart(request, response, type, bytes)
 }
 
-/** Only what can't hold a script has its real type; the page asks for the rest as text or bytes. */
+/** Only types that can't run scripts are sent as such; everything else goes as plain text or bytes. */
 const types: Record<string, string> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -64,7 +64,7 @@ const typeOf = (path: string) => {
   return types[ending] ?? (text.test(ending) ? 'text/plain; charset=utf-8' : 'application/octet-stream')
 }
 
-/** The file behind an address, if the conversation may show it: of its workspace, or one that a tool has granted. */
+/** The real path of a file that the conversation may show: one in its workspace, or one that a tool has granted. */
 async function allowed(session: LiveSession, path: string): Promise<string | null> {
   const root = await realpath(session.workspace).catch(() => null)
   const real = await realpath(resolve(session.workspace, path)).catch(() => null)
@@ -78,7 +78,7 @@ async function allowed(session: LiveSession, path: string): Promise<string | nul
   return null
 }
 
-/** The asked part of a file, as players ask for it; null where it lies outside. */
+/** Parses a Range header. Undefined: the whole file; null: outside the file. */
 function rangeOf(header: string | undefined, size: number): { start: number; end: number } | null | undefined {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (from === undefined || to === undefined || (!from && !to)) return undefined
@@ -111,6 +111,6 @@ export async function serveFile(
     ...(range && { 'Content-Range': `bytes ${start}-${end}/${status.size}` }),
   })
   if (request.method === 'HEAD' || status.size === 0) return void response.end()
-  // Whoever closes the picture in the middle has had enough.
+  // The browser may close the connection before the end, as for a video that is stopped.
   await pipeline(createReadStream(file, { start, end }), response).catch(() => response.destroy())
 }

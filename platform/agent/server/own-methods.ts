@@ -12,7 +12,7 @@ import { isSessionId, type SessionStore } from '../sessions/store.ts'
 import type { Workspaces } from '../sessions/workspaces.ts'
 import type { OwnMethods } from './remote-methods.ts'
 
-/** What the page and the program's callers may ask of the runtime. */
+/** The remote methods of the runtime itself, for the page and the main process. */
 export function ownMethods({
   control,
   agents,
@@ -45,7 +45,7 @@ export function ownMethods({
     'session/page': controller.page,
     'session/create': controller.create,
     async 'session/prompt'(request) {
-      // It was taken off the list while it stood open: what the user says there must be found again.
+      // The conversation was archived while it was still open: a new message brings it back into the list.
       if (workspaces.archived.includes(request.sessionId)) {
         await workspaces.restore(request.sessionId)
         store.touch(request.sessionId)

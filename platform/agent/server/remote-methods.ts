@@ -6,7 +6,7 @@ import type { HostContext, HostServices } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
 import { plain } from './web-server.ts'
 
-/** An attachment of 20 MB as Base64, and some room. */
+/** Room for an attachment of 20 MB as Base64. */
 const LONGEST_BODY = 32 * 1024 * 1024
 
 type Methods = Record<string, (request: never) => unknown>
@@ -27,7 +27,7 @@ async function readBody(request: IncomingMessage): Promise<string | null> {
   return Buffer.concat(parts).toString('utf8')
 }
 
-/** POST api/<method>: the runtime's own methods, and those that plugins open. */
+/** Answers POST api/<method>: the runtime's own methods, and those that plugins expose. */
 export function createRemoteMethods(own: OwnMethods) {
   const opened = new Map<string, Methods[string]>(Object.entries(own as Methods))
 
@@ -74,7 +74,7 @@ export function createRemoteMethods(own: OwnMethods) {
       try {
         body = JSON.parse(text)
       } catch {
-        // Refused below like any other body without arguments.
+        // `call` refuses it like any other body without arguments.
       }
       const answer: RemoteAnswer = { result: await call(method, body) }
       const bytes = Buffer.from(JSON.stringify(answer))

@@ -6,14 +6,14 @@ import type { Agents } from '../loop/agents.ts'
 import type { SessionStore } from '../sessions/store.ts'
 import type { WebServer } from './web-server.ts'
 
-/** A phone's carrier holds little: a list ends near this many characters, unless one item is longer. */
+/** A batch ends near this many characters, unless one item is longer: the relay to a phone wants small ones. */
 const LIST_LENGTH = 100_000
 const LONGEST_MESSAGE = 1_000_000
-const FAREWELL_MS = 500
+const CLOSING_MS = 500
 
 type Queued = { text: string; row?: string }
 
-/** One list is under way, and the next leaves after its `ack`: what comes meanwhile waits here. */
+/** Sends items in batches with flow control: the next batch leaves when the page has acknowledged the last one. */
 function outbox(socket: WebSocket) {
   let waiting: Queued[] = []
   let underWay: number | null = null
@@ -36,12 +36,12 @@ function outbox(socket: WebSocket) {
   }
 
   return {
-    /** A newer row takes the place of the one that still waits. */
+    /** Queues an item. A newer row of a conversation replaces the one that is still queued. */
     add(item: SocketItem) {
       const row = item.kind === 'row' ? item.row.sessionId : item.kind === 'gone' ? item.sessionId : undefined
       if (row !== undefined) waiting = waiting.filter(other => other.row !== row)
       waiting.push({ text: JSON.stringify(item), row })
-      // What happens in one step travels together.
+      // Collects everything from the same tick into one batch.
       if (!planned) {
         planned = true
         setImmediate(send)
@@ -64,12 +64,12 @@ function readUp(data: unknown): SocketUp | null {
     if (typeof message.watch === 'string' && typeof message.afterSeq === 'number')
       return { watch: message.watch, afterSeq: message.afterSeq }
   } catch {
-    // Nobody but the page talks here; what it can't have said is passed over.
+    // Malformed messages are ignored: the page sends none.
   }
   return null
 }
 
-/** Tells the pages what happens: the rows of the list, and the events and frames of the conversations that they watch. */
+/** Pushes changes to the pages: rows of the list, and events and frames of the conversations that they watch. */
 export function createSocket({
   root,
   server,
@@ -91,7 +91,7 @@ export function createSocket({
   async function watch({ out, watched }: Page, sessionId: string, afterSeq: number) {
     watched.delete(sessionId)
     const session = await store.load(sessionId)
-    // From here on nothing waits: what was missed and what follows join without a gap.
+    // Synchronous from here on, so that no event is lost between those that were missed and the live ones.
     for (const event of session.events.slice(Math.max(0, afterSeq))) out.add({ kind: 'event', sessionId, event })
     for (const frame of agents.soFar(sessionId)) out.add({ kind: 'frame', sessionId, frame })
     watched.add(sessionId)
@@ -106,7 +106,7 @@ export function createSocket({
         if (!message) return
         if ('ack' in message) page.out.acknowledged(message.ack)
         else if ('unwatch' in message) page.watched.delete(message.unwatch)
-        // A conversation that can't be read says so where it is opened.
+        // Opening a conversation that can't be read reports the failure itself.
         else watch(page, message.watch, message.afterSeq).catch(() => {})
       })
       socket.on('error', () => socket.terminate())
@@ -117,10 +117,10 @@ export function createSocket({
   const tell = (sessionId: string, item: SocketItem) => {
     for (const { out, watched } of pages) if (watched.has(sessionId)) out.add(item)
   }
-  const quiet = store.listen({
+  const stopListening = store.listen({
     event: (sessionId, event) => tell(sessionId, { kind: 'event', sessionId, event }),
     row(sessionId) {
-      // A page that comes later reads the list first: what another one was told says nothing of it.
+      // Rows are deduplicated while a page is connected. The next page reads the whole list first.
       if (!pages.size) return lastRows.clear()
       const row = rowOf(sessionId)
       const text = JSON.stringify(row)
@@ -135,11 +135,11 @@ export function createSocket({
 
   return {
     close() {
-      quiet()
+      stopListening()
       for (const socket of sockets.clients) {
         socket.close(1001)
-        // A page that sleeps doesn't answer, and must not keep the process.
-        setTimeout(() => socket.terminate(), FAREWELL_MS).unref()
+        // A suspended page doesn't answer the close, and must not keep the process alive.
+        setTimeout(() => socket.terminate(), CLOSING_MS).unref()
       }
       sockets.close()
     },

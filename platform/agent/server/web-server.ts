@@ -14,7 +14,6 @@ export type Handler = (request: IncomingMessage, response: ServerResponse, url: 
 export const plain = (response: ServerResponse, status: number, text = '') =>
   void response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(text)
 
-/** The cookie of a request by its name. */
 function cookieOf({ headers }: IncomingMessage): string {
   const found = headers.cookie?.split(';').find(part => part.trim().startsWith(`${COOKIE}=`))
   return found?.trim().slice(COOKIE.length + 1) ?? ''
@@ -27,8 +26,8 @@ async function answer(response: ServerResponse, made: Response) {
 }
 
 /**
- * The loopback server of one account's page. Whoever opens the address with the token gets a cookie; nothing is answered
- * without it, nor under another host name, nor to another page's requests.
+ * The loopback server of one account's page. Opening the address with its token sets a session cookie. Requests without
+ * the cookie, under another host name or from another origin are refused.
  */
 export async function createWebServer({ port, handle }: { port: number; handle: Handler }) {
   const token = randomBytes(32).toString('hex')
@@ -69,7 +68,7 @@ export async function createWebServer({ port, handle }: { port: number; handle: 
       else plain(response, 500)
     })
   })
-  // The page's idle connections are kept for its next request: closing one could reset it.
+  // No keep-alive timeout: closing an idle connection could reset the request that the page is just sending on it.
   server.keepAliveTimeout = 0
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
@@ -96,7 +95,7 @@ export async function createWebServer({ port, handle }: { port: number; handle: 
         return url.href
       },
     }),
-    /** Hands over connections that become sockets. */
+    /** Accepts WebSocket upgrades on this path. */
     onUpgrade(path: string, accept: (request: IncomingMessage, socket: Duplex, head: Buffer) => void) {
       server.on('upgrade', (request, socket, head) => {
         socket.on('error', () => socket.destroy())

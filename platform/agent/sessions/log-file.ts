@@ -26,16 +26,16 @@ function readLines(text: string): LogEvent[] {
 }
 
 export type LogFile = {
-  /** Puts lines behind those that wait; all of one call reach the disk together. */
+  /** Queues events for the next write; those of one call reach the disk together. */
   add(events: readonly LogEvent[]): void
-  /** Settles when everything added before it is on the disk. */
+  /** Writes the queued events. Resolves when they are on the disk. */
   flush(): Promise<void>
   readonly bytes: number
 }
 
 /**
- * A session's file of JSON lines. What a failed write may have left is cut off before the next one, and its lines are
- * written again then: the log in memory and the one on the disk never part for good.
+ * A session's append-only file of JSON lines. After a failed write, the next one truncates what it left and writes its
+ * lines again, so that memory and disk agree in the end.
  */
 function logFile(path: string, goodBytes: number, cut: boolean): LogFile {
   let bytes = goodBytes
@@ -86,7 +86,7 @@ function logFile(path: string, goodBytes: number, cut: boolean): LogFile {
   }
 }
 
-/** A new log. What a kill left there before the first whole line is written over. */
+/** Creates a log. An incomplete first line that a kill left there is overwritten. */
 export async function createLogFile(path: string): Promise<LogFile> {
   const file = await open(path, 'a', 0o600)
   await file.close()
@@ -94,11 +94,11 @@ export async function createLogFile(path: string): Promise<LogFile> {
   return logFile(path, 0, true)
 }
 
-/** Reads a log. Its last line may be torn by a kill and is dropped; any other damage fails, and the file stays as it is. */
+/** Reads a log. A last line that a kill left incomplete is dropped; other damage fails and leaves the file as it is. */
 export async function readLogFile(path: string): Promise<{ events: LogEvent[]; file: LogFile }> {
   const data = await readFile(path)
   const good = data.lastIndexOf(10) + 1
-  // Without a whole line it was being made when the process ended, unless the disk has lost what it held.
+  // A log without a complete line was just being created. With zero bytes in it the disk has lost its content.
   if (good === 0 && data.includes(0)) throw damaged()
   return { events: readLines(data.toString('utf8', 0, good)), file: logFile(path, good, good < data.length) }
 }

@@ -5,8 +5,8 @@ import { parseRecord, storedFile, tellStoredDamage } from '#platform/node/stored
 const LONGEST = 1_000_000
 
 /**
- * What the page can't keep itself, since its address changes with every start: what was left unsent in each
- * conversation, and its own state.
+ * Stores for the page what it can't keep in browser storage, since its address changes with every start: the unsent
+ * drafts of the conversations and its own state.
  */
 export async function createPageMemory(path: string) {
   const file = storedFile(path, {
@@ -15,7 +15,7 @@ export async function createPageMemory(path: string) {
     copy: 'previous',
     anew: '需要重新输入',
   })
-  // No conversation waits for it. What can't be read isn't written over, so this run keeps its words in memory.
+  // Conversations work without this file. If it can't be read, it isn't overwritten: drafts then stay in memory only.
   let isReadable = true
   const stored = await file.read().catch(error => {
     isReadable = false
@@ -31,7 +31,7 @@ export async function createPageMemory(path: string) {
   let saving: Promise<void> | null = null
   let saved = ''
 
-  /** Settles when the present state is on the disk; what changes during a write goes with the next. */
+  /** Resolves when the current state is on the disk. Changes during a write go with the next one. */
   async function save(): Promise<void> {
     while (isReadable) {
       const text = JSON.stringify({ state, drafts: Object.fromEntries(drafts) })

@@ -8,20 +8,20 @@ import type {
   UserMessage,
 } from '#common/agent/events.ts'
 
-/** What a session's log says of it: folded event by event, when it is loaded and with every append. */
+/** A session's state, reduced from its log event by event: when it is loaded and with every append. */
 export type SessionState = {
   preset: string
   workspaceId: string
   title: string
   permission: PermissionPreset
   policy: ApprovalPolicy
-  /** The number of the last turn that has begun. */
+  /** The number of the latest turn. */
   turn: number
   open: boolean
-  /** Admitted prompts that no turn has taken yet. */
+  /** Prompts that wait for their turn. */
   inbox: UserMessage[]
   requestIds: Set<string>
-  /** The calls of the last answer that have no result yet. */
+  /** Tool calls without a result. */
   calls: Map<string, { begun: boolean }>
   interactions: Map<string, Interaction>
   updatedAt: number
@@ -96,7 +96,7 @@ export function fold(state: SessionState, event: LogEvent): void {
   }
 }
 
-/** The end of a turn that the host's own end cut off. Only a cancel interrupts: this one has failed, and is final. */
+/** The reason of a turn that was running when the host stopped: it has failed, and isn't retried. */
 export const HOST_STOPPED: TurnReason = {
   kind: 'error',
   error: {
@@ -108,17 +108,17 @@ export const HOST_STOPPED: TurnReason = {
 const UNKNOWN_OUTCOME = '结果未知：这一步执行到一半时对话中断了，它可能已经生效。请先查询结果，不要重复下单或重新提交。'
 const NEVER_BEGUN = '没有执行：对话在这一步之前中断了。'
 
-/** The start of the turn that answers these prompts. */
+/** The log entries that start a turn for these prompts. */
 export const opening = (state: SessionState, messages: readonly UserMessage[], turn = state.turn + 1): LogEntry[] => [
   { type: 'turn/start', data: { turn } },
   ...messages.map((data): LogEntry => ({ type: 'user/message', data })),
 ]
 
 /**
- * The end of the open turn. Every call gets a result, since a model refuses a history without. The prompts of
- * `abandoned` get a turn that ends the same way; those of `next` have theirs opened.
+ * The log entries that end the running turn. Every open tool call gets a result, since models refuse a history without
+ * one. The prompts in `abandoned` get a turn that ends for the same reason; a new turn is started for those in `next`.
  *
- * All of it goes into the log as one piece: a prompt that still waited behind a foreign failure would take it for its own.
+ * They are appended together: a prompt that was still queued behind another turn's failure would take it for its own.
  */
 export function closing(
   state: SessionState,

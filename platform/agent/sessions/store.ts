@@ -15,21 +15,21 @@ export const isSessionId = matches(/^[A-Za-z0-9_-]{1,160}$/)
 export type LiveSession = Session & {
   readonly state: SessionState
   readonly events: readonly LogEvent[]
-  /** Adds to the log in one piece: readers in this process and the disk see all of it or nothing. */
+  /** Appends to the log atomically: readers in this process and the disk see all entries or none. */
   append(entries: readonly LogEntry[]): void
   flush(): Promise<void>
 }
 
-/** The side file of a session: its row, and how long the log was that it was made from. */
+/** The session's row in the list, cached beside the log; `bytes` is the length of the log that it describes. */
 type Stored = { bytes: number; updatedAt: number; title: string; preset: string; blank: boolean }
 
-const SAVE_AGAIN_MS = 10_000
+const RETRY_MS = 10_000
 
 type StoreListener = { event(id: string, event: LogEvent): void; row(id: string): void }
 
 export const missing = () => new RemoteError('session/not-found', '这段对话不存在')
 
-/** The conversations of one account: a log file each, read when it is needed and kept in memory from then on. */
+/** The conversations of one account. Each has a log file, which is loaded at its first use and then stays in memory. */
 export function createSessionStore({
   folder,
   workspaceOf,
@@ -41,7 +41,7 @@ export function createSessionStore({
   folder: string
   workspaceOf(workspaceId: string): string
   modelOf(): { provider: string; model: string }
-  /** Told of every session that is made or loaded. */
+  /** Called for every session that is created or loaded. */
   created(session: LiveSession): void
   report(message: string, error: unknown): void
   clock?: () => number
@@ -51,14 +51,14 @@ export function createSessionStore({
   const loading = singleFlight()
   const listeners = new Set<StoreListener>()
   const saving = new Map<string, Promise<void>>()
-  /** Sessions whose newest events the disk has refused. */
+  /** Sessions whose latest events couldn't be written. */
   const unsaved = new Set<string>()
-  let again: ReturnType<typeof setTimeout> | null = null
+  let retry: ReturnType<typeof setTimeout> | null = null
 
   const logPath = (id: string) => join(folder, `${id}.jsonl`)
   const rowPath = (id: string) => join(folder, `${id}.row.json`)
 
-  /** One write at a time a session; what changes meanwhile is in the next. */
+  /** Saves a session's row. Changes during a write go with the next one. */
   function saveRow(id: string, file: LogFile, state: SessionState) {
     const stored = (): Stored => ({
       bytes: file.bytes,
@@ -85,14 +85,14 @@ export function createSessionStore({
     for (const listener of listeners) listener.row(id)
   }
 
-  /** A full disk gets room again, and nothing else may be said in the conversation before the program ends. */
-  function saveAgain() {
-    again ??= setTimeout(() => {
-      again = null
+  /** Retries failed writes after a while: a full disk may have room by then, and no further message may come. */
+  function retryUnsaved() {
+    retry ??= setTimeout(() => {
+      retry = null
       const refused = [...unsaved].flatMap(id => loaded.get(id) ?? [])
-      // One that is refused once more is tried again in its turn.
+      // A flush that fails again schedules the next retry itself.
       void Promise.allSettled(refused.map(session => session.flush()))
-    }, SAVE_AGAIN_MS).unref()
+    }, RETRY_MS).unref()
   }
 
   function live(id: string, file: LogFile, events: LogEvent[]): LiveSession {
@@ -124,7 +124,7 @@ export function createSessionStore({
         } catch (error) {
           unsaved.add(id)
           tellRow(id)
-          saveAgain()
+          retryUnsaved()
           throw error
         }
         if (unsaved.delete(id)) tellRow(id)
@@ -148,7 +148,7 @@ export function createSessionStore({
       throw missing()
     }
     const session = live(id, file, events)
-    // The process that was answering is gone, and nothing is ever asked of a model again.
+    // The process that ran an open turn is gone: the turn ends as failed and its model calls aren't repeated.
     const end = closing(session.state, HOST_STOPPED, { abandoned: session.state.inbox })
     if (end.length) {
       session.append(end)
@@ -173,7 +173,9 @@ export function createSessionStore({
   }
 
   return {
-    /** Reads the rows. A log that is longer than its row says was being written when the process ended: it is put in order. */
+    /**
+     * Reads the rows. A log whose length differs from its row's was cut off by the last end: loading it repairs both.
+     */
     async start() {
       await privateFolder(folder)
       const ids = (await readdir(folder)).flatMap(name => (name.endsWith('.jsonl') ? [name.slice(0, -6)] : []))
@@ -199,7 +201,7 @@ export function createSessionStore({
       return adopt(session)
     },
 
-    /** What the list shows; nothing for an unknown id. */
+    /** The session's row in the list; undefined for an unknown id. */
     row(id: string): Omit<SessionRow, 'pinned' | 'archived'> | undefined {
       const state = loaded.get(id)?.state
       const stored = rows.get(id)
@@ -221,7 +223,7 @@ export function createSessionStore({
       }
     },
 
-    /** Its row has changed for another reason than its log. */
+    /** Announces a row that has changed without a change of the log. */
     touch: tellRow,
     listen(listener: StoreListener) {
       listeners.add(listener)
@@ -229,7 +231,7 @@ export function createSessionStore({
     },
 
     async close() {
-      if (again) clearTimeout(again)
+      if (retry) clearTimeout(retry)
       await Promise.all([...loaded.values()].map(session => session.flush().catch(error => report(session.id, error))))
       await Promise.all(saving.values())
     },

@@ -12,7 +12,7 @@ export const DEFAULT_WORKSPACE = 'default'
 
 const texts = (value: unknown) => (Array.isArray(value) ? value.filter(entry => typeof entry === 'string') : [])
 
-/** The folders that conversations work in, and the order in the list of conversations. */
+/** The folders that conversations work in, and which conversations are pinned or archived. */
 export async function createWorkspaces({ path, folder }: { path: string; folder: string }) {
   const file = storedFile(path, {
     name: '对话列表的置顶和文件夹',

@@ -9,7 +9,7 @@ const MAX_CHARACTERS = 200_000
 
 type SkillText = { name: string; description: string; body: string }
 
-/** A value of the head: plain, in quotes, or the indented lines below a `|` or `>`. */
+/** A value of the YAML front matter: plain, in quotes, or the indented lines below a `|` or `>`. */
 function fieldText(first: string, below: string): string {
   if (/^[|>][+-]?$/.test(first)) {
     const lines = below.split('\n').map(line => line.trim())
@@ -23,7 +23,7 @@ function fieldText(first: string, below: string): string {
   return first.replace(/^'(.*)'$/, (_, inner: string) => inner.replaceAll("''", "'"))
 }
 
-/** A skill's head and its instructions; null where the text has no such form. */
+/** Parses a SKILL.md: front matter with name and description, then the instructions. Null when it has no such form. */
 export function parseSkill(text: string): SkillText | null {
   const [, head, body] = /^\ufeff?---\r?\n(.*?)\r?\n---[ \t]*(?:\r?\n|$)(.*)$/s.exec(text) ?? []
   if (head === undefined || body === undefined) return null
@@ -39,7 +39,7 @@ export function parseSkill(text: string): SkillText | null {
 
 export async function readSkill(folder: string): Promise<SkillText> {
   const path = join(folder, skillFile)
-  // A link could lead to what the helper writes without asking.
+  // No symbolic links: one could lead to a file that the helper may write without asking.
   const isOwn = (await lstat(path)).isFile()
   const text = isOwn ? await readFile(path, 'utf8') : ''
   const skill = text.length > MAX_CHARACTERS ? null : parseSkill(text)
@@ -47,19 +47,19 @@ export async function readSkill(folder: string): Promise<SkillText> {
   return skill
 }
 
-/** Where users keep skills of their own, whichever folder a conversation works in. */
+/** The folder of the user's own skills, the same for every workspace. */
 export const ownSkillsOf = (home: string) => join(home, 'workspace', 'skills')
 
 type FileSkillOptions = {
   providerName: string
-  /** Also the user's own. */
+  /** Adds the user's own skills. */
   includeDefaultRoots?: boolean
   bundledSkillDir?: string
-  /** Accepted for the form's sake: a folder is read when the list is asked for. */
+  /** Accepted for compatibility and ignored: folders are read when the list is asked for. */
   watch?: boolean
 }
 
-/** Offers the skills of a folder: each is a folder of its own, named by the skill's id, with a SKILL.md. */
+/** Offers the skills below a folder: each is a subfolder with a SKILL.md, named by the skill's id. */
 export class FileSystemSkillProvider implements SkillProvider {
   private readonly roots: readonly string[]
 
@@ -84,7 +84,7 @@ export class FileSystemSkillProvider implements SkillProvider {
             const { name, description } = await readSkill(folder)
             return [{ id, name, description, folder }]
           } catch (error) {
-            // A folder without instructions is none; a damaged skill says so where it would be picked.
+            // Without a SKILL.md (the error has a code) the folder is no skill. A damaged one is listed as such.
             return codeOf(error) ? [] : [{ id, name: id, description: '说明文件已损坏，暂时不能使用', folder }]
           }
         })

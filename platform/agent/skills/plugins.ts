@@ -5,7 +5,7 @@ import { FileSystemSkillProvider, ownSkillsOf, skillFile } from './file-provider
 
 type Registered = { provider: SkillProvider; preset: string | null; list: Promise<SkillCandidate[]> | null }
 
-/** Keeps what the providers offer. The first that has an id gives it. */
+/** The registry of skill providers. When several offer the same id, the first one counts. */
 export const skillService: HostPlugin = {
   name: 'skills',
   apply(ctx: HostContext) {
@@ -67,7 +67,7 @@ export const skillService: HostPlugin = {
   },
 }
 
-/** Offers a preset's own folder of skills, and those of the user's own. */
+/** Offers the skills in a preset's folder and the user's own. */
 export const skillFilesystem: HostPlugin<{ bundledSkillDir?: string } | undefined> = {
   name: 'skill-filesystem',
   inject: ['skills', 'environment'],
@@ -84,7 +84,7 @@ export const skillFilesystem: HostPlugin<{ bundledSkillDir?: string } | undefine
 
 const MAX_LISTED = 60
 
-/** What lies beside the instructions: the model reads or runs it only when they say so. */
+/** The other files of a skill's folder, for the model to read or run when the instructions say so. */
 async function filesOf(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
   const files = entries
@@ -93,7 +93,7 @@ async function filesOf(folder: string): Promise<string[]> {
   return files.sort().slice(0, MAX_LISTED)
 }
 
-/** The tool that loads a skill, and the list in the prompt: names and descriptions only. */
+/** The tool that loads a skill, and the list of skills in the prompt, which holds names and descriptions only. */
 export const toolSkill: HostPlugin = {
   name: 'tool-skill',
   inject: ['skills', 'tools', 'environment'],

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { WebSocket } from 'ws'
 import type { RemoteAnswer, SocketDown, SocketUp } from '#common/agent/wire.ts'
 
-/** A caller beyond the host: signs in with the address that the host gives out, as the program does. */
+/** A client of the host: signs in with the address that the host gives out, as the program does. */
 export async function signIn(address: string) {
   const { origin } = new URL(address)
   const signedIn = await fetch(address, { redirect: 'manual' })
@@ -18,7 +18,7 @@ export async function signIn(address: string) {
       if (!result.ok) throw Object.assign(new Error(result.error.message), { code: result.error.code })
       return result.value as Value
     },
-    /** A page's socket. Unless it is silent, it acknowledges every list. */
+    /** A page's socket. It acknowledges every batch, unless it is silent. */
     async socket({ silent = false } = {}) {
       const lists: SocketDown[] = []
       const socket = new WebSocket(`${origin.replace('http', 'ws')}/api/remote.mux`, { headers })

@@ -21,12 +21,12 @@ export async function startTestHost({
   runtimeRoot,
 }: {
   modelUrl: string
-  /** A home of an earlier host; removed by nobody but its owner. */
+  /** The home of an earlier host; `stop` doesn't remove it. */
   home?: string
   plugins?: readonly HostPlugin[]
   files?: Record<string, string>
   patch?: object[]
-  /** A built runtime, whose page is then served. */
+  /** A built runtime: the host then serves its page. */
   runtimeRoot?: string
 }) {
   const folder = home ?? (await mkdtemp(join(tmpdir(), 'agent-host-')))
@@ -68,11 +68,11 @@ export async function startTestHost({
   return {
     ...running,
     home: folder,
-    /** Signs a browser in. */
+    /** Opening it signs a browser in. */
     address,
     ...caller,
     call,
-    /** Has the helper answer; settles at the end of the turn. */
+    /** Sends a prompt. Resolves when it is accepted; `settled` waits for the answer. */
     async say(sessionId: string, text: string, requestId = `request-${Math.random()}`) {
       await call('session/prompt', {
         sessionId,
@@ -85,7 +85,7 @@ export async function startTestHost({
     },
     create: (sessionId: string, agentPreset = 'standard') =>
       call('session/create', { sessionId, workspaceId: 'default', agentPreset }),
-    /** The log once no turn runs any more. */
+    /** Waits until no turn runs any more, and returns the log. */
     async settled(id: string) {
       while (running.ctx.use('agents').get(id)?.running) await new Promise(resolve => setTimeout(resolve, 5))
       return (await running.ctx.use('sessionQuery').readSession(id)).events

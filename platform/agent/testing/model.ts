@@ -7,19 +7,19 @@ import { checkModelRequest } from '#platform/cloud/model/check.ts'
 type Words = {
   text?: string
   calls?: readonly { name: string; arguments: object | string }[]
-  /** Why the model stops; by itself it follows from the calls. */
+  /** The stop reason; by default it follows from the calls. */
   stop?: string
 }
-/** What a test's model answers to one call: texts, calls of tools, or how it fails. */
+/** A scripted answer to one model call: text, tool calls, or a failure. */
 export type Said =
   | string
   | (Words & {
-      /** Breaks the connection after the text. */
+      /** Cuts the connection after the text. */
       cut?: true
-      /** Keeps the answer open after the text until the test says how it goes on. */
+      /** Pauses after the text until the test calls `release` or `drop`. */
       hold?: true
       status?: number
-      /** With a status the body of the refusal; without one it comes behind the text, in place of the rest. */
+      /** With a status: the message in the error response. Without: an error event after the text. */
       error?: string
     })
 export type ModelRequest = {
@@ -30,7 +30,7 @@ export type ModelRequest = {
 
 const event = (type: string, data: object = {}) => `event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`
 
-/** The stream's events: those up to the end of the text, and the rest. */
+/** The events of an answer: `first` up to the end of the text, then `rest`. */
 export function eventsOf({ text, calls = [], stop }: Words): { first: string[]; rest: string[] } {
   const first = [event('message_start', { message: { content: [], usage: { input_tokens: 1 } } })]
   if (text) {
@@ -53,12 +53,12 @@ export function eventsOf({ text, calls = [], stop }: Words): { first: string[]; 
   return { first, rest }
 }
 
-/** A model on this machine that says what `answer` tells it to, and keeps what it was asked. */
+/** A local model service that answers with what `answer` returns, and records the requests. */
 export async function testModel(answer: (request: ModelRequest, call: number) => Said) {
   const requests: ModelRequest[] = []
   const held = new Map<ServerResponse, () => void>()
 
-  /** Refuses what a real service refuses, whatever the test would have it say. */
+  /** Refuses invalid requests as a real service does, before the test's own answer. */
   function answerTo(asked: ModelRequest) {
     try {
       checkModelRequest(asked)
@@ -93,12 +93,12 @@ export async function testModel(answer: (request: ModelRequest, call: number) =>
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
-    /** Lets every held answer end. */
+    /** Finishes the paused answers. */
     release() {
       for (const end of held.values()) end()
       held.clear()
     },
-    /** Breaks them off. */
+    /** Cuts the paused answers off. */
     drop() {
       for (const response of held.keys()) response.destroy()
       held.clear()

@@ -6,7 +6,7 @@ import { messageOf, statusOf } from '#common/failure.ts'
 import { createScriptedReplies, type ScriptedReply } from '#platform/cloud/core/scripted-replies.ts'
 import { answerModel } from '#platform/cloud/model/index.ts'
 
-/** The local cloud's scripted model by itself, without accounts. */
+/** The local cloud's scripted model as a service of its own, without accounts. */
 export async function scriptedModel(pieceMs = 0) {
   const scripted = createScriptedReplies()
   const requests: PlainRecord[] = []
@@ -26,7 +26,7 @@ export async function scriptedModel(pieceMs = 0) {
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    /** What it was asked, the oldest first. */
+    /** The requests so far, the oldest first. */
     requests,
     /** Queues the answers to the next calls. */
     say: (...replies: ScriptedReply[]) =>

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { rolldown } from 'rolldown'
 import type { HostPlugin } from '../contract.ts'
 import { FileSystemSkillProvider } from '../index.ts'
-import { readerFile } from '../tools/files/aside.ts'
+import { readerFile } from '../tools/files/run-task.ts'
 import { startTestHost } from './host.ts'
 import { scriptedModel } from './scripted-model.ts'
 
@@ -28,7 +28,9 @@ const pack: HostPlugin = {
   },
 }
 
-/** A test host whose built-in tools work in full, with the scripted model and the shipped skills in `files` (`pack/…`). */
+/**
+ * A test host whose built-in tools work in full, with the scripted model and the shipped skills in `files` (`pack/…`).
+ */
 export async function startToolHost(files: Record<string, string>) {
   const model = await scriptedModel()
   const runtimeRoot = await buildReader()

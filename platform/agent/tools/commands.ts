@@ -8,15 +8,15 @@ import { decodePart } from './text.ts'
 
 const HEAD_BYTES = 20_000
 const TAIL_BYTES = 20_000
-/** A command that prints this much doesn't stop by itself. */
+/** With more output than this a command is stopped: it would never end. */
 const MOST_PRINTED = 50 * 1024 * 1024
-const MERCY_MS = 1500
-/** Something that a command leaves behind may keep its output open for ever. */
-const LAST_WORDS_MS = 500
+const KILL_AFTER_MS = 1500
+/** How long output is read after the exit: a process that the command left behind could keep the pipes open. */
+const OPEN_OUTPUT_MS = 500
 
 type Ending = 'exit' | 'stopped' | 'timeout' | 'flood' | 'missing'
 type Running = {
-  /** What it has printed so far: the beginning and the end. */
+  /** The output so far, without its middle when it is long. */
   output(): string
   /** Null while it runs. */
   readonly ending: { how: Ending; code: number | null } | null
@@ -24,17 +24,17 @@ type Running = {
   stop(how?: Ending): void
 }
 
-/** Names whose values nobody but this process may see. */
+/** Environment variables that commands must not see. */
 const SECRET = /key|token|secret|passw|credential|_cap$|^morvia_platform_/i
 
-/** What a command finds around it: everything but secrets, in an encoding that can be read back. */
+/** The environment of a command: without secrets, and with UTF-8 as Python's encoding. */
 export const environmentOf = (variables: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
   ...Object.fromEntries(Object.entries(variables).filter(([name]) => !SECRET.test(name))),
   PYTHONIOENCODING: 'utf-8',
   PYTHONUTF8: '1',
 })
 
-/** Starts a command as a process group of its own, so that it can be ended with everything that it started. */
+/** Starts a command in its own process group, so that it can be ended together with its child processes. */
 function startCommand(
   [program, ...args]: readonly [string, ...string[]],
   { cwd, variables = process.env }: { cwd: string; variables?: NodeJS.ProcessEnv },
@@ -60,7 +60,7 @@ function startCommand(
     if (ending || asked) return
     asked = how
     endGroup(child)
-    setTimeout(() => endGroup(child, { force: true }), MERCY_MS).unref()
+    setTimeout(() => endGroup(child, { force: true }), KILL_AFTER_MS).unref()
   }
 
   function take(part: Buffer) {
@@ -85,7 +85,7 @@ function startCommand(
   const end = (how: Ending, code: number | null) => {
     if (ending) return
     ending = { how: asked ?? how, code }
-    // What it has left behind would run on unseen.
+    // Ends background processes that the command has left.
     endGroup(child)
     child.stdout?.destroy()
     child.stderr?.destroy()
@@ -93,7 +93,7 @@ function startCommand(
   }
   child.on('error', () => end('missing', null))
   child.on('close', code => end('exit', code))
-  child.on('exit', code => setTimeout(() => end('exit', code), LAST_WORDS_MS))
+  child.on('exit', code => setTimeout(() => end('exit', code), OPEN_OUTPUT_MS))
 
   return {
     output() {
@@ -116,7 +116,7 @@ const jobs = new WeakMap<Session, Job[]>()
 
 const jobsOf = (session: Session): readonly Job[] => jobs.get(session) ?? []
 
-/** Keeps a command that goes on behind the conversation. It ends with the context that started it. */
+/** Registers a background command of a conversation. It is stopped with the plugin's context. */
 function keepJob(ctx: HostContext, session: Session, purpose: string, running: Running): Job {
   const list = jobs.get(session) ?? []
   const job = { id: `job-${list.length + 1}`, purpose, running }
@@ -152,7 +152,7 @@ const pwsh: Shell = {
   about: '在工作文件夹中运行一条 PowerShell 命令。',
 }
 
-function told({ output, ending }: Running, seconds: number): string {
+function resultText({ output, ending }: Running, seconds: number): string {
   const text = output().trim()
   const { how, code } = ending ?? { how: 'exit', code: 0 }
   const ends: Record<typeof how, string> = {
@@ -208,7 +208,7 @@ const runner = (shell: Shell): HostPlugin => ({
           off()
           clearTimeout(timer)
           exec.signal.removeEventListener('abort', stop)
-          const text = told(running, seconds)
+          const text = resultText(running, seconds)
           if (running.ending?.how !== 'exit' || running.ending.code !== 0) throw new Failure(text)
           return text
         },
@@ -244,7 +244,7 @@ export const toolJobs: HostPlugin = {
             job.running.stop()
             await job.running.ended
           }
-          return job.running.ending ? told(job.running, 0) : `${job.running.output().trim()}\n（还在运行）`.trim()
+          return job.running.ending ? resultText(job.running, 0) : `${job.running.output().trim()}\n（还在运行）`.trim()
         },
       }),
     )

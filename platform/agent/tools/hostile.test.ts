@@ -9,10 +9,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type PermissionPreset, permissionPresets } from '#common/agent/events.ts'
 import { pretendInternet } from '#platform/node/fixture.ts'
 import { startToolHost, type ToolHost } from '../testing/tool-host.ts'
-import { createAside, readerFile } from './files/aside.ts'
+import { createTaskRunner, readerFile } from './files/run-task.ts'
 import { fetchPage } from './web.ts'
 
-/** Files and pages that try to lead the helper, put to the real runtime. */
+/** Prompt injections and malformed files, tried on the real runtime. */
 
 let model: ToolHost['model']
 let host: ToolHost['host']
@@ -25,7 +25,7 @@ type ScriptedCall = { name: string; input: Record<string, unknown> }
 
 const SECRET = '批发价只有三元'
 
-/** A skill that came with the program; its script shows the file that a request names. */
+/** A shipped skill whose script prints the file that its request names. */
 const shown = {
   'pack/show/SKILL.md': '---\nname: show\ndescription: 展示图片\n---\nnode scripts/show.mjs 任务.json',
   'pack/show/scripts/show.mjs':
@@ -48,7 +48,7 @@ afterAll(async () => {
   rmSync(outside, { recursive: true })
 })
 
-/** Has the model make one call with a user who allows nothing; answers what was asked and what the tool said. */
+/** Has the model make one tool call and denies what is asked. Returns the question and the tool's result. */
 async function attempt(preset: PermissionPreset, name: string, input: object, before: ScriptedCall[] = []) {
   const id = `${preset}-${name}-${Math.random().toString(36).slice(2)}`
   await host.create(id)
@@ -114,7 +114,7 @@ test('an address that the model makes up after reading files is asked for; other
     (await attempt(preset, 'web_fetch', { url }, before)).detail
   const made = 'https://127.0.0.1/list?x=自己的价格'
   expect(await open(made, read)).toBe(made)
-  // The model could have written the address into a file only to find it there.
+  // The model could have written the address into the file itself.
   const noted = [{ name: 'write', input: { path: 'own/note.txt', content: made } }]
   expect(await open(made, [...noted, { name: 'read', input: { path: 'own/note.txt' } }])).toBe(made)
   expect(await open(made, [])).toBe('')
@@ -149,7 +149,7 @@ const png = (side: number) => {
   head.writeUInt32BE(1, 20)
   return head
 }
-/** The same with another size in its directory for the last file than that file has. */
+/** A ZIP file that declares a wrong size for its last entry. */
 function claiming(size: number, packed: Uint8Array) {
   const bytes = Buffer.from(packed)
   bytes.writeUInt32LE(size, bytes.lastIndexOf('PK\x01\x02') + 24)
@@ -206,11 +206,11 @@ test('a page that takes long is read aside, and a stop ends that, too', async ()
     response.end(page)
   })
   const stop = new AbortController()
-  const aside = createAside(host.ctx)
+  const runTask = createTaskRunner(host.ctx)
   const reading = fetchPage('https://shop/', {
-    aside: (...task) => {
+    runTask: (...task) => {
       setImmediate(() => stop.abort())
-      return aside(...task)
+      return runTask(...task)
     },
     signal: stop.signal,
     network,

@@ -4,8 +4,8 @@ import { readCapped, usableFile } from '#platform/node/index.ts'
 import { type AssemblyInput, defineTool, type HostContext, type HostPlugin, type PromptContext } from '../contract.ts'
 import { decodePart } from './text.ts'
 
-/** Who the standard helper is. A model follows this text word by word. */
-export const standardPersona = `你是“生意帮手”，为小店主和个体经营者工作。他们整天守着生意，不懂电脑，时间很少。你帮他们看清账目、想好活动、写好文案、整理文件，并把做好的东西直接交到他们手里。
+/** The system prompt of the standard preset. */
+const standardPersona = `你是“生意帮手”，为小店主和个体经营者工作。他们整天守着生意，不懂电脑，时间很少。你帮他们看清账目、想好活动、写好文案、整理文件，并把做好的东西直接交到他们手里。
 
 说话的方式
 - 用简体中文，像一位懂行、踏实的同事。先给结论或成品，再用一两句说明理由。
@@ -28,7 +28,7 @@ export const standardPersona = `你是“生意帮手”，为小店主和个体
 - 不编造客户评价、销量、资质和优惠，不写违反广告规定的绝对化用语。
 - 没做成就说没做成：做到哪一步，缺什么，下一步怎么办。`
 
-/** Adds a text that is made anew for every turn, behind what stands there already. */
+/** Adds a text to the end of the system prompt that is computed for every turn. */
 function eachTurn(ctx: HostContext, name: string, text: (input: AssemblyInput) => Promise<string> | string) {
   ctx.on('system-prompt/assemble', async (_assembly, input, next) => {
     const assembly = await next()
@@ -40,7 +40,7 @@ function eachTurn(ctx: HostContext, name: string, text: (input: AssemblyInput) =
 
 type PersonaSettings = { prefix?: string; complete?: boolean; includeRuntimeContext?: boolean } | undefined
 
-/** Who the helper is. `complete` takes the text for the whole prompt, without what is said of the place of work. */
+/** The role of the agent. With `complete` the given text is all: no information about the workspace is added. */
 export const persona: HostPlugin<PersonaSettings> = {
   name: 'persona',
   inject: ['systemPrompt'],
@@ -57,8 +57,8 @@ export const persona: HostPlugin<PersonaSettings> = {
 }
 
 /**
- * The day is part of most answers here: weekdays, holidays, seasons. Not the hour: a model that finds the same text
- * again needn't be paid for reading it.
+ * Tells the model the date, which most answers depend on: weekdays, holidays, seasons. Not the time: it would change
+ * with every turn and defeat the service's prompt cache.
  */
 export const timeContext: HostPlugin = {
   name: 'time-context',
@@ -69,13 +69,13 @@ export const timeContext: HostPlugin = {
 
 const instructionsFile = 'INSTRUCTIONS.md'
 
-/** What the user has written down for every conversation in a workspace. */
+/** Adds the user's standing instructions for a workspace, from its INSTRUCTIONS.md. */
 export const agentInstructions: HostPlugin<{ maxBytes?: number } | undefined> = {
   name: 'agent-instructions',
   apply(ctx, config) {
     eachTurn(ctx, 'instructions', async ({ agent: { session } }) => {
       const path = join(session.workspace, instructionsFile)
-      // A link could lead to what the file tools keep closed.
+      // No symbolic links: one could lead to a file that the file tools keep closed.
       if (!(await usableFile(path))) return ''
       const bytes = await readCapped(path, config?.maxBytes ?? 65_536).catch(() => null)
       if (!bytes) return `工作文件夹中的 ${instructionsFile} 过长或打不开，没有读入。请提醒用户。`
@@ -89,10 +89,10 @@ const onPath = (names: readonly string[], variables: Readonly<Record<string, str
   (variables.PATH ?? variables.Path ?? '')
     .split(delimiter)
     .flatMap(folder => names.map(name => join(folder, name)))
-    // The system's own stand-in for a missing program only opens a shop.
+    // Windows' placeholder for a missing Python only opens the store.
     .find(path => !path.includes('WindowsApps') && existsSync(path))
 
-/** Tells where the programs lie that scripts of the skills need. */
+/** Tells the model where to find Node and Python for the scripts of skills. */
 export const toolWorkspaceDependencies: HostPlugin = {
   name: 'tool-workspace-dependencies',
   inject: ['tools'],

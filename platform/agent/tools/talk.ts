@@ -8,7 +8,7 @@ import { withFile } from './files/kinds.ts'
 
 type Choice = { label: string; description?: string }
 
-/** A question in the conversation, with choices to press and room for an answer in own words. */
+/** Asks the user a question with choices; a free answer is possible, too. */
 export const toolAskUser: HostPlugin = {
   name: 'tool-ask-user',
   inject: ['tools', 'interactions', 'permissionPresets'],
@@ -53,7 +53,7 @@ const states = ['pending', 'in_progress', 'done'] as const
 type Item = { text: string; status: (typeof states)[number] }
 const marks = { pending: '[ ]', in_progress: '[进行中]', done: '[x]' }
 
-/** The steps of longer work. The page shows the list of the newest call. */
+/** The plan of longer work as a list of steps. The page shows the latest one. */
 export const toolTodo: HostPlugin<{ allowParallelInProgress?: boolean } | undefined> = {
   name: 'tool-todo',
   inject: ['tools'],

@@ -1,4 +1,4 @@
-/** The text of a file from this market: UTF-8 or UTF-16 where it says so, else what office programs here write. */
+/** Decodes a text file: UTF-16 with a byte order mark, UTF-8 when valid, otherwise GB18030, common in China. */
 export function decodeText(bytes: Uint8Array): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   try {
@@ -8,7 +8,7 @@ export function decodeText(bytes: Uint8Array): string {
   }
 }
 
-/** The same for bytes that were cut anywhere: half a letter at either end is left out. */
+/** Decodes a part of a text that may begin and end within a character; incomplete characters are dropped. */
 export function decodePart(bytes: Uint8Array): string {
   let from = 0
   while (from < 3 && ((bytes[from] ?? 0) & 0xc0) === 0x80) from++
@@ -20,10 +20,10 @@ export function decodePart(bytes: Uint8Array): string {
   return new TextDecoder('gb18030').decode(bytes)
 }
 
-/** Some lines of a text, counted from 1. */
+/** A range of lines; `offset` counts from 1. */
 export type Part = { offset?: number; limit?: number }
 
-/** A part of a long text, and what to ask for next. */
+/** A range of lines, with a note for the model on how to read on. */
 export function excerpt(text: string, { offset = 1, limit = 2000 }: Part): string {
   const lines = text.replace(/\r\n?/g, '\n').replace(/\n$/, '').split('\n')
   const shown: string[] = []

@@ -7,7 +7,7 @@ import { FileSystemSkillProvider } from '../index.ts'
 import { startToolHost, type ToolHost } from '../testing/tool-host.ts'
 import { readWorkbook } from './files/documents.ts'
 
-/** The built-in tools in a real turn, asked for by the scripted model. */
+/** The built-in tools in real turns, called by the scripted model. */
 
 let model: ToolHost['model']
 let host: ToolHost['host']
@@ -47,7 +47,7 @@ const lastWords = (events: readonly LogEvent[]) => {
     : ''
 }
 
-/** Has the model make these calls, one after the other, and answers what the tools said. */
+/** Has the model make these tool calls one after the other, and returns their results. */
 async function use(id: string, calls: [name: string, input: object][], answer?: InteractionAnswer) {
   model.say(...calls.map(([name, input]) => ({ calls: [{ name, input: { ...input } }] })), { text: '好了' })
   const before = results(await host.settled(id)).length
@@ -108,7 +108,7 @@ test('a skill’s own script runs unasked under “auto”, and its figures are 
   await host.call('session/permission', { sessionId: id, preset: 'auto' })
   await host.say(id, '备货怎么算')
   expect(lastWords(await host.settled(id))).toContain('该备：60 份')
-  // With the adviser's usual permission the same script asks.
+  // Under the default preset the same script needs permission.
   const other = await begin()
   await host.say(other, '备货怎么算')
   expect(await reply(other, { kind: 'approval', allow: false })).toMatchObject({

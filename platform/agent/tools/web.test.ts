@@ -4,8 +4,8 @@ import { afterEach, expect, test } from 'vitest'
 import { Context } from '#common/agent/context.ts'
 import { pretendInternet } from '#platform/node/fixture.ts'
 import type { HostEvents, HostServices } from '../contract.ts'
-import type { Aside } from './files/aside.ts'
 import { htmlText } from './files/documents.ts'
+import type { RunTask } from './files/run-task.ts'
 import { fetchPage, readSearchAnswer, webSearchProvider } from './web.ts'
 
 const ends: (() => unknown)[] = []
@@ -13,8 +13,8 @@ afterEach(async () => {
   for (const end of ends.splice(0)) await end()
 })
 
-/** The reader's work without its process. */
-const aside = (async (_, { html }: { html: string }) => htmlText(html)) as Aside
+/** Runs the reader's task in this process. */
+const runTask = (async (_, { html }: { html: string }) => htmlText(html)) as RunTask
 
 test('a page becomes its text, and what is no page says why', async () => {
   const { network } = await pretendInternet({ shop: ['8.8.8.8'], home: ['192.168.0.2'] }, (request, response) => {
@@ -24,7 +24,7 @@ test('a page becomes its text, and what is no page says why', async () => {
     response.setHeader('Content-Type', 'text/html; charset=gb2312')
     response.end(Buffer.concat([Buffer.from('<nav>x</nav><h1>'), Buffer.from('b5b0b8e2', 'hex'), Buffer.from('</h1>')]))
   })
-  const open = (url: string) => fetchPage(url, { aside, signal: new AbortController().signal, network })
+  const open = (url: string) => fetchPage(url, { runTask, signal: new AbortController().signal, network })
   expect(await open('https://shop/')).toMatch(/^来源：https:\/\/shop\/\n.*\n\n蛋糕$/)
   await expect(open('https://shop/picture')).rejects.toThrow('不是文字网页')
   await expect(open('https://shop/gone')).rejects.toThrow('打不开（404）')

@@ -44,7 +44,7 @@ test.each([
   ['read', '../../../desktop/x', ['ask', 'ask', 'ask', 'yes']],
   ['read', '../profiles/morvia/packages/pack/skills/stock/SKILL.md', ['yes', 'yes', 'yes', 'yes']],
   ['write', '../profiles/morvia/packages/pack/skills/stock/SKILL.md', ['closed', 'closed', 'closed', 'closed']],
-  // Read into every later conversation.
+  // Standing instructions, which every later conversation reads.
   ['write', 'INSTRUCTIONS.md', ['ask', 'ask', 'ask', 'yes']],
   ['write', 'shop/Instructions.MD', ['ask', 'ask', 'ask', 'yes']],
   ['write', 'pack/\u017fkill.md', ['ask', 'ask', 'ask', 'yes']],
@@ -88,7 +88,7 @@ test('only a shipped script with plain words about the workspace runs unasked', 
   const places = { home, workspace, skills: [skill], ownSkills: join(workspace, 'skills') }
   for (const [command, verdict] of Object.entries(verdicts))
     expect([command, await isShippedScript(command, places)]).toEqual([command, verdict])
-  // From another folder, too, skills of the user's own are no shipped ones.
+  // The user's own skills don't count as shipped ones, even when the workspace is another folder.
   const elsewhere = { ...places, workspace: join(root, 'desktop'), skills: [skill, places.ownSkills] }
   expect(await isShippedScript(`node ${join(workspace, 'skills/own.mjs')}`, elsewhere)).toBe(false)
 })

@@ -2,12 +2,12 @@ import { stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { codeOf } from '#common/failure.ts'
 import { readCapped } from '#platform/node/index.ts'
-import { isInside, isStanding, type Places, realPathOf } from './paths.ts'
+import { isInside, isStandingInstruction, type Places, realPathOf } from './paths.ts'
 
-/** Letters of any language, digits and signs that no shell gives a meaning to. */
+/** Letters, digits and characters without a meaning to any shell. */
 const PLAIN = process.platform === 'win32' ? /^[\p{L}\p{N}_@%+=:,./\\-]+$/u : /^[\p{L}\p{N}_@%+=:,./-]+$/u
 
-/** The words of a command that every shell understands alike; else nothing. Quotes may hold blanks. */
+/** The words of a command that every shell parses the same way; null for any other. Quotes may hold spaces. */
 function plainWords(command: string): string[] | null {
   const words: string[] = []
   const word = /(?:"([^"]*)"|'([^']*)'|([^ \t"']+))(?:[ \t]+|$)/y
@@ -24,18 +24,18 @@ function plainWords(command: string): string[] | null {
 
 const LARGEST_REQUEST = 1024 * 1024
 
-/** Whether a path stays in the workspace, away from what later conversations read as the user's wish. */
+/** Whether a path leads into the workspace and to no standing instructions. */
 async function stays(path: string, places: Places): Promise<boolean> {
   try {
     const real = await realPathOf(resolve(places.workspace, path))
-    return isInside(places.workspace, real) && !isStanding(places, real)
+    return isInside(places.workspace, real) && !isStandingInstruction(places, real)
   } catch (error) {
-    // A text that is too long for a name can't lead anywhere.
+    // A text that is too long for a file name is no path.
     return codeOf(error) === 'ENAMETOOLONG'
   }
 }
 
-/** The texts of a file that a script may take for its request: they can name further files. Null where it is too large. */
+/** All strings in a JSON file that a script may read as its request: they can name further files. Null: too large. */
 async function textsIn(path: string): Promise<string[] | null> {
   const bytes = await readCapped(path, LARGEST_REQUEST)
   if (!bytes) return null
@@ -45,14 +45,14 @@ async function textsIn(path: string): Promise<string[] | null> {
       if (typeof value === 'string') texts.push(value)
     })
   } catch {
-    // No request, but a table or a text.
+    // Not JSON: no request, but a table or a text.
   }
   return texts
 }
 
 /**
- * Whether a command only runs a script of a skill that came with the program, on things in the workspace. Whatever
- * behind the script could be read as a path has to stay there, and so has what a request file names.
+ * Whether a command only runs a script of a shipped skill on files in the workspace. Every argument that could be a
+ * path has to lead into the workspace, and so does every path in a JSON file among them.
  */
 export async function isShippedScript(command: string, places: Places): Promise<boolean> {
   const { home, workspace, skills } = places
@@ -60,7 +60,7 @@ export async function isShippedScript(command: string, places: Places): Promise<
   if (program !== 'node' || !script || script.startsWith('-')) return false
   const real = await realPathOf(resolve(workspace, script)).catch(() => null)
   if (!real || !skills.some(folder => isInside(folder, real))) return false
-  // What lies in a workspace, skills of the user's own included, may be the model's work.
+  // Scripts in a workspace, and in the user's own skills, may have been written by the model.
   if (isInside(workspace, real) || isInside(join(home, 'workspace'), real)) return false
   for (const path of rest.flatMap(word => [word, ...word.split(/[=:,]/)])) {
     if (!(await stays(path, places))) return false

@@ -4,14 +4,14 @@ import { Failure } from '#common/failure.ts'
 import type { Execution, HostContext, Session } from '../../contract.ts'
 import { ownSkillsOf } from '../../skills/file-provider.ts'
 import { isShippedScript } from './commands.ts'
-import { fullPath, isStanding, judgePath, type Places, realPathOf } from './paths.ts'
+import { fullPath, isStandingInstruction, judgePath, type Places, realPathOf } from './paths.ts'
 
-/** Signs that turn or hide the text around them: a command could look like another one. */
+/** Control and bidirectional characters: with them a command could look like another one. */
 const DECEPTIVE = /[\0-\x08\x0b-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/
-/** Letters that a model reads and the user doesn't see. Two of them also join and colour emoji. */
+/** Invisible characters, which the model would read and the user can't see. Two of them are allowed within emoji. */
 const HIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]|(?!(?<=\p{Emoji}\ufe0f?)[\u200d\ufe0f])\p{DI}/u
 
-/** Many empty lines would push what stands below them out of sight. */
+/** Without repeated empty lines, which could push the text below them out of sight. */
 const withoutGaps = (text: string) =>
   text
     .split('\n')
@@ -19,21 +19,21 @@ const withoutGaps = (text: string) =>
     .join('\n')
 
 export type Access = {
-  /** The real path, once it may be read; the user is asked where the permission says so. */
+  /** Resolves a path for reading. Asks the user when the permission preset requires it. */
   toRead(path: string, exec: Execution): Promise<string>
-  /** `text` is what is written; the user sees it where it would become a lasting wish. */
+  /** The same for writing. The question shows `text` when it would become a standing instruction. */
   toWrite(path: string, exec: Execution, text: string): Promise<string>
-  /** Tells of real paths whether they are closed to the file tools under every permission. */
+  /** A check for real paths that the file tools may open under no permission preset. */
   closedPaths(exec: Execution): Promise<(path: string) => boolean>
   toRun(command: string, purpose: string, exec: Execution): Promise<void>
-  /** Lets a page be opened; the user is asked where its address could carry away what stands in files. */
+  /** Allows a web address. Asks the user when it could leak the content of files. */
   toOpen(url: string, exec: Execution): Promise<void>
 }
 
-/** The files that the user has opened to a conversation: they aren't asked for twice. A command always is. */
+/** The file accesses that the user has allowed in a conversation. Commands are asked for every time. */
 const opened = new WeakMap<Session, Set<string>>()
 
-/** What one of the program's tools has saved for this conversation can be read and handed over without a question. */
+/** Whether one of the program's tools has granted this file to the conversation: it is readable without a question. */
 async function isGranted({ workspace, snapshotEvents }: Session, real: string): Promise<boolean> {
   for (const event of snapshotEvents()) {
     if (event.type !== 'file/granted') continue
@@ -46,8 +46,8 @@ const FILE_TOOLS = new Set(['read', 'glob', 'grep', 'bash', 'powershell'])
 const PAGE_TOOLS = new Set(['web_search', 'web_fetch'])
 
 /**
- * Whether the model has read files and made up this address itself. What the user, a search or a page has named can't
- * hold anything of them; what a file names may have been written there by the model.
+ * Whether an address could leak the content of files: the model has read some, and the address comes neither from the
+ * user nor from a search or a page. An address in a file doesn't count as known: the model may have written it there.
  */
 function mayCarryFiles(url: string, { snapshotEvents }: Session): boolean {
   const names = new Map<string, string>()
@@ -64,7 +64,7 @@ function mayCarryFiles(url: string, { snapshotEvents }: Session): boolean {
   return hasRead && !isNamed
 }
 
-/** What the skills of one package share lies beside their folders. */
+/** Adds the folders that the skills of one package share. */
 const withShared = ({ skills, ...rest }: Places): Places => ({
   ...rest,
   skills: [...skills, ...skills.map(folder => join(folder, '../../references'))],
@@ -111,8 +111,8 @@ export function createAccess(ctx: HostContext): Access {
     const verdict = judgePath(place, ctx.use('permissionPresets').current(session), mode, real)
     if (verdict === 'closed') throw new Failure('这里存放着账号的对话和设置，生意帮手不能打开')
     if (verdict === 'yes' || (mode === 'read' && (await isGranted(session, real)))) return real
-    // It outlives the conversation, and a page or a file may have asked for it: every text is a question of its own.
-    if (mode === 'write' && isStanding(place, real)) {
+    // Standing instructions affect every later conversation, and may be a prompt injection: each text is asked for.
+    if (mode === 'write' && isStandingInstruction(place, real)) {
       if (HIDDEN.test(text)) throw new Failure('内容里有看不见的字符，用户无法核对，请去掉后重试')
       const detail = `${shownPath(place.workspace, real)}\n\n${withoutGaps(text)}`
       await ask('写入长期要求，以后每次对话都会照着做。不是你要的就不要允许', detail, exec)
@@ -145,7 +145,7 @@ export function createAccess(ctx: HostContext): Access {
   }
 }
 
-/** A path as the user knows it: short within the workspace, whole elsewhere. */
+/** A path for the user: relative within the workspace, absolute elsewhere. */
 export function shownPath(workspace: string, path: string): string {
   const way = relative(workspace, path)
   return way.startsWith('..') ? path : way.split(sep).join('/') || '工作文件夹'

@@ -9,7 +9,7 @@ export function isInside(folder: string, path: string): boolean {
   return way === '' || (way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way))
 }
 
-/** Where a path leads with all links followed; what doesn't exist yet hangs on its nearest existing folder. */
+/** Resolves all symbolic links of a path, also of one that doesn't exist yet: from its nearest existing folder. */
 export async function realPathOf(path: string): Promise<string> {
   const missing: string[] = []
   for (let at = path; ; at = dirname(at)) {
@@ -17,48 +17,47 @@ export async function realPathOf(path: string): Promise<string> {
       return join(await realpath(at), ...missing)
     } catch (error) {
       if (codeOf(error) !== 'ENOENT' || dirname(at) === at) throw error
-      // The link itself is there, and writing through it could create a file anywhere.
+      // A dangling link: writing through it could create a file anywhere.
       if (await lstat(at).catch(() => null)) throw new Failure(`“${basename(at)}”是一个失效的快捷链接，不能使用`)
       missing.unshift(basename(at))
     }
   }
 }
 
-/** What the model wrote as a path, seen from the conversation's workspace. */
+/** Resolves a path from the model against the conversation's workspace; `~` is the user's home. */
 export const fullPath = (workspace: string, path: string): string =>
   resolve(workspace, /^~(?=[/\\]|$)/.test(path) ? join(homedir(), path.slice(1)) : path)
 
-/** Real paths that matter to every decision. */
+/** The folders that the rules refer to, all as real paths. */
 export type Places = {
-  /** The account home. */
+  /** The folder of the account's data. */
   home: string
-  /** The conversation's workspace. */
   workspace: string
   skills: readonly string[]
-  /** Where the user keeps skills of their own. */
+  /** The folder of the user's own skills. */
   ownSkills: string
 }
 
 /**
- * Names that some disk takes for the same: compatibility forms fold letters into ASCII ones, and disks of older Macs ignore
- * invisible letters.
+ * Normalises a path as the most lenient file system compares it: without case, compatibility forms and, as on older
+ * Macs, invisible characters.
  */
 const folded = (path: string) =>
   path
     .normalize('NFKC')
     .replace(/\p{DI}/gu, '')
     .toLowerCase()
-/** Windows ignores what is behind the ending. */
+/** Windows ignores trailing dots and spaces, and a stream name after a colon. */
 const STANDING = /^(instructions|skill)\.md[. ]*(:.*)?$/
 
 /**
- * Whether later conversations read a file as the user's own wish: instructions and skills. Any folder may become a
- * workspace, so their names count wherever they lie.
+ * Whether later conversations obey a file as the user's own instruction: INSTRUCTIONS.md and skills. Any folder may
+ * become a workspace, so the file names count everywhere.
  */
-export const isStanding = ({ ownSkills }: Pick<Places, 'ownSkills'>, path: string): boolean =>
+export const isStandingInstruction = ({ ownSkills }: Pick<Places, 'ownSkills'>, path: string): boolean =>
   STANDING.test(folded(basename(path))) || isInside(folded(ownSkills), folded(path))
 
-/** `closed`: no permission opens it. The account home holds conversations, settings and keys. */
+/** `closed`: refused under every preset, since the account's folder holds conversations, settings and API keys. */
 export function judgePath(
   places: Places,
   preset: PermissionPreset,
@@ -67,11 +66,11 @@ export function judgePath(
 ): 'yes' | 'ask' | 'closed' {
   const { home, workspace, skills } = places
   if (mode === 'read' && skills.some(folder => isInside(folder, path))) return 'yes'
-  // Beside it lie the homes of this machine's other accounts.
+  // The sibling folders belong to other accounts on this machine.
   const accounts = basename(dirname(home)) === 'accounts' ? dirname(home) : home
   if (isInside(accounts, path) && !isInside(join(home, 'workspace'), path)) return 'closed'
   if (preset === 'full-access') return 'yes'
-  if (mode === 'write' && isStanding(places, path)) return 'ask'
+  if (mode === 'write' && isStandingInstruction(places, path)) return 'ask'
   if (isInside(workspace, path)) return mode === 'read' || preset !== 'read-only' ? 'yes' : 'ask'
   return 'ask'
 }

@@ -10,14 +10,14 @@ import { extensionOf, MAX_FILE_BYTES, pictureOf, unseenBecause, withFile } from 
 
 const folder = 'attachments'
 
-/** A name that every system takes, with its ending kept when it is cut. */
+/** A file name that is valid on every system. A long one is shortened and keeps its extension. */
 function safeName(wanted: string): string {
   const { name, ext } = parse(basename(wanted.replaceAll('\\', '/')).replace(/[\0-\x1f\x7f<>:"|?*]/g, '_'))
   const reserved = /^(con|prn|aux|nul|com\d|lpt\d)$/i.test(name) ? `${name}_` : name
   return `${[...reserved].slice(0, 80).join('').trim().replace(/^\.+$/, '') || '附件'}${ext.slice(0, 16).replace(/[. ]+$/, '')}`
 }
 
-/** Copies something into a workspace under a free name and answers its path there. */
+/** Saves data in a workspace's attachments under a free name, and returns its path. */
 async function keep(workspace: string, name: string, data: Uint8Array): Promise<string> {
   if (data.length === 0) throw new Failure('这个文件是空的，没有添加')
   if (data.length > MAX_FILE_BYTES) throw new Failure('每个文件不能超过 20 MB，没有添加')
@@ -27,7 +27,7 @@ async function keep(workspace: string, name: string, data: Uint8Array): Promise<
   })
 }
 
-/** What is handed to the helper: by the user in the composer, or as pictures by the program's tools. */
+/** Stores files that the user attaches in the composer, and pictures from the program's tools. */
 export const attachments: HostPlugin = {
   name: 'attachments',
   inject: ['environment'],
@@ -61,7 +61,7 @@ export const attachments: HostPlugin = {
           const bytes = Buffer.from(data, 'base64')
           try {
             const path = await keep(session.workspace, name, bytes)
-            // Shown to the model as a mere name, a picture that it can't take keeps the conversation going.
+            // A picture that the model would refuse goes as a plain file: only its name is sent.
             const picture = (await unseenBecause(bytes)) ? null : pictureOf(bytes)
             const file = { path: `${folder}/${basename(path)}`, name: basename(path) }
             return picture ? { type: 'image', ...file, mediaType: picture } : { type: 'file', ...file, mediaType }

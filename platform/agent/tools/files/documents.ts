@@ -3,8 +3,8 @@ import { Failure } from '#common/failure.ts'
 import { type Cell, type Sheet, sheetsOf } from '#common/table-text.ts'
 
 /**
- * A packed office document reduced to its XML, no longer compressed. What says to hold more than `most` bytes is refused;
- * what holds more than it says is cut there, so that no reader unpacks a few kilobytes into all memory.
+ * Reduces an office document to its XML, uncompressed. Guards against zip bombs: more than `most` declared bytes are
+ * refused, and a file that unpacks to more than it declares is cut there.
  */
 function onlyXml(bytes: Uint8Array, most: number, refusal: string): Buffer {
   let size = 0
@@ -27,7 +27,7 @@ function onlyXml(bytes: Uint8Array, most: number, refusal: string): Buffer {
 const MOST_WORD_XML = 5 * 1024 * 1024
 const MOST_SHEET_XML = 100 * 1024 * 1024
 
-/** Text of a page, with its tables and without what only looks good. */
+/** The text of a web page with its tables, without images, scripts and navigation. */
 export async function htmlText(html: string): Promise<string> {
   const { convert } = await import('html-to-text')
   return convert(html, {
@@ -51,7 +51,7 @@ export async function wordText(bytes: Uint8Array): Promise<string> {
   )
   const { default: mammoth } = await import('mammoth')
   try {
-    // As text a photo would take the place of the words behind it.
+    // Images would end up in the text as long data URLs.
     const convertImage = mammoth.images.imgElement(async () => ({ src: '' }))
     return await htmlText((await mammoth.convertToHtml({ buffer }, { convertImage })).value)
   } catch (error) {
@@ -76,7 +76,7 @@ export async function readWorkbook(bytes: Uint8Array): Promise<Sheet[]> {
   }))
 }
 
-/** Numbers that a sheet can count with; codes with leading zeros and long card numbers stay text. */
+/** Converts numbers and percentages to numeric cells. Codes with leading zeros and long card numbers stay text. */
 function typed(text: string): { value: string | number; format?: string } {
   const trimmed = text.trim()
   const digits = trimmed.replace(/\D/g, '').length
@@ -86,10 +86,10 @@ function typed(text: string): { value: string | number; format?: string } {
   return { value: text }
 }
 
-/** East Asian letters are twice as wide. */
+/** The width of a text in columns: East Asian characters take two. */
 const widthOf = (text: string) => [...text].reduce((sum, letter) => sum + (letter > '\u2e7f' ? 2 : 1), 0)
 
-/** A workbook with a bold first row that stays in sight, and columns as wide as their content. */
+/** Writes a workbook with a bold, sticky first row and columns as wide as their content. */
 export async function writeWorkbook(text: string): Promise<Buffer> {
   const sheets = sheetsOf(text).filter(({ rows }) => rows.length)
   if (!sheets.length) throw new Failure('没有可以写进表格的内容')

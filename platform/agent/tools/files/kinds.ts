@@ -8,7 +8,7 @@ export const TOO_LARGE = '这个文件超过 20 MB，不能读取。请只保留
 
 export const extensionOf = (path: string) => extname(path).toLowerCase()
 
-/** Formats that are no plain text. What can be read of them is decided in `read`, what written in `write`. */
+/** Binary formats: they can't be edited as text, and only some can be read or written. */
 const PACKED =
   /^\.(xlsx|xlsm|xls|et|docx|doc|wps|pptx|ppt|pdf|zip|rar|7z|png|jpe?g|webp|gif|bmp|heic|tiff?|mp[34]|m4a|wav|mov|avi|mkv|webm|exe|dll|dmg)$/
 
@@ -20,7 +20,7 @@ export function pictureOf(bytes: Uint8Array): string | null {
   return Buffer.from(bytes.subarray(0, 4)).toString('latin1') === 'GIF8' ? 'image/gif' : null
 }
 
-/** Why a model can't look at a picture; null where it can. One that it can't take would end the whole conversation. */
+/** Why the model can't be sent a picture; null when it can. A refused picture would fail every later call, too. */
 export async function unseenBecause(bytes: Buffer): Promise<string | null> {
   if (bytes.length > MAX_MODEL_PICTURE_BYTES) return '这张图片太大，看不了。请缩小到 3 MB 以内，或者截图发来'
   const part = async (at: number, length: number) => bytes.subarray(at, at + length)
@@ -41,7 +41,7 @@ const sentences: Record<string, string> = {
   ENAMETOOLONG: '文件名过长',
 }
 
-/** Does something with a file; what the system says about it becomes a sentence. */
+/** Turns the system's error codes into messages for the user. */
 export async function withFile<T>(path: string, work: () => Promise<T>): Promise<T> {
   try {
     return await work()

@@ -8,15 +8,15 @@ import { readCapped, writeAtomic } from '#platform/node/index.ts'
 import { defineTool, type HostPlugin } from '../../contract.ts'
 import { createAccess, shownPath } from '../access/index.ts'
 import { decodeText, excerpt, type Part } from '../text.ts'
-import { type Aside, createAside } from './aside.ts'
 import { extensionOf, isPacked, MAX_FILE_BYTES, pictureOf, TOO_LARGE, unseenBecause, withFile } from './kinds.ts'
+import { createTaskRunner, type RunTask } from './run-task.ts'
 
 const MAX_NAMES = 500
 const HEAD_BYTES = 8192
-/** Taking a longer text apart would hold up everything else. */
+/** Longer texts are split into lines by the reader process: here they would block the host. */
 const MAX_TEXT_HERE = 1024 * 1024
 
-/** Formats that users bring and nothing here can open, with the way around. */
+/** Common formats that can't be read, with the advice for each. */
 const CLOSED: [RegExp, string][] = [
   [/^\.(xls|et)$/, '这是旧版表格格式，不能读取。请用办公软件另存为 .xlsx 再发来'],
   [/^\.(doc|wps)$/, '这是旧版文档格式，不能读取。请用办公软件另存为 .docx 再发来'],
@@ -34,11 +34,11 @@ async function folderText(path: string): Promise<string> {
   return names.slice(0, MAX_NAMES).join('\n') + more
 }
 
-/** What a model can take in of a file or folder. */
+/** The content of a file or folder as the model gets it. */
 export async function readForModel(
   path: string,
   { offset, limit }: Part,
-  { aside, signal }: { aside: Aside; signal: AbortSignal },
+  { runTask, signal }: { runTask: RunTask; signal: AbortSignal },
 ): Promise<ContentPart[]> {
   const part = { offset, limit }
   const text = (whole: string): ContentPart[] => [{ type: 'text', text: whole }]
@@ -56,13 +56,13 @@ export async function readForModel(
     return [{ type: 'image', path, mediaType, name: basename(path) }]
   }
   const extension = extensionOf(path)
-  if (extension === '.xlsx' || extension === '.xlsm') return text(await aside('sheets', { path, part }, signal))
-  if (extension === '.docx') return text(await aside('word', { path, part }, signal))
+  if (extension === '.xlsx' || extension === '.xlsm') return text(await runTask('sheets', { path, part }, signal))
+  if (extension === '.docx') return text(await runTask('word', { path, part }, signal))
   const refusal = CLOSED.find(([pattern]) => pattern.test(extension))?.[1]
   if (refusal) throw new Failure(refusal)
   const utf16 = head[0] === 0xff && head[1] === 0xfe
   if (!utf16 && head.includes(0)) throw new Failure(UNKNOWN)
-  if (status.size > MAX_TEXT_HERE) return text(await aside('text', { path, part }, signal))
+  if (status.size > MAX_TEXT_HERE) return text(await runTask('text', { path, part }, signal))
   return text(excerpt(decodeText(await readFile(path)), part))
 }
 
@@ -70,7 +70,7 @@ const path = { type: 'string', required: true, minLength: 1, maxLength: 1000 } a
 
 const LARGEST_EDITED = 5 * 1024 * 1024
 
-/** Office programs here take a table without this mark for another encoding. */
+/** Adds a byte order mark to CSV files: without it Chinese office programs assume another encoding. */
 const forDisk = (target: string, text: string) =>
   extensionOf(target) === '.csv' ? `\ufeff${text.replace(/^\ufeff/, '')}` : text
 
@@ -84,7 +84,7 @@ export const toolFs: HostPlugin = {
   inject: ['tools', 'skills', 'environment', 'permissionPresets', 'interactions'],
   apply(ctx) {
     const access = createAccess(ctx)
-    const aside = createAside(ctx)
+    const runTask = createTaskRunner(ctx)
     const tools = ctx.use('tools')
 
     tools.register(
@@ -101,7 +101,7 @@ export const toolFs: HostPlugin = {
         output: { render: (_, parts) => parts },
         async execute(args, exec) {
           const real = await access.toRead(args.path, exec)
-          return withFile(args.path, () => readForModel(real, args, { aside, signal: exec.signal }))
+          return withFile(args.path, () => readForModel(real, args, { runTask, signal: exec.signal }))
         },
       }),
     )
@@ -123,7 +123,10 @@ export const toolFs: HostPlugin = {
           const target = await access.toWrite(wanted, exec, content)
           exec.signal.throwIfAborted()
           await withFile(wanted, async () =>
-            save(target, workbook ? await aside('workbook', { text: content }, exec.signal) : forDisk(target, content)),
+            save(
+              target,
+              workbook ? await runTask('workbook', { text: content }, exec.signal) : forDisk(target, content),
+            ),
           )
           return `已写入 ${shownPath(exec.agent.session.workspace, target)}`
         },

@@ -1,4 +1,4 @@
-/** The process in which documents are read and written: `aside.ts` starts it, gives it one task and ends it. */
+/** The entry of the process that reads and writes documents: `run-task.ts` starts it, gives it one task and ends it. */
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads'
 import { Failure, messageOf } from '#common/failure.ts'
 import { sheetsText } from '#common/table-text.ts'
@@ -6,7 +6,6 @@ import { readCapped } from '#platform/node/index.ts'
 import { decodeText, excerpt, type Part } from '../text.ts'
 import { htmlText, readWorkbook, wordText, writeWorkbook } from './documents.ts'
 import { MAX_FILE_BYTES, TOO_LARGE } from './kinds.ts'
-import { namesBelow } from './names.ts'
 
 type Source = { path: string; part: Part }
 
@@ -14,6 +13,20 @@ async function bytesOf({ path }: Source): Promise<Buffer> {
   const bytes = await readCapped(path, MAX_FILE_BYTES)
   if (!bytes) throw new Failure(TOO_LARGE)
   return bytes
+}
+
+/** The files below a folder whose names match. Some patterns backtrack without end on a long name. */
+async function namesBelow(folder: string, pattern: string): Promise<string[]> {
+  const { glob } = await import('tinyglobby')
+  return glob(pattern, {
+    cwd: folder,
+    ignore: ['**/node_modules/**', '**/.git/**'],
+    absolute: true,
+    caseSensitiveMatch: false,
+    dot: false,
+    expandDirectories: false,
+    followSymbolicLinks: false,
+  })
 }
 
 export const tasks = {
@@ -28,7 +41,7 @@ export const tasks = {
 type Value = string | string[] | Uint8Array
 export type Tasks = typeof tasks
 export type Task = { [Name in keyof Tasks]: { name: Name; input: Parameters<Tasks[Name]>[0] } }[keyof Tasks]
-/** `sentence` is meant for the user; any other failure is the library's own. */
+/** `sentence` is a message for the user; `error` comes from a library. */
 export type Outcome = { value: Value } | { sentence: string } | { error: string }
 
 async function outcomeOf({ name, input }: Task): Promise<Outcome> {
@@ -40,7 +53,7 @@ async function outcomeOf({ name, input }: Task): Promise<Outcome> {
 }
 
 if (isMainThread) {
-  // A library at work hears nothing: in a thread of its own it can't outlive a host that was killed.
+  // A busy library blocks its thread's event loop. This one stays free to notice that the host was killed.
   process.once('disconnect', () => process.exit())
   process.once('message', (task: Task) => {
     const worker = new Worker(new URL(import.meta.url), { workerData: task })

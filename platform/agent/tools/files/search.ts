@@ -8,35 +8,35 @@ import { defineTool } from '../../contract.ts'
 import { type Access, createAccess, shownPath } from '../access/index.ts'
 import { isInside } from '../access/paths.ts'
 import { decodeText } from '../text.ts'
-import { type Aside, createAside } from './aside.ts'
 import { withFile } from './kinds.ts'
+import { createTaskRunner, type RunTask } from './run-task.ts'
 
 const MOST_FILES = 200
 const MOST_LINES = 200
 const AT_ONCE = 200
 const LARGEST_SEARCHED = 5 * 1024 * 1024
 const LONGEST_LINE = 300
-/** Nothing else goes on while a file is searched; a pattern that takes longer runs away. */
+/** Time limit for one file: the search blocks the host, and some patterns backtrack without end. */
 const FILE_MS = 500
-/** All files of a search together. */
+/** Time limit for all files of a search together. */
 const SEARCH_MS = 5000
-/** Time for the names of a whole disk. */
+/** Time limit for listing file names, enough for a whole disk. */
 const NAMES_MS = 60_000
 const TOO_SLOW = '这个匹配式太费时，请换成更简单的写法，或缩小文件范围'
 
 /**
- * The files below a folder, given by its real path; the newest first. What a link in it leads to belongs to it only where
- * it really lies there: everything else is asked for by itself.
+ * The files below a folder (a real path) whose names match, the newest first. Links to places outside are left out: the
+ * user has to be asked for those.
  */
 async function filesBelow(
   folder: string,
   pattern: string,
-  { access, aside, exec }: { access: Access; aside: Aside; exec: Execution },
+  { access, runTask, exec }: { access: Access; runTask: RunTask; exec: Execution },
 ): Promise<string[]> {
   if (/(^|[/\\{,(|])\.\.([/\\]|$)/.test(pattern) || /^([/\\~]|[a-z]:)/i.test(pattern))
     throw new Failure('匹配式只能指向所选文件夹之内，其它位置请用 path 指定')
   const late = AbortSignal.timeout(NAMES_MS)
-  const found = await aside('names', { folder, pattern }, AbortSignal.any([exec.signal, late])).catch(error => {
+  const found = await runTask('names', { folder, pattern }, AbortSignal.any([exec.signal, late])).catch(error => {
     throw late.aborted && !exec.signal.aborted ? new Failure(TOO_SLOW, { cause: error }) : error
   })
   const isClosed = await access.closedPaths(exec)
@@ -47,7 +47,7 @@ async function filesBelow(
     const status = await stat(real).catch(() => null)
     if (status?.isFile()) open.push({ path: join(path), at: status.mtimeMs })
   }
-  // All at once, the files of a whole disk would hold up everything else.
+  // In chunks: the files of a whole disk at once would block the host.
   for (let from = 0; from < found.length; from += AT_ONCE) {
     exec.signal.throwIfAborted()
     await Promise.all(found.slice(from, from + AT_ONCE).map(look))
@@ -57,7 +57,7 @@ async function filesBelow(
 
 type Match = { path: string; line: number; text: string }
 
-/** Tells which lines of a file match. Runs with a limit, since some patterns never come to an end. */
+/** Finds the matching lines of a file. A VM context's timeout stops patterns that backtrack without end. */
 function createSearcher(pattern: string) {
   let expression: RegExp
   try {
@@ -107,7 +107,7 @@ export const toolFsSearch: HostPlugin = {
   inject: ['tools', 'skills', 'environment', 'permissionPresets', 'interactions'],
   apply(ctx) {
     const access = createAccess(ctx)
-    const aside = createAside(ctx)
+    const runTask = createTaskRunner(ctx)
     const folder = { type: 'string', maxLength: 1000, description: '在哪个文件夹中找，默认是工作文件夹' } as const
 
     ctx.use('tools').register(
@@ -118,7 +118,7 @@ export const toolFsSearch: HostPlugin = {
         parameters: { pattern: { type: 'string', required: true, minLength: 1, maxLength: 300 }, path: folder },
         async execute({ pattern, path = '.' }, exec) {
           const root = await access.toRead(path, exec)
-          const files = await withFile(path, () => filesBelow(root, pattern, { access, aside, exec }))
+          const files = await withFile(path, () => filesBelow(root, pattern, { access, runTask, exec }))
           if (!files.length) return '没有找到符合的文件'
           const shown = files.slice(0, MOST_FILES).map(file => shownPath(exec.agent.session.workspace, file))
           return [...shown, ...(files.length > MOST_FILES ? [`…（共 ${files.length} 个）`] : [])].join('\n')
@@ -141,7 +141,7 @@ export const toolFsSearch: HostPlugin = {
           const single = (await stat(root).catch(() => null))?.isFile()
           const below = single
             ? [join(dirname(root), basename(root))]
-            : await withFile(path, () => filesBelow(root, files, { access, aside, exec }))
+            : await withFile(path, () => filesBelow(root, files, { access, runTask, exec }))
           const { matches, more } = await grep(below, pattern, exec.signal)
           if (!matches.length) return '没有找到'
           const lines = matches.map(

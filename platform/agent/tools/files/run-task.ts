@@ -5,7 +5,7 @@ import type { HostContext } from '../../contract.ts'
 import { environmentOf } from '../commands.ts'
 import type { Outcome, Task, Tasks } from './reader.ts'
 
-/** Built beside the runtime's own module. */
+/** The built reader, beside the runtime's entry module. */
 export const readerFile = 'documents.mjs'
 
 const LONGEST_MS = 120_000
@@ -13,10 +13,10 @@ const MOST_MEMORY_MB = 1024
 const NOT_DONE = '没有完成：内容太多，或者文件已损坏。请只保留需要的部分，或者另存一份再试'
 
 /**
- * Documents are read and written in a process of their own. Their libraries never pause, and a document of a few
- * kilobytes can keep them busy for minutes: here neither time nor memory is taken from the conversations, and a stop ends it.
+ * Runs a task of `reader.ts` in a child process. The libraries for documents are synchronous, and a few kilobytes can
+ * keep them busy for minutes. So the host stays responsive, memory is limited, and a cancel just kills the process.
  */
-export function createAside(ctx: HostContext) {
+export function createTaskRunner(ctx: HostContext) {
   return async <Name extends keyof Tasks>(
     name: Name,
     input: Parameters<Tasks[Name]>[0],
@@ -45,4 +45,4 @@ export function createAside(ctx: HostContext) {
   }
 }
 
-export type Aside = ReturnType<typeof createAside>
+export type RunTask = ReturnType<typeof createTaskRunner>
