@@ -3,14 +3,17 @@ import { Failure } from './failure.ts'
 
 export type PublicUser = { id: string; phone_masked: string }
 
-/** Who is signed in, as everybody but the account session sees it. `generation` grows by one at every change of identity. */
+/**
+ * The signed-in user as everything outside the account session sees it. `generation` increases at every sign-in,
+ * sign-out and expiry.
+ */
 export type AccountSnapshot = {
   generation: number
   user: PublicUser | null
   reason: 'initial' | 'restored' | 'login' | 'logout' | 'expired'
 }
 
-/** Nobody can be signed in before the account session exists. */
+/** Undefined until the account session exists. */
 export type SnapshotSource = () => { generation: number; user: Pick<PublicUser, 'id'> | null } | null | undefined
 
 export type SessionScope = { ownerId: string; generation: number }
@@ -20,15 +23,15 @@ export function isSessionScope(value: unknown): value is SessionScope {
 }
 
 export type AccountScope = SessionScope & {
-  /** False as soon as anybody else, or the same user anew, is signed in. */
+  /** False after a sign-out or any new sign-in, even by the same user. */
   holds(): boolean
-  /** Fails with the scope's sentence unless it holds. Call it after every wait. */
+  /** Throws unless the scope still holds. Call it after every `await`. */
   check(): void
 }
 
 /**
- * The account that a piece of work belongs to, taken when the work starts.
- * `expected` names whom the caller means; somebody else being signed in fails at once.
+ * Binds work to the account that is signed in when it starts. Throws at once if `expected` names another account or
+ * generation.
  */
 export function accountScope(
   snapshot: SnapshotSource,

@@ -1,4 +1,4 @@
-/** The bytes of a base64 text, megabytes of it without a pause that a user would feel. */
+/** Decodes base64 fast enough for files of several megabytes. */
 export function bytesOfBase64(text: string): Uint8Array<ArrayBuffer> {
   const letters = atob(text)
   const bytes = new Uint8Array(letters.length)

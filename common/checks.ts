@@ -1,4 +1,4 @@
-/** Exact checks of values that cross a trust boundary: own members only, nothing repaired. */
+/** Strict checks of values that cross a trust boundary: only own members count, and nothing is repaired. */
 
 export type PlainRecord = Record<string, unknown>
 
@@ -17,13 +17,13 @@ export function hasExactly(value: unknown, keys: readonly string[]): value is Pl
   return hasOnly(value, keys) && keys.every(key => Object.hasOwn(value, key))
 }
 
-/** The check for text of this form. */
+/** Makes a check for strings that match the pattern. */
 export const matches =
   (pattern: RegExp) =>
   (value: unknown): value is string =>
     typeof value === 'string' && pattern.test(value)
 
-/** The check for one of these values. */
+/** Makes a check for membership in a fixed list. */
 export const isAmong =
   <Value>(values: readonly Value[]) =>
   (value: unknown): value is Value =>

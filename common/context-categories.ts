@@ -4,7 +4,7 @@ export type ContextField = {
   key: string
   label: string
   maxLength: number
-  /** What the empty input says. */
+  /** The placeholder of the empty input. */
   hint: string
 }
 type ContextCategory = { id: string; title: string; fields: readonly ContextField[] }
@@ -16,7 +16,10 @@ const field = (key: string, label: string, hint: string, maxLength = 2000): Cont
   hint,
 })
 
-/** What every account tells the AI features about its business. The keys are those of the stored texts. */
+/**
+ * The questions about a business that every account can answer for the AI features. Stored texts are filed under these
+ * keys.
+ */
 export const contextCategories: readonly ContextCategory[] = [
   {
     id: 'ip',
@@ -50,17 +53,17 @@ export const contextCategories: readonly ContextCategory[] = [
   },
 ]
 
-/** A category that the user has added holds one text. */
+/** Categories that the user adds have a single text field. */
 const customFields = [field('content', '内容', '填写需要 AI 了解的信息')]
 
 export const MAX_CATEGORY_TITLE = 40
 
 export const presetCategory = (id: string) => contextCategories.find(category => category.id === id)
 
-/** The fields of any category, one of the user's own included. */
+/** The fields of a preset or of a user-defined category. */
 export const contextFieldsOf = ({ id }: { id: string }): readonly ContextField[] =>
   presetCategory(id)?.fields ?? customFields
 
-/** The id of a preset category, or one that the cloud gave to a category of the user's own. */
+/** The id of a preset category, or the cloud's id of a user-defined one. */
 export const isContextCategoryId = (value: unknown): value is string =>
   isId(value) || contextCategories.some(({ id }) => id === value)

@@ -1,4 +1,6 @@
-/** Whether two JSON values say the same. What is null and what is absent are one; the order of members doesn't matter. */
+/**
+ * Deep equality of JSON values. `null`, `undefined` and a missing value are equal; the order of members doesn't matter.
+ */
 export function deepEqual(a: unknown, b: unknown): boolean {
   if (a === null || a === undefined || b === null || b === undefined) return (a ?? null) === (b ?? null)
   if (typeof a !== 'object' || typeof b !== 'object') return a === b

@@ -1,4 +1,4 @@
-/** A failure whose message is a sentence that the user reads; code and status are for the callers between. */
+/** An error whose message is shown to the user as it is; `code` and `status` are for the code that handles it. */
 export class Failure extends Error {
   readonly code: string | undefined
   readonly status: number | undefined
@@ -11,7 +11,7 @@ export class Failure extends Error {
   }
 }
 
-/** The `code` of any error, the file system's included. */
+/** The `code` of any error, file-system errors included. */
 export function codeOf(error: unknown): string | undefined {
   const code = (error as { code?: unknown } | null | undefined)?.code
   return typeof code === 'string' ? code : undefined
@@ -23,22 +23,22 @@ export function statusOf(error: unknown): number {
   return typeof status === 'number' ? status : 0
 }
 
-/** Whether a failure says that the cloud doesn't have something (any more). */
+/** Whether the cloud doesn't have the requested thing (any more). */
 export const isGone = (error: unknown): boolean => statusOf(error) === 404 || statusOf(error) === 410
 
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }
 
-/** What a failure says to the user, or the other sentence where it only says something to developers. */
+/** The failure's message if it was written for users, else the other sentence. */
 export const sentenceOf = (error: unknown, otherwise: string): string =>
   error instanceof Failure || /\p{Script=Han}/u.test(messageOf(error)) ? messageOf(error) || otherwise : otherwise
 
-/** Removes what the message channel puts in front of a rejected call's own sentence. */
+/** Removes the prefix that the message channel puts before a rejected call's message. */
 export function withoutTransportPrefix(message: string): string {
   return message.replace(/^Error invoking remote method '[^']*': (?:Error: )?/, '')
 }
 
-/** The sentence of a rejected bridge call, or the other one where it has none. */
+/** The message of a rejected bridge call without the channel's prefix, or the other sentence if it has none. */
 export const cleanBridgeError = (error: unknown, otherwise: string): string =>
   (error instanceof Error && withoutTransportPrefix(error.message).trim()) || otherwise

@@ -14,7 +14,7 @@ const imageKinds: Record<string, string> = {
 const kindOf = (category: unknown) =>
   typeof category === 'string' && Object.hasOwn(imageKinds, category) ? imageKinds[category] : '其它图片'
 
-/** Template variables of a prompt begin with two braces; none may arise from what a user has written. */
+/** Escapes `{{`, which begins a template variable in prompts: text written by users must never expand to one. */
 export const withoutVariables = (json: string) => json.replace(/\{(?=\{)/g, '{\u200b')
 
 const preamble =
@@ -48,7 +48,10 @@ function brandText(brandAssets: unknown): string {
   return `\n当前品牌图片资产目录（仅是名称，不代表已看过原图）：${list}。使用前请通过 morvia_media_assets 核对当前版本。`
 }
 
-/** What a model is told of the account's business. `brandAssets` null: the list couldn't be read; missing: no word of it. */
+/**
+ * The account's business context as part of a prompt. `brandAssets`: null if the list couldn't be read, undefined to
+ * leave it out.
+ */
 export function formatContext({ categories, brandAssets }: { categories?: unknown; brandAssets?: unknown }): string {
   const sections = (Array.isArray(categories) ? categories : []).flatMap(sectionOf)
   const json = withoutVariables(JSON.stringify(sections, null, 2))

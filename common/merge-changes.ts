@@ -1,7 +1,7 @@
 import { isRecord, type PlainRecord } from './checks.ts'
 import { deepEqual } from './deep-equal.ts'
 
-/** Whether JSON stores the two as the same; the order of members says nothing. */
+/** Whether both values have the same JSON; the order of members doesn't matter. */
 export function isStoredAlike(one: unknown, other: unknown): boolean {
   if (one === other) return true
   const [left = 'null', right = 'null'] = [JSON.stringify(one), JSON.stringify(other)]
@@ -9,15 +9,15 @@ export function isStoredAlike(one: unknown, other: unknown): boolean {
 }
 
 type MergeRule = {
-  /** Members that are records themselves, and are merged by their own members. */
+  /** Members that are records themselves: their own members are merged one by one. */
   parts?: readonly string[]
-  /** Members that only mean something with each other count as one. */
+  /** Groups of members that depend on each other: a change of one counts as a change of all. */
   together?: readonly (readonly string[])[]
 }
 
 /**
- * What two people made of the same record at the same time: each member as it is with the one who changed it. Null where
- * both changed the same member: a mixture of the two would be a text that neither has written.
+ * Three-way merge of two concurrent edits of one record. Returns null on a conflict, that is, when both changed the
+ * same member: texts are never mixed.
  */
 export function mergeChanges<Whole extends object>(
   base: Whole,

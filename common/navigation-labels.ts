@@ -1,4 +1,4 @@
-/** The names under which the sidebar's rail shows its entries: as tooltips, also over the business helper's own view. */
+/** The labels of the sidebar's icons, shown as tooltips, also above the business helper's view. */
 const railLabels = [
   '展开主菜单',
   '工作台',

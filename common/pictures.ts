@@ -6,9 +6,9 @@ export const pictureMediaTypes: Record<PictureType, string> = {
   webp: 'image/webp',
 }
 
-/** Models take pictures of up to 5 MB as text, and refuse the whole conversation for a larger one. */
+/** Models refuse a conversation that holds a picture of more than 5 MB as base64 text. */
 export const MAX_MODEL_PICTURE_BYTES = (5 * 1024 * 1024 * 3) / 4
-/** The same for its width and height in pixels, which a small file can claim, too. */
+/** The limit for width and height in pixels. A small file can declare a larger picture. */
 export const MAX_MODEL_PICTURE_SIDE = 8000
 
 const startsWith = (bytes: Uint8Array, signature: readonly number[], at = 0) =>
@@ -16,7 +16,7 @@ const startsWith = (bytes: Uint8Array, signature: readonly number[], at = 0) =>
 
 const ascii = (text: string) => [...text].map(letter => letter.charCodeAt(0))
 
-/** What a picture is by its first bytes; its name and its server may say anything. */
+/** The picture's type by its first bytes. File names and servers' content types aren't reliable. */
 export function pictureType(bytes: Uint8Array): PictureType | null {
   if (startsWith(bytes, [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])) return 'png'
   if (startsWith(bytes, [0xff, 0xd8, 0xff])) return 'jpg'

@@ -1,19 +1,19 @@
 /**
- * Everything that names the product, in one place.
- * Stored files depend on `userDataFolder`, `scheme`, `sealEntropy` and `legacyMacName`: those never change.
+ * All names of the product. Stored files depend on `userDataFolder`, `scheme`, `sealEntropy` and `legacyMacName`: those
+ * never change.
  */
 export const product = {
   name: 'Morvia AI',
-  /** macOS derives its encryption namespace from this name, so it outlives every renaming of the product. */
+  /** macOS derives the key of encrypted files from this name, so it stays even if the product is renamed. */
   legacyMacName: 'MorviaAI智能体',
-  /** Stands as the author in the workbooks that users save. */
+  /** The author in the properties of exported workbooks. */
   documentAuthor: 'MorviaAI智能体',
   applicationId: 'example.morvia.desktop',
   /** Optional entropy of the sealed session file: 33 ASCII characters. */
   sealEntropy: 'example.morvia.desktop/session/v1',
 
   userDataFolder: 'DovrelAgent',
-  /** The page's address, and with it all browser storage, hangs on this scheme and host. */
+  /** Scheme and host of the page's address. All browser storage belongs to that address. */
   scheme: 'morvia-app',
   schemeHost: 'ui',
 
@@ -39,7 +39,7 @@ export const outsideHosts = {
   wendor: 'www.wendor.example',
 } as const
 
-/** Where the platforms keep the pictures of their users: the console shows customers' faces from here alone. */
+/** The platforms' hosts for profile pictures. The console loads customers' pictures from these only. */
 export const AVATAR_HOSTS = [
   'qlogo.cn',
   'qpic.cn',
@@ -50,10 +50,12 @@ export const AVATAR_HOSTS = [
   'ksyuncdn.com',
 ] as const
 
-/** Where a customer's own page on the platform may lie. */
+/** The hosts of customers' profile pages. */
 export const profileHosts = ['xiaohongshu.com', 'www.xiaohongshu.com'] as const
 
-/** The pages on which channels are connected, by platform; others are connected without one. */
+/**
+ * Where the user authorises an account, by platform. Platforms that aren't listed are connected without such a page.
+ */
 export const authorizationHosts: Readonly<Record<string, readonly string[]>> = {
   douyin: ['open.douyin.com'],
   xiaohongshu: ['ad-market.xiaohongshu.com'],
@@ -64,5 +66,5 @@ export const authorizationHosts: Readonly<Record<string, readonly string[]>> = {
   douyin_local: ['open.oceanengine.com'],
 }
 
-/** Where partners of the platform that has no way to connect accounts find advice. */
+/** The advice page for partners of the platform whose accounts can't be connected here. */
 export const partnerPage = 'https://e.bilibili.com/'

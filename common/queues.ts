@@ -1,9 +1,9 @@
-/** Small orderings of asynchronous work. None of them knows what the work is. */
+/** Helpers that order, join and limit asynchronous work. */
 
 export type SerialQueue = {
-  /** Runs `work` when everything queued before it has settled, whatever the outcome. */
+  /** Runs `work` after everything that was queued before it, whether that succeeded or failed. */
   <T>(work: () => Promise<T> | T): Promise<T>
-  /** Settles when all work queued until now has settled. */
+  /** Resolves when all work queued so far has settled. */
   idle(): Promise<void>
 }
 
@@ -18,7 +18,7 @@ export function serialQueue(): SerialQueue {
 }
 
 type SingleFlight = {
-  /** Joins the running work under this key, or starts it. */
+  /** Joins the call that is already running under this key, or starts `work`. */
   <T>(key: string, work: () => Promise<T>): Promise<T>
   has(key: string): boolean
 }
@@ -35,7 +35,7 @@ export function singleFlight(): SingleFlight {
   return Object.assign(flight, { has: (key: string) => running.has(key) })
 }
 
-/** At most `slots` pieces of work at once; the rest wait in arrival order. */
+/** Runs at most `slots` tasks at once; the others wait in order of arrival. */
 export function limiter(slots: number) {
   let free = slots
   const waiting: (() => void)[] = []
@@ -53,20 +53,20 @@ export function limiter(slots: number) {
 }
 
 export type PendingTable<Answer, Id = number> = {
-  /** Opens a request; `id` goes out with the message, `answer` settles when the other side has spoken. */
+  /** Registers a request. Send `id` with the message; `answer` settles with the other side's reply. */
   open(options?: { signal?: AbortSignal; timeoutMs?: number; onTimeout?: () => Error }): {
     id: Id
     answer: Promise<Answer>
   }
-  /** False when nobody waits for this id (any more). */
+  /** Resolves the request. False if no request waits under this id (any more). */
   settle(id: Id, answer: Answer): boolean
   fail(id: Id, error: Error): boolean
-  /** The channel is lost: everybody who waits hears why. */
+  /** Rejects every waiting request, as when the channel is lost. */
   failAll(error: Error): void
   readonly size: number
 }
 
-/** The requests that wait for their answers over one message channel, numbered from 1 unless `nextId` names them. */
+/** Matches requests and answers on a message channel by id: 1, 2, 3 … unless `nextId` makes the ids. */
 export function pendingTable<Answer>(): PendingTable<Answer>
 export function pendingTable<Answer, Id>(nextId: () => Id): PendingTable<Answer, Id>
 export function pendingTable<Answer>(nextId?: () => unknown): PendingTable<Answer, unknown> {

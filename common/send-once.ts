@@ -4,23 +4,26 @@ import { type CloudError, isCloudError } from './cloud/exchange.ts'
 import { codeOf, messageOf } from './failure.ts'
 import { serialQueue, singleFlight } from './queues.ts'
 
-/** A request whose outcome isn't known for certain yet: its key and the exact text that went out under it. */
+/** A request whose outcome isn't certain yet: its idempotency key and the exact body that was sent. */
 export type PendingRequest = { key: string; body: string; at: number }
 
-/** Where pending requests wait. A `write` resolves only once the entry would survive a kill of the program. */
+/** Stores pending requests. `write` resolves only once the entry would survive a crash of the program. */
 export type PendingStore = {
   read(slot: string): Promise<PendingRequest | null>
   write(slot: string, entry: PendingRequest): Promise<void>
   remove(slot: string): Promise<void>
 }
 
-/** What a failure says about its request: exact statuses first, then "4xx" and "5xx"; anything else is unclear. */
+/**
+ * Which HTTP statuses settle a request: exact ones first, then "4xx" and "5xx". Anything else leaves the outcome
+ * unclear.
+ */
 export type SettleTable = Readonly<Record<string, 'refused' | 'unclear'>>
 
-/** The usual table: a definite refusal ends the request, everything else leaves it open. */
+/** The default: a client error means that the request was refused, anything else leaves its outcome unclear. */
 export const usualSettling: SettleTable = { '408': 'unclear', '4xx': 'refused', '5xx': 'unclear' }
 
-/** Reads a failure by a table. Trouble with the sign-in says nothing about the request, whatever status it has. */
+/** Looks the failure up in the table. Authentication errors never settle a request, whatever their status. */
 export function settlementBy(table: SettleTable, error: unknown): 'refused' | 'unclear' {
   const status = isRecord(error) ? Number(error.status) : 0
   if (status === 401 || codeOf(error)?.startsWith('AUTH_')) return 'unclear'
@@ -29,48 +32,49 @@ export function settlementBy(table: SettleTable, error: unknown): 'refused' | 'u
 
 export type Found<Answer> =
   | { state: 'found'; value: Answer }
-  /** `error` is told in place of the failure that led to the question. */
+  /** `error` replaces the error that led to the look-up. */
   | { state: 'none'; error?: CloudError }
   | { state: 'unclear'; error?: CloudError }
 
 export type SendOutcome<Answer> =
-  /** `earlier` marks the answer of a request with another body that was still open. */
+  /** `earlier`: this is the answer to a previous request with another body, which was still open in this slot. */
   | { state: 'done'; value: Answer; earlier: boolean }
   | { state: 'refused'; error: CloudError }
-  /** Nobody knows whether it was done. The key stays stored: `send` or `resume` look it up before anything else. */
+  /** The cloud may or may not have carried it out. The key stays stored, and `send` and `resume` look it up first. */
   | { state: 'unclear'; key: string; error: CloudError }
-  /** Somebody else is signed in. What was sent stays stored for its own account. */
+  /** The account changed meanwhile. The pending request stays stored for its own account. */
   | { state: 'changed' }
 
 export type SendOnceOptions<Answer> = {
   store: PendingStore
   snapshot: SnapshotSource
-  /** Sends the frozen body under its key; answers with the value or an error envelope. */
+  /** Sends the stored body under its idempotency key. Resolves to the answer or an error envelope. */
   send(body: unknown, key: string): Promise<Answer | { cloudError: CloudError }>
-  /** Asks what became of a key. Without it, the same body is sent again under the same key. */
+  /** Looks up the outcome by idempotency key. Without it, the same body is sent again under the same key. */
   find?(key: string): Promise<Found<Answer>>
-  /** Runs with a definite answer before its key is forgotten: the place to store a job's id. */
+  /** Stores the answer, for example a job's id. Runs before the key is deleted. */
   keep?(value: Answer): Promise<void> | void
   settling?: SettleTable
-  /** In place of the table, where a status alone doesn't tell. `resent`: the request was stored before this call. */
+  /** Replaces the table where the status alone isn't enough. `resent`: the request was stored before this call. */
   settles?(error: CloudError, resent: boolean, cause: unknown): 'refused' | 'unclear'
   /**
-   * Who asks what became of an unclear request: `send` itself, or only a call of `resume`. Then another body waits until
-   * the open request is settled, and without `find` the same request goes out again under its key.
+   * When the outcome of an unclear request is looked up: by `send` itself, or only by `resume`. With the latter,
+   * another body has to wait until the open request is settled, and without `find` the same request is sent again under
+   * its key.
    */
   asks?: 'itself' | 'when resumed'
-  /** Refuses another body with this sentence while a request is open, without asking what became of that one. */
+  /** While a request is open, another body is refused with this sentence, without a look-up. */
   refuseOthers?: string
-  /** A request that turns out never to have arrived goes out once more within the same call. */
+  /** Sends a request again within the same call if the look-up shows that it never arrived. */
   resendLost?: boolean
   newKey?(slot: string): string
   clock?(): number
 }
 
 /**
- * Sends what creates something remote or costs money so that it happens at most once:
- * the key and the frozen body are stored first, and an unclear answer is looked up by its key.
- * `slot` names what is being ordered ("cover of project …"); an account has at most one open request a slot.
+ * Sends paid or remote-creating requests at most once: the idempotency key and the body are stored before sending, and
+ * after an unclear answer the outcome is looked up by the key. `slot` names what is ordered, such as "cover of project
+ * …"; each account has at most one open request per slot.
  */
 export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
   const { store, snapshot, send, find, keep, settling = usualSettling } = options
@@ -88,7 +92,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
 
   const settles = options.settles ?? (error => settlementBy(settling, error))
 
-  /** Runs `work` for the account that is signed in now; a change at any wait ends it. */
+  /** Runs `work` for the signed-in account and stops it if the account changes. */
   async function forAccount(
     slot: string,
     work: (place: string, check: () => void) => Promise<Outcome | null>,
@@ -151,7 +155,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
   })
 
   return {
-    /** Sends `body` for this slot, or finishes what is still open there. Two equal calls at once are one. */
+    /** Sends `body`, or settles the request that is still open in this slot. Equal concurrent calls are joined. */
     send(slot: string, body: unknown): Promise<Outcome> {
       const text = JSON.stringify(body ?? null)
       const order = () =>
@@ -180,7 +184,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
       return joined(`${account}:${slot}\n${text}`, () => inOrder(order)) as Promise<Outcome>
     },
 
-    /** Asks what became of the request that is open in this slot; null when there is none. */
+    /** Looks up the request that is open in this slot; null if there is none. */
     resume(slot: string): Promise<Outcome | null> {
       return inOrder(() =>
         forAccount(slot, async (place, check) => {
@@ -198,7 +202,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
       )
     },
 
-    /** Gives up what is open in this slot: the next request is a new one. */
+    /** Drops the open request of this slot, so that the next `send` starts a new one. */
     forget: (slot: string) =>
       inOrder(() =>
         forAccount(slot, async place => {
@@ -209,7 +213,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
   }
 }
 
-/** For requests that may be forgotten when their page or process ends. */
+/** Keeps pending requests in memory only: for those that may be lost when the page or the process ends. */
 export function memoryPendingStore(): PendingStore {
   const entries = new Map<string, PendingRequest>()
   return {

@@ -1,11 +1,11 @@
-/** Tables as text: what the helper reads of a workbook, writes into one, and what other programs export. */
+/** Tables as text: CSV and TSV, for workbooks that the helper reads and writes and for exports of other programs. */
 
 export type Cell = string | number | boolean | null
 export type Sheet = { name: string; rows: Cell[][] }
 
 const sheetLine = /^【工作表：(.+)】$/
 
-/** Rows of comma- or tab-separated text; quotes may hold separators and line ends. */
+/** Parses comma- or tab-separated text. Quoted cells may contain separators and line breaks. */
 export function parseRows(text: string): string[][] {
   const head = text.slice(0, text.search(/\n|$/))
   const separator = [',', '\t', ';', '，'].reduce((best, sign) =>
@@ -46,7 +46,7 @@ const cellText = (cell: Cell) => {
   return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 
-/** Sheets as comma-separated text, each below a line with its name; `sheetsOf` reads the same form. */
+/** Sheets as CSV, each below a line with its name. `sheetsOf` parses the same form. */
 export const sheetsText = (sheets: readonly Sheet[]): string =>
   sheets
     .map(({ name, rows }) => [`【工作表：${name}】`, ...rows.map(row => row.map(cellText).join(','))].join('\n'))

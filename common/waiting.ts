@@ -1,4 +1,4 @@
-/** A pause that ends early, with the signal's reason, when `signal` aborts. */
+/** Waits. Rejects with the signal's reason as soon as `signal` aborts. */
 export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) return reject(signal.reason)
@@ -14,10 +14,10 @@ export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   })
 }
 
-/** The wait before another attempt: 250, 500, 1000, then 2000 ms. `attempt` counts from 1. */
+/** Exponential back-off: 250, 500, 1000, then 2000 ms. `attempt` counts from 1. */
 export const backOff = (attempt: number) => Math.min(2000, 250 * 2 ** (attempt - 1))
 
-/** Settles like `work`, or fails with `late()` when that takes longer than `ms`. */
+/** Adds a timeout: rejects with `late()` if `work` takes longer than `ms`. */
 export async function within<T>(ms: number, work: Promise<T>, late: () => Error): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<never>((_, reject) => {
@@ -31,8 +31,8 @@ export async function within<T>(ms: number, work: Promise<T>, late: () => Error)
 }
 
 /**
- * Reads something that moves on elsewhere until it has ended, and hands every state to `seen`.
- * A read that fails is tried again at the next turn; `patience` failures in a row end the following.
+ * Polls until `ended` accepts a state, and passes every state to `seen`. Failed reads are retried; `patience` failures
+ * in a row reject.
  */
 export async function follow<State>(options: {
   read(): Promise<State>

@@ -9,7 +9,7 @@ const workPaths = new Map<string, RegExp>([
   [outsideHosts.wechatChannels, /^\/sph\/[\w-]{5,120}\/?$/],
 ])
 
-/** The address of one published video, as its platform's share button gives it; nothing for every other text. */
+/** The URL if it is the share link of one published video, else undefined. */
 export function workLinkOf(text: string): URL | undefined {
   if (!URL.canParse(text)) return undefined
   const url = new URL(text)

@@ -5,27 +5,27 @@ import type { GrowthConstraints, StageRow } from '../articles/tasks.ts'
 import { hasOnly, isRecord } from '../checks.ts'
 import { isRequestUuid } from './channel.ts'
 
-/** What the article engine and the agent host say to each other. */
+/** The requests from the article engine to the agent host, and their answers. */
 
 type ArticleText = { title: string; blocks: ArticleBlock[] }
 
-/** What the answer of a stage must be. */
+/** The required form of a stage's answer. */
 export type GrowthResultSpec = {
   phase: string
-  /** "title" where only the title may change, "detect" for a check. */
+  /** "title" if only the title may change, "detect" for an expression check. */
   workflow: string
   constraints: GrowthConstraints
   method: { name: string; hash: string; section: string } | null
-  /** The answer holds the five quality checks, too. */
+  /** The answer must include the five quality checks. */
   qualityRequired: boolean
   presentation: Partial<Presentation>
-  /** What a check works on. */
+  /** What an expression check reads. */
   expression?: ExpressionSpec
-  /** What a rewrite may change nothing of but the words. */
+  /** The original of a rewrite, in which only the wording may change. */
   expressionSource?: ArticleText
-  /** Pages that earlier stages have read. */
+  /** URLs of the pages that earlier stages have read. */
   sourceUrls: string[]
-  /** The text that is only laid out anew. */
+  /** The article whose layout alone is to change. */
   previous?: ArticleText
 }
 
@@ -37,23 +37,23 @@ export type GrowthHostAsk = {
   instruction: string
   context: string
   allowSearch: boolean
-  /** The page that this stage works from, or empty. */
+  /** The URL of the page that this stage works from, or empty. */
   referenceUrl: string
   resultSpec?: GrowthResultSpec
 }
 export type GrowthHostRequest = GrowthHostAsk | { operation: 'request' | 'cancel'; key: string }
 
-/** How a request stands. A repeated one is answered with it, too. */
+/** The state of a request. Repeating a request returns it, too. */
 export type GrowthHostReceipt = {
   status: 'pending' | 'succeeded' | 'failed' | 'unknown' | 'cancelled' | 'not_found'
   message?: string
   answer?: string
   stages?: (StageRow & { id: string })[]
-  /** The article as far as it is written, of a stage that writes one. */
+  /** The partial article while a stage is writing one. */
   preview?: ArticleText | null
 }
 
-/** The code of a failure that leaves nothing in doubt: there was no host that could have taken the request. */
+/** Error code for a request that certainly wasn't sent: the host wasn't running. */
 export const hostNotStarted = 'HOST_NOT_STARTED'
 
 const isText = (value: unknown, most: number) => typeof value === 'string' && value.length <= most
@@ -69,7 +69,7 @@ const askFields = [
   'resultSpec',
 ]
 
-/** What the article engine may ask of the agent host: held on both sides of the channel. */
+/** Validates a request to the agent host. Both sides of the channel run this check. */
 export function validHostInput(input: unknown): input is GrowthHostRequest {
   if (!isRecord(input) || !isRequestUuid(input.key)) return false
   if (input.operation === 'request' || input.operation === 'cancel') return hasOnly(input, ['operation', 'key'])

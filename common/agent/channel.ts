@@ -1,6 +1,6 @@
 import { matches } from '../checks.ts'
 
-/** The messages between the main process and the agent-host child of the signed-in account. JSON only. */
+/** The messages between the main process and the agent-host child process of the signed-in account. JSON only. */
 
 export const startupPhases = [
   'profile',
@@ -20,14 +20,14 @@ export type StartupPhase = (typeof startupPhases)[number]
 
 export type ToolErrorEnvelope = { error: { code: string; message: string } }
 
-/** A waiting call's answer. */
+/** The answer to a pending call. */
 type Outcome = { value?: unknown; error?: string }
 
 export type ChildMessage =
   | { kind: 'progress'; phase: StartupPhase }
   | { kind: 'ready'; url: string }
   | { kind: 'fatal' }
-  /** A stored file was damaged: what the user is to hear of it. */
+  /** A stored file was damaged; `sentence` tells the user. */
   | { kind: 'damage'; sentence: string }
   | { kind: 'platform-session'; session: object | null }
   | { kind: 'credential-response'; requestId: number; configured?: boolean; error?: true }
@@ -64,7 +64,7 @@ export type MainMessage =
 
 export type HostMessage = ChildMessage | MainMessage
 
-/** Both processes accept these ids of requests, and no others. */
+/** The ids of requests, as both processes check them. */
 export const isRequestUuid = matches(/^[0-9a-f-]{36}$/)
 
 export const mediaArgumentsLimit = 100_000

@@ -1,20 +1,20 @@
 /**
- * What a plugin of the agent runtime works with, in the host child and in its page alike. A context holds services by
- * name and events; whatever is registered through one ends with it.
+ * The plugin context of the agent runtime, in the host process and in its page. It holds services by name and event
+ * handlers; everything that is registered through a context is removed when that context ends.
  */
 
 export type Off = () => void
 
-/** A plugin module. `apply` may take time; its failure fails whoever mounts it. */
+/** A plugin module. `apply` may be asynchronous; its failure rejects the mounting. */
 export type Plugin<Services extends object, Events extends object, Config = unknown> = {
   name?: string
-  /** Services that must exist before `apply` runs. */
+  /** Services that `apply` needs: it runs once they all exist. */
   inject?: readonly (keyof Services & string)[]
   Config?: ConfigShape
   apply(ctx: Context<Services, Events>, config: Config): unknown
 }
 
-/** A service class is a plugin, too: it gets the context and its settings, and registers itself. */
+/** A plugin as a class: it receives the context and its settings, and registers itself as a service. */
 type PluginClass<Services extends object, Events extends object, Config = unknown> = {
   new (ctx: Context<Services, Events>, config: Config): object
   inject?: readonly (keyof Services & string)[]
@@ -37,7 +37,7 @@ type Provided = { make(caller: Context<object, object>): unknown; made: WeakMap<
 type Shared = {
   services: Map<string, Provided>
   events: Map<string, { owner: Context<object, object>; handler: Handler }[]>
-  /** Told when a service comes or goes. */
+  /** Called whenever a service is added or removed. */
   watchers: Set<() => void>
 }
 
@@ -45,9 +45,9 @@ export class Context<Services extends object, Events extends object> {
   private readonly cleanups: { label: string; run: () => unknown }[] = []
   private ended = false
   private readonly shared: Shared
-  /** The preset whose agents this context's registrations reach; null reaches all. */
+  /** The agent preset that this context's registrations apply to; null means all. */
   readonly preset: string | null
-  /** The id of the profile's entry that mounted the plugin. */
+  /** The id of the profile entry that mounted the plugin. */
   readonly entry: string | null
 
   private constructor(shared: Shared, preset: string | null, entry: string | null) {
@@ -64,7 +64,7 @@ export class Context<Services extends object, Events extends object> {
     return !this.ended
   }
 
-  /** A context that ends with this one, or earlier. */
+  /** A context that ends together with this one, or earlier by its own `dispose`. */
   child(options: { preset?: string; entry?: string } = {}): Context<Services, Events> {
     const made = new Context<Services, Events>(this.shared, options.preset ?? this.preset, options.entry ?? this.entry)
     if (this.ended) made.ended = true
@@ -76,7 +76,7 @@ export class Context<Services extends object, Events extends object> {
     return made
   }
 
-  /** Runs the set-up now and its clean-up when this context ends. */
+  /** Runs `setup` now, and the function that it returns when this context ends. */
   effect(setup: () => unknown, label = 'effect'): Off {
     if (this.ended) return () => {}
     const cleanup = setup()
@@ -102,7 +102,7 @@ export class Context<Services extends object, Events extends object> {
     if (at >= 0) this.cleanups.splice(at, 1)
   }
 
-  /** Offers a service. `make` is asked once a calling context, so that a service knows who registers through it. */
+  /** Registers a service. `make` runs once for each calling context, so the service knows who uses it. */
   provide<Name extends keyof Services & string>(
     name: Name,
     make: (caller: Context<Services, Events>) => Services[Name],
@@ -131,14 +131,17 @@ export class Context<Services extends object, Events extends object> {
     return provided.made.get(self) as Services[Name]
   }
 
-  /** A service that must be there, as after `inject`. */
+  /** Gets a service that must exist, for example after `inject`. */
   use<Name extends keyof Services & string>(name: Name): Services[Name] {
     const service = this.get(name)
     if (service === undefined) throw new Error(`Service ${name} is missing`)
     return service
   }
 
-  /** Calls back with a context of its own once all these services exist, and again when they return after a loss. */
+  /**
+   * Runs the callback in a child context as soon as all these services exist. The child ends when one of them goes, and
+   * a new one starts when it is back.
+   */
   inject(names: readonly (keyof Services & string)[], callback: (ctx: Context<Services, Events>) => void): Off {
     let scope: Context<Services, Events> | null = null
     const look = () => {
@@ -164,7 +167,7 @@ export class Context<Services extends object, Events extends object> {
     )
   }
 
-  /** Mounts a plugin in a context of its own. `ready` settles when it has started. */
+  /** Mounts a plugin in a child context. `ready` settles when the plugin has started. */
   plugin<Config>(
     module: Plugin<Services, Events, Config>,
     config: Config,
@@ -190,7 +193,7 @@ export class Context<Services extends object, Events extends object> {
       if (module.inject?.length) scope.inject(module.inject, start)
       else start(scope)
     })
-    // Whoever doesn't wait for it must not end the process.
+    // Callers may ignore `ready`: its rejection must not end the process as an unhandled one.
     ready.catch(() => {})
     return { ready, dispose: () => scope.dispose() }
   }
@@ -208,14 +211,17 @@ export class Context<Services extends object, Events extends object> {
     }, `event ${name}`)
   }
 
-  /** The handlers of an event, in order; with a preset, only those that reach its agents. */
+  /** The handlers of an event in order of registration. With a preset, only those that apply to its agents. */
   handlers<Name extends keyof Events & string>(name: Name, preset: string | null = null): Events[Name][] {
     return (this.shared.events.get(name) ?? [])
       .filter(({ owner }) => owner.preset === null || owner.preset === preset)
       .map(({ handler }) => handler as unknown as Events[Name])
   }
 
-  /** Ends everything that was registered here, the newest first. One failure doesn't keep the others alive. */
+  /**
+   * Runs all clean-ups, the newest first. A failing one doesn't stop the others; the first failure is thrown at the
+   * end.
+   */
   async dispose(): Promise<void> {
     if (this.ended) return
     this.ended = true
@@ -223,7 +229,7 @@ export class Context<Services extends object, Events extends object> {
     for (const { run } of this.cleanups.splice(0).reverse()) {
       try {
         const running = run()
-        // What can end at once does, so that nobody meets the half of it.
+        // Synchronous clean-ups run in one go, so that no other code sees a half-ended context.
         if (running instanceof Promise) await running
       } catch (failure) {
         failures.push(failure)

@@ -1,9 +1,9 @@
-/** A session's log: one record a line, and what streams while a model answers. */
+/** A session's log, one record per line, and the stream of a model's answer. */
 
 export type TextPart = { type: 'text'; text: string }
 /**
- * A picture of the workspace's attachments; the layer turns it into data for the model. Paths are absolute or relative
- * to the conversation's workspace, with `/` between folders.
+ * A picture in the workspace's attachments, which the runtime loads for the model. Paths are absolute or relative to
+ * the conversation's workspace, and use `/`.
  */
 export type ImagePart = { type: 'image'; path: string; mediaType: string; name?: string }
 export type FilePart = { type: 'file'; path: string; name: string; mediaType?: string }
@@ -12,7 +12,7 @@ export type ContentPart = TextPart | ImagePart | FilePart
 export type ToolCallBlock = { type: 'tool-call'; id: string; name: string; arguments: string }
 export type AnswerBlock = TextPart | ToolCallBlock
 
-/** `user` is a person or one of the program's services, with its request id; the layer's own additions have other kinds. */
+/** `user`: a person or a service of the program, with its request id. `runtime`: added by the agent runtime itself. */
 type MessageSource = { kind: 'user'; rpcId: string } | { kind: 'runtime'; reason: string }
 export type UserMessage = { id: string; content: ContentPart[]; source: MessageSource }
 
@@ -25,7 +25,7 @@ export type TurnReason = {
   error?: { message: string; code?: string }
 }
 
-/** What the helper asks of the user in mid-turn. */
+/** What the helper asks the user during a turn. */
 export type Interaction =
   | { kind: 'approval'; id: string; callId: string; purpose: string; detail: string }
   | {
@@ -68,7 +68,9 @@ export type StreamChunk =
   | { type: 'text-delta'; text: string }
   | { type: 'tool-call-delta'; index: number; id: string; name?: string; argumentsDelta: string }
 
-/** One attempt of the model at an answer; `revision` grows by one a frame, a chunk's `index` from 0. */
+/**
+ * One attempt of the model at an answer. `revision` increases with every frame, and `index` counts its chunks from 0.
+ */
 export type StreamFrame = { attemptId: string; revision: number } & (
   | { type: 'start' }
   | { type: 'chunk'; index: number; chunk: StreamChunk }

@@ -1,7 +1,7 @@
 import { isAmong } from '../checks.ts'
 import { materialRoles } from '../creation/models.ts'
 
-/** What the helper's media tools offer to its model, and what the main process carries out for them. */
+/** The operations of the helper's media tools. The main process carries them out. */
 const mediaOperations = [
   'capabilities',
   'assets',
@@ -15,15 +15,15 @@ const mediaOperations = [
 export type MediaOperation = (typeof mediaOperations)[number]
 export const isMediaOperation = isAmong(mediaOperations)
 
-/** The ways to make a video of words and materials, the usual one first. */
+/** The modes in which a video is made from a prompt and materials; the first is the default. */
 export const videoModes = ['creative', 'motion', 'omni', 'product_oral', 'product_showcase', 'store_visit'] as const
 export const isVideoMode = isAmong(videoModes)
 
-/** What a material of such a video is for. A reference video decides length and shape. */
+/** The roles of a video's materials. A reference video determines length and aspect ratio. */
 export const videoRoles = [...materialRoles, 'reference_video'] as const
 export const isVideoRole = isAmong(videoRoles)
 
-/** What the user can be asked to pick, and how many MiB each may have. */
+/** The kinds of files that the user can be asked for, each with its limit in MiB. */
 export const uploadMebibytes = {
   reference_image: 10,
   reference_video: 200,
@@ -33,7 +33,7 @@ export const uploadMebibytes = {
   voice: 256,
   voice_source: 64,
   avatar: 256,
-  /** Two recordings of one moment, from the front and from the side; each may have this much. */
+  /** Two recordings of one scene, from the front and from the side. The limit holds for each of them. */
   avatar_pair: 1024,
   music: 256,
   pip_video: 256,

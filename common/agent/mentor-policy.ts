@@ -5,7 +5,7 @@ const isRequestKey = matches(/^[A-Za-z0-9._:-]{8,80}$/)
 
 const isQuestion = (text: unknown) => isFilledText(text, 32_768) && !text.includes('\0')
 
-/** Each operation's own fields. */
+/** The fields of each operation. */
 const operations: Record<string, Record<string, (value: unknown) => boolean>> = {
   list: {},
   workspace: {},
@@ -16,7 +16,7 @@ const operations: Record<string, Record<string, (value: unknown) => boolean>> = 
   companion: { action: isCompanionAction, input: isCompanionInput },
 }
 
-/** What may be asked of the mentor: held in the main process before sending, and in the host before running. */
+/** Validates a request to the mentor: the main process before sending it, the agent host before running it. */
 export function valid(input: unknown): boolean {
   if (!isRecord(input) || typeof input.operation !== 'string' || !Object.hasOwn(operations, input.operation))
     return false
@@ -27,6 +27,6 @@ export function valid(input: unknown): boolean {
   )
 }
 
-/** Sessions made by the mentor's screens, and those that the runtime makes itself. */
+/** The session ids of the mentor's screens and of the agent runtime. */
 export const resourceSessionId = (value: unknown): value is string =>
   isId(value) || (typeof value === 'string' && /^session-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(value))

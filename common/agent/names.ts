@@ -1,11 +1,11 @@
-/** The built-in packages of the agent runtime carry this prefix in profiles and entries. Nothing is ever installed by it. */
+/** The prefix of the agent runtime's built-in packages in profiles. No such package is ever installed. */
 const scope = '@deepseek-ai/'
 
 export const builtIn = (name: string): string => `${scope}${name}`
 
-/** The short name of a built-in package, or nothing for a package of the program's own. */
+/** The short name of a built-in package, or undefined for any other package. */
 export const builtInName = (name: string): string | undefined =>
   name.startsWith(scope) ? name.slice(scope.length) : undefined
 
-/** The mentor's agents, by which the host, its plugins and the page know a conversation with her. */
+/** The agent preset of the mentor. It identifies conversations with her. */
 export const MENTOR_PRESET = 'morvia-ip-mentor'

@@ -1,6 +1,6 @@
-/** A field of a tool's arguments. `required` stands on the field itself; the agent layer makes JSON Schema of it. */
+/** A tool parameter. `required` stands on the parameter itself; the agent runtime converts it to JSON Schema. */
 export type Parameter = {
-  /** Absent where `oneOf` says what may stand there. */
+  /** Absent if `oneOf` lists the allowed types. */
   type?: 'string' | 'number' | 'integer' | 'boolean' | 'array' | 'object'
   description?: string
   required?: boolean
@@ -18,7 +18,7 @@ export type Parameter = {
   pattern?: string
 }
 
-/** The builders of fields, by type. */
+/** Shorthands for parameters, by type. */
 export const text = (description: string, more: Parameter = {}): Parameter => ({ type: 'string', description, ...more })
 export const number = (description: string, more: Parameter = {}): Parameter => ({
   type: 'number',

@@ -1,11 +1,11 @@
 import { isRecord, type PlainRecord } from '../checks.ts'
 import type { ContentPart, LogEvent } from './events.ts'
 
-/** What became of one prompt: read from its conversation's log by the key that it was sent with. */
+/** The outcome of a prompt, read from the conversation's log by the request id under which it was sent. */
 
-/** What the sender remembers of a prompt. */
+/** The sender's own record of a prompt. */
 export type StoredPrompt = {
-  /** "prepared": handed over, but nobody has said that it arrived; "failed": it didn't. */
+  /** "prepared": sent, but not confirmed yet. "failed": it never arrived. */
   state: 'prepared' | 'accepted' | 'failed'
   message?: string
 }
@@ -22,7 +22,7 @@ export type MentorReceipt = {
 const textOf = (content: readonly { type: string; text?: string }[]) =>
   content.flatMap(part => (part.type === 'text' ? [part.text] : [])).join('\n')
 
-/** Whether the log shows that the prompt with this key has arrived. */
+/** Whether the log shows that the prompt with this request id arrived. */
 export const wasAdmitted = (events: readonly LogEvent[], key: string): boolean =>
   events.some(event => isPrompt(event, key) || inserts(event, key))
 
@@ -33,7 +33,7 @@ const inserts = (event: LogEvent, key: string) =>
   event.type === 'agent/inbox/spliced' &&
   event.data.inserted.some(({ source }) => source.kind === 'user' && source.rpcId === key)
 
-/** The events from the prompt to the end of its turn, the end included; none before a turn has taken it. */
+/** The log entries of the prompt's turn, from the prompt to the turn's end. Empty until a turn has started on it. */
 export function turnOf(events: readonly LogEvent[], key: string): readonly LogEvent[] {
   const start = events.findIndex(event => isPrompt(event, key))
   if (start < 0) return []
@@ -45,7 +45,7 @@ export function turnOf(events: readonly LogEvent[], key: string): readonly LogEv
   return events.slice(start, end < 0 ? undefined : end + 1)
 }
 
-/** What the event answers the user with: nothing where it asks for a tool, or broke off. */
+/** The text of a finished answer. Empty if the message calls tools or was interrupted. */
 function answerOf(event: LogEvent): string {
   if (event.type !== 'assistant/message' || event.data.interrupted) return ''
   const { content } = event.data.message
@@ -56,11 +56,11 @@ type MentorMessage = {
   id: string
   role: 'user' | 'assistant'
   content: string
-  /** In seconds. */
+  /** Unix seconds. */
   created_at: number
 }
 
-/** A conversation as its two sides said it, without the work between. */
+/** The messages of both sides, without tool calls and other steps between them. */
 export function mentorMessages(events: readonly LogEvent[]): MentorMessage[] {
   return events.flatMap((event): MentorMessage[] => {
     const said =
@@ -100,7 +100,7 @@ function knowledgeOf(turn: readonly LogEvent[]): Knowledge[] {
   return [...found.values()]
 }
 
-/** The outcome of a prompt. `stored` decides only as long as the log doesn't show it. */
+/** The outcome of a prompt. `stored` counts only while the log doesn't contain the prompt. */
 export function mentorReceipt(events: readonly LogEvent[], key: string, stored?: StoredPrompt): MentorReceipt {
   const turn = turnOf(events, key)
   if (!turn.length) {

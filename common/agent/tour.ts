@@ -1,7 +1,7 @@
 import { hasOnly, matches } from '../checks.ts'
 import { Failure } from '../failure.ts'
 
-/** The new user's walk through the program: one table for the window's page and for the business helper's own view. */
+/** The steps of the onboarding tour, for the main window and for the business helper's view. */
 
 type OnboardingStep = { path: string; title: string; description: string; selectors: string[] }
 
@@ -48,7 +48,7 @@ export const onboardingSteps: readonly OnboardingStep[] = [
   },
 ]
 
-/** The step that is shown inside the business helper's own view. */
+/** The step to show inside the business helper's view. */
 export const helperStep = 3
 
 type TourPresentation = { token: string; active: boolean }
@@ -61,7 +61,7 @@ export function presentation(input: unknown): TourPresentation {
   return input as TourPresentation
 }
 
-/** A press in the helper's view counts only for the step that is shown there now. */
+/** Validates a click in the helper's view: it must belong to the step that is shown now. */
 export function action(input: unknown, token: string | null): { token: string; action: 'next' | 'previous' | 'skip' } {
   const isValid =
     hasOnly(input, ['token', 'action']) &&

@@ -7,7 +7,7 @@ import type {
   StreamFrame,
 } from './events.ts'
 
-/** What travels between the agent runtime and its page, or the program's own callers. */
+/** The protocol between the agent runtime and its page or other callers in the program. */
 
 /** POST api/<method> */
 export type RemoteRequest = { type: 'client-request'; rpcId: string; method: string; payload: { args: unknown } }
@@ -17,17 +17,17 @@ export type RemoteAnswer = { result: { ok: true; value: unknown } | { ok: false;
 type SessionValues = {
   agentPreset: string
   title: string
-  /** Prompts that wait; empty lists in a row of the list. */
+  /** Prompts that wait in the queue. Always empty in the list of sessions. */
   inbox: { 'next-turn': unknown[]; 'next-step': unknown[] }
 }
 export type SessionRow = {
   sessionId: string
   updatedAt: number
   running: boolean
-  /** The helper waits for the user: an approval or a question. */
+  /** The helper waits for the user's approval or answer. */
   waiting: boolean
   blank: boolean
-  /** The disk has refused the newest part of the conversation. It is tried again until it is kept. */
+  /** The newest part of the conversation couldn't be written to disk yet. Writing is retried. */
   unsaved?: true
   pinned: boolean
   archived: boolean
@@ -100,15 +100,17 @@ export type RemoteMethods = {
     },
   ]
   'plugin/enable': [{ moduleName: string; enabled: boolean }, object]
-  /** What the page remembers between two starts: the open session, the width of its panes. */
+  /** The page's state that survives a restart, such as the open session and the width of its panes. */
   'page/state': [{ state?: Record<string, unknown> }, { state: Record<string, unknown> }]
 }
 type ImageOrFile = Extract<ContentPart, { path: string }>
 
-/** GET modules.js: the page modules of all enabled plugins as one script (ui/helper/chat/contract.ts says their form). */
+/**
+ * GET modules.js: the page modules of all enabled plugins in one script. Their contract is ui/helper/chat/contract.ts.
+ */
 export const pageModulesFile = 'modules.js'
 
-/** Socket api/remote.mux. One list is under way; the next leaves after its `ack`. */
+/** Socket api/remote.mux. Flow control: the next list of items is sent only after the `ack` for the last one. */
 export type SocketUp = { watch: string; afterSeq: number } | { unwatch: string } | { ack: number }
 export type SocketItem =
   | { kind: 'row'; row: SessionRow }

@@ -13,16 +13,16 @@ export type TextLeaf = { text: string }
 export type ArticleElement = {
   tag: ArticleTag
   variant?: BlockVariant
-  /** Of a link: its HTTPS address. */
+  /** Links only: their HTTPS address. */
   href?: string
-  /** Of a picture: an HTTPS address, or the picture itself as a data URL. */
+  /** Pictures only: an HTTPS address or a data URL. */
   src?: string
   alt?: string
   style?: Record<string, string>
   children?: ArticleBlock[]
 }
 
-/** A node of an article: text, or one of the allowed elements. A body is a list of them. */
+/** A node of an article: text, or an element with an allowed tag. An article's body is a list of them. */
 export type ArticleBlock = TextLeaf | ArticleElement
 
 export const isText = (block: ArticleBlock): block is TextLeaf => 'text' in block

@@ -8,7 +8,7 @@ const choices = {
   heading: ['bar', 'label', 'plain'],
 } as const
 
-/** The colours and the layout that the writing model chose for one article; the smart theme draws it with them. */
+/** The colours and layout that the writing model chose for one article. The smart theme uses them. */
 export type ArticleDesign = {
   version: 1
   text: string
@@ -28,9 +28,9 @@ export type DesignPalette = ArticleDesign & {
   /** Space after a paragraph, in pixels. */
   gap: number
   radius: number
-  /** The fill of tinted blocks. */
+  /** Background of tinted blocks. */
   pale: string
-  /** Hairlines. */
+  /** Border colour. */
   border: string
 }
 
@@ -40,7 +40,7 @@ const channels = (colour: string) => [1, 3, 5].map(at => Number.parseInt(colour.
 const colourOf = (values: number[]) =>
   `#${values.map(value => Math.round(value).toString(16).padStart(2, '0')).join('')}`
 
-/** The relative luminance of sRGB, 0 to 1. */
+/** Relative luminance of an sRGB colour, 0 to 1. */
 export function luminance(colour: string): number {
   const [red = 0, green = 0, blue = 0] = channels(colour).map(channel => {
     const part = channel / 255
@@ -49,17 +49,17 @@ export function luminance(colour: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }
 
-/** How well two colours can be told apart, 1 to 21. */
+/** Contrast ratio of two colours, 1 to 21. */
 export function contrast(a: string, b: string): number {
   const [first, second] = [luminance(a), luminance(b)]
   return (Math.max(first, second) + 0.05) / (Math.min(first, second) + 0.05)
 }
 
-/** The colour, mixed with white: 0 leaves it, 1 is white. */
+/** Mixes the colour with white: 0 leaves it as it is, 1 gives white. */
 export const tint = (colour: string, amount: number) =>
   colourOf(channels(colour).map(channel => channel + (255 - channel) * amount))
 
-/** The colour, darkened until it can be read on white. */
+/** Darkens the colour until it is readable on white. */
 function readable(colour: string): string {
   let dark = colour.toLowerCase()
   while (contrast(dark, '#ffffff') < 4.5) dark = colourOf(channels(dark).map(channel => channel * 0.92))
@@ -84,7 +84,7 @@ function choiceIn<Field extends keyof typeof choices>(value: PlainRecord, field:
   return choice
 }
 
-/** The design with its defaults and with colours that can be read. */
+/** The design with its defaults filled in and its text colours made readable. */
 export function validateDesign(value: unknown): ArticleDesign {
   if (!isRecord(value) || !isColour(value.accent) || !isColour(value.secondary) || !oneOf(treatments, value.treatment))
     throw new Error('智能排版配色不完整，请补全主色、辅助色与版式')
@@ -115,7 +115,7 @@ const densities = {
   compact: { lineHeight: 1.8, gap: 14 },
 }
 
-/** What the smart theme draws with; an article without a design gets the default one. */
+/** The colours and distances of the smart theme. Articles without a design get the default ones. */
 export function designPalette(value?: Partial<ArticleDesign> | null): DesignPalette {
   const design = validateDesign(value ?? defaultDesign)
   return {

@@ -3,10 +3,10 @@ import { validateBlocks } from './validate.ts'
 
 const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 
-/** Text as it stands in the markup of an article, between tags and in attributes. */
+/** Escapes text for element contents and attribute values. */
 export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, mark => marks[mark] ?? mark)
 
-/** A text of the article; its line ends are breaks. */
+/** Escaped text; line breaks become <br>. */
 export const textHtml = (text: string) => escapeHtml(text).replaceAll('\n', '<br>')
 
 export const styleText = (style: ArticleElement['style'] = {}) =>
@@ -14,10 +14,10 @@ export const styleText = (style: ArticleElement['style'] = {}) =>
     .map(([name, value]) => `${name}:${value}`)
     .join(';')
 
-/** They hold nothing and have no closing tag. */
+/** Void elements: they have no contents and no closing tag. */
 export const isVoid = ({ tag }: ArticleElement) => tag === 'img' || tag === 'hr' || tag === 'br'
 
-/** A checked block as the editor holds it, without a theme. */
+/** The HTML of a validated block in the editor, without theme styles. */
 export function blockHtml(block: ArticleBlock): string {
   if (isText(block)) return textHtml(block.text)
   const { tag, variant, href, src, alt, style, children = [] } = block
@@ -27,5 +27,5 @@ export function blockHtml(block: ArticleBlock): string {
   return `<${tag}${attributes}>${isVoid(block) ? '' : `${children.map(blockHtml).join('')}</${tag}>`}`
 }
 
-/** The body as the editor holds it; it reads it back into the same blocks. */
+/** The body as the editor's HTML. The editor parses it back into the same blocks. */
 export const renderBody = (blocks: unknown) => validateBlocks(blocks).map(blockHtml).join('')

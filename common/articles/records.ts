@@ -2,17 +2,17 @@ import type { ArticleBlock } from './blocks.ts'
 import type { ArticleDesign } from './design.ts'
 import type { GrowthImage } from './tasks.ts'
 
-/** The records of the articles that cross the bridge. Times are milliseconds unless their comment says otherwise. */
+/** The records of articles as they cross the bridge. Times are in milliseconds unless their comment says otherwise. */
 
-/** The title of a new article, and what stands for one that was emptied. */
+/** The title of new articles, and of those whose title was emptied. */
 export const untitled = '未命名文章'
 
-/** Why a save over an older revision is refused. */
+/** The error when a save is based on an outdated revision. */
 export const articleMoved = '文章已在其它页面更新，请重新打开后继续'
 
 export type ArticleKind = 'article' | 'deai'
 
-/** The writer's settings for the next request. */
+/** The settings of the writing panel. */
 export type GrowthWriting = Partial<
   Record<(typeof writingTexts)[number], string> & Record<(typeof writingSwitches)[number], boolean>
 > & { customLength?: number }
@@ -45,7 +45,7 @@ export type GrowthArticle = {
   accountId: string | null
   kind: ArticleKind
   articleId: string
-  /** Another one after every change of title, blocks, theme or design. */
+  /** Changes with every edit of title, blocks, theme or design. */
   revisionId: string
   title: string
   blocks: ArticleBlock[]
@@ -53,7 +53,7 @@ export type GrowthArticle = {
   design?: ArticleDesign | null
   messages: ArticleMessage[]
   writing?: GrowthWriting
-  /** Of the last save that changed the content; whoever needs the present count takes it from the blocks. */
+  /** As of the last save that changed the content. For the current count use `visibleChars`. */
   words?: number
   sourceRefs?: { title: string; url: string }[]
   cover?: ArticleCover
@@ -62,7 +62,7 @@ export type GrowthArticle = {
   deletedAt?: number
 }
 
-/** The state of an article before one of its changes. */
+/** An earlier revision of the article. */
 export type ArticleHistoryRow = Pick<GrowthArticle, 'revisionId' | 'title' | 'blocks' | 'theme' | 'updatedAt'> & {
   design: ArticleDesign | null
 }
@@ -74,10 +74,10 @@ export type ArticleSummary = Pick<GrowthArticle, 'articleId' | 'accountId' | 'ti
 /** What `save` accepts. */
 export type ArticlePatch = Partial<Pick<GrowthArticle, 'title' | 'blocks' | 'theme' | 'writing'>>
 
-/** What a brief `save` answers: whoever saved has the rest. */
+/** The short answer to `save`: the caller has the other members already. */
 export type SavedArticle = Omit<GrowthArticle, 'blocks' | 'cover'>
 
-/** A past article that the user recorded by hand. */
+/** A past article that the user entered by hand. */
 export type ManualArticle = {
   id: string
   title: string
@@ -95,21 +95,21 @@ export type ManualArticle = {
   recordedAt: number
 }
 
-/** A manual article as the page sends it: numbers may still be the text of their fields. */
+/** A manual article as the page sends it: numbers may still be text from their inputs. */
 export type ManualEntry = Partial<Record<Exclude<keyof ManualArticle, 'source' | 'recordedAt'>, string | number | null>>
 
 export const accountFields = ['name', 'positioning', 'audience', 'style', 'category'] as const
 
 export type GrowthAccount = Partial<Record<(typeof accountFields)[number], string>> & {
   accountId: string
-  /** Only an account that is "authorized" receives drafts. */
+  /** Drafts can be sent only to accounts with the status "authorized". */
   officialState?: string
   verifiedDiagnosis?: unknown
   manualArticles?: ManualArticle[]
   updatedAt?: number
 }
 
-/** What `state` answers. The tasks are public tasks. */
+/** The answer of `state`. */
 export type GrowthState<Task = Record<string, unknown>> = {
   accounts: GrowthAccount[]
   articles: ArticleSummary[]
@@ -118,22 +118,22 @@ export type GrowthState<Task = Record<string, unknown>> = {
   tasks: Task[]
 }
 
-/** A generation in one of these states may still change its article. */
+/** Active states: the task may still change its article. */
 export const activeTasks: readonly string[] = ['prepared', 'pending', 'unknown']
 
 export type AuthorizationRecord = {
   id: string
-  /** "pending" while it waits for the scan; "succeeded", "expired" or another word ends it. */
+  /** "pending" until the code is scanned. Any other status is final, such as "succeeded" or "expired". */
   status: string
   /** Seconds. */
   expiresAt: number
   qrImage?: string
-  /** The account that was bound. */
+  /** The account that was authorised. */
   accountId?: string
   message?: string
 }
 
-/** How one draft sync stands. */
+/** The state of sending one draft to the platform. */
 export type SyncReceipt = {
   id: string
   state: string
@@ -146,10 +146,10 @@ export type SyncReceipt = {
   uploadedImages?: number
 }
 
-/** A sync in one of these states has ended; every other one may still go on. */
+/** Final states of a draft. In any other state it may still be on its way. */
 export const finishedSyncs: readonly string[] = ['succeeded', 'failed', 'conflict', 'missing']
 
-/** What `connections` answers. */
+/** The answer of `connections`. */
 export type GrowthConnections = {
   accounts: GrowthAccount[]
   /** The last five, oldest first. */

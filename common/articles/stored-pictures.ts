@@ -1,16 +1,16 @@
 import { type ArticleBlock, isText, walkBlocks } from './blocks.ts'
 
 /**
- * An article's pictures are megabytes, and every autosave would carry them to a store that has them. So a body that is
- * saved over a known revision may name a picture of that revision by its place.
+ * Saves bandwidth: an article's pictures are megabytes long, and autosave would send them every time. A body that is
+ * saved over a known revision refers to that revision's pictures by index instead: "stored:3".
  */
 const place = /^stored:(\d+)$/
 
-/** The pictures of a body, one after another. */
+/** The sources of all pictures, in order. */
 export const picturesOf = (blocks: readonly ArticleBlock[]): string[] =>
   [...walkBlocks(blocks)].flatMap(block => (isText(block) || block.tag !== 'img' ? [] : [block.src ?? '']))
 
-/** The body with places where the store has the picture. */
+/** Replaces pictures that the store already has by references. */
 export const withoutStored = (blocks: readonly ArticleBlock[], stored: readonly string[]): ArticleBlock[] =>
   blocks.map(block => {
     if (isText(block)) return block
@@ -23,6 +23,6 @@ export const withoutStored = (blocks: readonly ArticleBlock[], stored: readonly 
     }
   })
 
-/** The picture that a source names by its place, if it does. */
+/** Resolves a reference to a stored picture; undefined if `src` is none. */
 export const storedPicture = (src: unknown, stored: readonly string[]): string | undefined =>
   typeof src === 'string' ? stored[Number(place.exec(src)?.[1])] : undefined

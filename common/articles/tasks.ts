@@ -1,7 +1,7 @@
 import type { ArticleBlock } from './blocks.ts'
 import type { ArticleDesign } from './design.ts'
 
-/** The records of everything that a model makes for an article, from the request to the result. */
+/** The records of an article task, from the request to the result. */
 
 export const workflows = [
   'topic',
@@ -31,9 +31,9 @@ export type GrowthConstraints = {
   factsPolicy: 'provided_and_cited_only'
   editScope: (typeof editScopes)[number]
   imagePolicy: (typeof imagePolicies)[number]
-  /** The longest body, in visible characters. */
+  /** The most visible characters that the body may have. */
   maxVisibleChars?: number
-  /** The top-level blocks that may change, each "block-" and its place, with the scope `block_ids`. */
+  /** With the scope `block_ids`: the top-level blocks that may change, as "block-" and their index. */
   blockIds?: string[]
   preserveAssetIds?: string[]
   style?: string
@@ -45,7 +45,7 @@ export type GrowthConstraints = {
   screenshot?: boolean
 }
 
-/** What is wanted, as the page sends it. */
+/** The request as the page sends it. */
 export type GrowthTaskRequest = {
   workflow: GrowthWorkflow
   inputMode: GrowthInputMode
@@ -56,14 +56,14 @@ export type GrowthTaskRequest = {
   constraints?: Partial<GrowthConstraints>
 }
 
-/** What is wanted, checked, with everything that the instruction's own words say of the constraints. */
+/** The validated request. Constraints that the instruction states in words are set, too. */
 export type GrowthTaskInput = {
   workflow: GrowthWorkflow
   inputMode: GrowthInputMode
   accountId: string | null
   sessionId: string | null
   articleId: string | null
-  /** The revision that the task starts from. */
+  /** The revision that the task is based on. */
   baseRevisionId: string | null
   instruction: string
   coverFeedback?: string
@@ -72,7 +72,7 @@ export type GrowthTaskInput = {
   constraints: GrowthConstraints
 }
 
-/** The article as a task found it. Its pictures are references that lead nowhere. */
+/** The article when the task started. Its pictures are placeholders without data. */
 export type SnapshotArticle = {
   revisionId: string
   title: string
@@ -93,7 +93,9 @@ type SnapshotAccount = {
   updatedAt?: number
 }
 
-/** Everything that a task knows of its surroundings, read once: all its stages see the same facts. */
+/**
+ * Everything that a task knows about its surroundings. It is read once, so that all stages work with the same facts.
+ */
 export type GrowthContextSnapshot = {
   schemaVersion: 1
   scope: {
@@ -108,16 +110,16 @@ export type GrowthContextSnapshot = {
   account: SnapshotAccount | null
   conversation: { summary?: string; messages?: unknown[]; updatedAt?: number } | null
   article: SnapshotArticle | null
-  /** The SHA-256 of what stands above. */
+  /** SHA-256 of the members above. */
   id: string
   capturedAt: number
 }
 
 export type ArticleSource = { title: string; url: string }
 
-/** Where a picture goes, and what it shows. */
+/** A planned picture. */
 export type MediaPlanEntry = {
-  /** The place of the top-level block that it follows. */
+  /** Index of the top-level block that the picture follows. */
   afterBlock: number
   prompt: string
   alt: string
@@ -133,7 +135,7 @@ export type GrowthTopic = {
   relevance: number | null
   /** 0 to 30. */
   score: number | null
-  /** Up to three other titles. */
+  /** Up to three alternative titles. */
   titles: string[]
 }
 
@@ -147,11 +149,11 @@ export type ExpressionIssue = {
   reason: string
   suggestion: string
   locations: { blockId: string; quote: string; start: number; end: number }[]
-  /** Characters of the text that no stronger or earlier issue accounts for. */
+  /** The number of characters covered by this issue and by none before it. */
   covered: number
 }
 
-/** How mechanical a text reads: four dimensions of 0 to 25 each, and their sum. */
+/** How formulaic a text reads: four dimensions from 0 to 25, and their sum. */
 export type ExpressionReport = {
   score: number
   dimensions: { name: string; score: number; evidence: string }[]
@@ -162,14 +164,14 @@ export type ExpressionReport = {
 
 export type Fidelity = { status: 'pass' | 'revise'; note: string }
 
-/** What the expression checks before and after a rewrite say. */
+/** The expression reports before and after a rewrite. */
 export type ExpressionAudit = {
   beforeDetection: ExpressionReport
   afterDetection: ExpressionReport
   fidelity: Fidelity
 }
 
-/** An article as a stage answers it. */
+/** The article in a stage's answer. */
 export type ArticleDraft = {
   title: string
   blocks: ArticleBlock[]
@@ -178,7 +180,7 @@ export type ArticleDraft = {
   sources: ArticleSource[]
 }
 
-/** A picture that was made. Only covers have all members: `ArticleCover`. */
+/** A generated picture. Only covers have all members; see `ArticleCover`. */
 export type GrowthImage = {
   /** A JPEG data URL. */
   src: string
@@ -191,32 +193,32 @@ export type GrowthImage = {
   rendition?: string
 }
 
-/** What came out in the end. Which members are there follows from the workflow. */
+/** The final result. The workflow determines which members are present. */
 export type GrowthResult = Partial<
   ArticleDraft &
     ExpressionReport &
     ExpressionAudit & {
       topics: GrowthTopic[]
       titles: GrowthTitle[]
-      /** The description of a picture; `image` joins it once it is made. */
+      /** The prompt of a picture. `image` is added once it is made. */
       prompt: string
       alt: string
       image: GrowthImage
-      /** The text that a check was about. */
+      /** The text that was checked. */
       evaluatedText: string
       evaluatedInput: string
-      /** The check found nothing to change. */
+      /** The check found nothing to improve. */
       unchanged: boolean
     }
 >
 
-/** "unknown": whether the agent host has the request isn't known; "review": the result waits to be accepted. */
+/** "unknown": the agent host may or may not have received the request. "review": the user has to accept the result. */
 export type GrowthTaskStatus = 'prepared' | 'pending' | 'unknown' | 'succeeded' | 'failed' | 'cancelled' | 'review'
 
-/** The step in which a page is read. */
+/** The label of the stage that reads web pages. */
 export const readingLabel = '阅读资料'
 
-/** One row of the progress. Rows of the same id, or else of the same label, are one. */
+/** One line of the progress list. Lines with the same id, or else with the same label, are merged. */
 export type StageRow = {
   id?: string
   label: string
@@ -232,29 +234,29 @@ export type QualityCheck = {
 }
 export type Quality = { checks: QualityCheck[]; passed: boolean }
 
-/** The article as far as it is written. */
+/** The partial article while it is being written. */
 export type TaskPreview = { title: string; blocks: ArticleBlock[]; design?: ArticleDesign | null; phase: string }
 
-/** A task as every task operation answers it, and as `state` lists it. */
+/** A task as the page sees it. */
 export type PublicTask = {
   key: string
   articleId: string
   workflow: GrowthWorkflow
   status: GrowthTaskStatus
-  /** What the user is told of the last outcome; may be empty. */
+  /** The sentence about the last outcome; may be empty. */
   message: string
-  /** The text under check, of the workflows `deai` and `detect`. */
+  /** Only for the workflows `deai` and `detect`: the text under check. */
   sourceText?: string
-  /** Without the pictures' data: whoever wants that reads the article. */
+  /** Without the data of pictures, which are read with the article. */
   result: (Omit<GrowthResult, 'image'> & { image?: Omit<GrowthImage, 'src'> }) | null
-  /** Pictures that are still missing. */
+  /** The number of pictures that couldn't be made yet. */
   mediaFailures: number
   stages: StageRow[]
-  /** The labels of all text stages, in their order. */
+  /** The labels of all text stages, in order. */
   plannedStages: string[]
   /** Only while the task is active. */
   preview: TaskPreview | null
-  /** The preview and the result belong to this revision. */
+  /** The revision that the preview and the result are based on. */
   baseRevisionId: string | null
   createdAt: number
 }

@@ -44,13 +44,13 @@ const styles = new Map<string, RegExp>([
   ['padding-left', /^(?:\d{1,2}|0\d\d|1[0-8]\d|19[0-2])px$/],
 ])
 
-/** The style properties that an article keeps. */
+/** The CSS properties that an article may use. */
 export const styleNames: readonly string[] = [...styles.keys()]
 
-/** What the blocks checked so far take of the body's limits. */
+/** How much of the article's limits the checked blocks use up. */
 type Tally = { nodes: number; text: number }
 
-/** A top-level block in its normal form, with what it takes of the limits: an unchanged one needs no second check. */
+/** A validated top-level block with its share of the limits, so that an unchanged block needn't be validated again. */
 export type CheckedBlock = Tally & { block: ArticleBlock; size: number }
 
 function take(tally: Tally, nodes: number, text: number): void {
@@ -60,7 +60,7 @@ function take(tally: Tally, nodes: number, text: number): void {
   if (tally.text > MOST_TEXT) throw new Error('文章内容过长')
 }
 
-/** Pictures are long and need no escaping: their length is enough. */
+/** Pictures are long and need no escaping, so only their length is added. */
 function sizeOf(block: ArticleBlock): number {
   let pictures = 0
   const rest = JSON.stringify(block, (key, value) => {
@@ -82,7 +82,7 @@ function styleOf(value: unknown): Record<string, string> | undefined {
 const isTag = (value: unknown): value is ArticleTag => articleTags.some(tag => tag === value)
 const isVariant = (value: unknown): value is BlockVariant => blockVariants.some(variant => variant === value)
 
-/** What a picture's source stands for: the picture, or nothing. */
+/** Returns the picture for a source, or an empty text to refuse it. */
 type FindPicture = (src: unknown) => string
 const checkedHere: FindPicture = src => safeUrl(src, true)
 
@@ -124,8 +124,8 @@ function normalise(node: unknown, depth: number, tally: Tally, find: FindPicture
 }
 
 /**
- * One top-level block, behind those that `tally` has counted. Whoever has just put its pictures through `safeUrl` says
- * so with `find`: looking at their megabytes again would be felt at every key.
+ * Validates one top-level block and adds it to `tally`. A caller that has already checked the pictures passes `find`,
+ * because checking megabytes again would slow down typing.
  */
 export function checkBlock(input: unknown, tally: Tally, find = checkedHere): CheckedBlock {
   const { nodes, text } = tally
@@ -133,7 +133,7 @@ export function checkBlock(input: unknown, tally: Tally, find = checkedHere): Ch
   return { block, nodes: tally.nodes - nodes, text: tally.text - text, size: sizeOf(block) }
 }
 
-/** Counts a block that passed before. */
+/** Adds a block that was validated before to the tally. */
 export function countBlock(checked: CheckedBlock, tally: Tally): CheckedBlock {
   take(tally, checked.nodes, checked.text)
   return checked
@@ -143,7 +143,7 @@ export function checkLength(blocks: number): void {
   if (blocks > MOST_BLOCKS) throw new Error('文章内容格式无效')
 }
 
-/** The body of checked blocks, if it isn't too large as a whole. */
+/** The whole body, unless it is too large. */
 export function joinChecked(checked: readonly CheckedBlock[]): ArticleBlock[] {
   const commas = Math.max(0, checked.length - 1)
   if (checked.reduce((sum, { size }) => sum + size, 2 + commas) > MOST_SIZE)
@@ -152,9 +152,9 @@ export function joinChecked(checked: readonly CheckedBlock[]): ArticleBlock[] {
 }
 
 /**
- * The body in its normal form, or an error with the sentence for the user. Whatever an article holds has passed here,
- * so nothing behind it meets markup, scripts or addresses that it doesn't know. `stored` are the pictures that the
- * body may name by their places.
+ * Validates and normalises an article's body; throws with a message for the user. All articles pass through here, so
+ * later code never meets scripts, unknown markup or unsafe URLs. `stored`: the pictures that the body may refer to by
+ * index.
  */
 export function validateBlocks(input: unknown, stored: readonly string[] = []): ArticleBlock[] {
   if (!Array.isArray(input)) throw new Error('文章内容格式无效')

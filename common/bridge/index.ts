@@ -8,9 +8,9 @@ type Unsubscribe = () => void
 type Answer<T> = Promise<T>
 
 /**
- * The page's whole reach into the main process: one frozen object on the page's global.
- * A rejected call's message carries the transport's prefix; see `withoutTransportPrefix`.
- * `unknown` marks records that belong to a subsystem of their own and are typed there.
+ * Everything that the page can ask of the main process: one frozen object on the page's global. The message of a
+ * rejected call has a prefix, which `withoutTransportPrefix` removes. Records typed `unknown` have their type in their
+ * own subsystem.
  */
 export interface DovrelDesktop {
   getSession(): Answer<AccountSnapshot>
@@ -29,7 +29,7 @@ export interface DovrelDesktop {
   logout(): Answer<AccountSnapshot>
 
   cloudRequest(request: CloudRequest): Answer<unknown | CloudErrorEnvelope>
-  /** Answers the asset, or for two films what became of the pair; the page examines it. */
+  /** Resolves to the uploaded asset or, for a pair of videos, to its status. The page validates it. */
   cloudUpload(request: Records.UploadRequest): Answer<unknown | CloudErrorEnvelope>
   prepareAvatarPairFiles(front: unknown, side: unknown, expected: SessionScope): Answer<Records.AvatarPairTicket>
   releaseAvatarPairFiles(ticket: string): Answer<void>
@@ -100,7 +100,7 @@ export interface DovrelDesktop {
   webResourceReady(handshake: Records.ResourceHandshake): Answer<Records.ResourceHandshake | null>
   webResourceCheck(): Answer<unknown>
   webResourceState(): Answer<unknown>
-  /** The sentences for the user that have come up in the main process; each is handed out once. */
+  /** Takes the main process's pending notices for the user. Each is returned only once. */
   takeProgramNotices(): Answer<string[]>
   getDesktopRelayState(): Answer<Records.RelayState>
 
@@ -138,9 +138,9 @@ export interface DovrelDesktop {
 
   onSessionChanged(listener: (snapshot: AccountSnapshot) => void): Unsubscribe
   onUpdateState(listener: (state: Records.UpdateState) => void): Unsubscribe
-  /** The listener saves the page's work; its failure stops the update. */
+  /** The listener saves the page's work before an update. If it fails, the update is cancelled. */
   onPrepareUpdate(listener: () => Promise<void> | void): Unsubscribe
-  /** There are sentences to take. */
+  /** New notices can be taken. */
   onProgramNotice(listener: () => void): Unsubscribe
   onBusinessHelperFailure(listener: (message: string) => void): Unsubscribe
   onBusinessHelperTourAction(listener: (action: Records.TourAction) => void): Unsubscribe
@@ -148,5 +148,5 @@ export interface DovrelDesktop {
   onOpenCompanion(listener: (request: Records.CompanionRequest) => void): Unsubscribe
 }
 
-/** Exposed beside the bridge in development only: where the local cloud of this run is. */
+/** Development only: the origin of the local cloud that this run uses. */
 export type DovrelDevelopment = { cloudApiBase: string; webSite: string }

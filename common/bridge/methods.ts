@@ -3,8 +3,8 @@ import type { DovrelDesktop } from './index.ts'
 import type { AvatarPairTicket, WorkflowDraft } from './records.ts'
 
 /**
- * The methods of `dovrelDesktop` that send their parameters unchanged on one channel: name, channel, parameter count.
- * The few that do more stand in the bridge script itself.
+ * The methods of `dovrelDesktop` that pass their arguments unchanged to one channel: name, channel, number of
+ * arguments. The others are written out in the bridge script.
  */
 export const bridgeMethods = {
   getSession: ['dovrel:auth-session', 0],
@@ -93,7 +93,7 @@ export const bridgeMethods = {
   downloadCustomerReport: ['dovrel:private-customer-report-download', 1],
 } as const satisfies Record<string, readonly [channel: `dovrel:${string}`, parameters: 0 | 1 | 2]>
 
-/** Channels that only the bridge's own methods use. */
+/** Channels for the bridge script's own use. */
 export const bridgeChannels = {
   avatarPairPrepare: 'dovrel:avatar-pair-prepare',
   workflowRead: 'dovrel:workflow-read',
@@ -104,7 +104,10 @@ export const bridgeChannels = {
 
 type Methods = typeof bridgeMethods
 
-/** What is sent on each channel, and what it answers: the bridge and the main process are held to it. */
+/**
+ * The arguments and the result of each channel. The compiler checks both the bridge script and the main process against
+ * them.
+ */
 export type BridgeCalls = { [Name in keyof Methods as Methods[Name][0]]: DovrelDesktop[Name] } & {
   'dovrel:avatar-pair-prepare'(input: { paths: string[]; expectedSession: SessionScope }): Promise<AvatarPairTicket>
   'dovrel:workflow-read'(input: { ownerId: string }): Promise<WorkflowDraft | null>

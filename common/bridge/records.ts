@@ -1,4 +1,4 @@
-/** The records that cross the bridge, as both sides see them. */
+/** The records that cross the bridge. */
 
 export type DesktopSettings = { downloadDirectory?: string }
 export type SaveOutcome = { canceled: true } | { canceled: false; path: string }
@@ -30,7 +30,7 @@ export type UploadRequest = {
   name: string
   bytes?: Uint8Array
   sideBytes?: Uint8Array
-  /** Stands for two picked files that the main process holds. */
+  /** Stands for two files that the user picked; the main process holds them. */
   pairTicket?: string
   idempotencyKey?: string
   expectedSession?: { ownerId: string; generation: number }
@@ -66,7 +66,7 @@ export type UpdateState = {
   manual?: boolean
 }
 
-/** What a page sends back once it has rendered, unchanged. */
+/** The page sends this back unchanged once it has rendered. */
 export type ResourceHandshake = { revision: string; epoch: number; bridge: number; api: number; data: number }
 
 export type RelayState = { state: string; transport: 'cloud-relay' }

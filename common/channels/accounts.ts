@@ -1,28 +1,28 @@
 import type { ChannelPlatform } from '../console/platforms.ts'
 import type { ConsoleRecord } from '../console/records.ts'
 
-/** The shop's accounts on the platforms: how they are connected, and how each of them receives customers. */
+/** The shop's accounts on other platforms: how they are connected, and how each of them handles customers. */
 
 export { type ChannelPlatform, channelPlatforms as CHANNEL_PLATFORMS } from '../console/platforms.ts'
 
 export type ChannelAuthorizationMode = 'oauth' | 'manual' | 'shop' | 'scan' | 'device' | 'association' | 'guide'
 
-/** What the cloud offers of one platform. */
+/** What the cloud supports on one platform. */
 export type ChannelContract = {
   id: ChannelPlatform
   name: string
   description: string
   /** In the order of their buttons. */
   modes: readonly ChannelAuthorizationMode[]
-  /** Whether the platform's authorisation service is set up. */
+  /** The platform's authorisation service is set up. */
   configured: boolean
   revoke_configured: boolean
   scan_provinces: readonly string[]
-  /** The platform's page for partners, where accounts are connected by people. */
+  /** The platform's page for partners. Accounts are connected there by hand. */
   entry_url?: string
 }
 
-/** When a Douyin account begins a conversation, and what its own messages do. */
+/** Which events create a conversation on Douyin. */
 export type ConversationSettings = {
   create_on: 'enter' | 'message'
   platform_messages: 'create' | 'existing'
@@ -32,15 +32,15 @@ export const conversationDefaults: ConversationSettings = { create_on: 'message'
 export type ChannelData = {
   platform: ChannelPlatform
   remark?: string
-  /** Off only where it is false. */
+  /** Enabled unless false. */
   reception_enabled?: boolean
   conversation_settings?: Partial<ConversationSettings>
-  /** There while nobody knows whether the authorisation was taken back. */
+  /** Present while the outcome of revoking the authorisation is unclear: its idempotency key. */
   revocation_key?: string
-  /** Whether anything can be sent on it. */
+  /** The account can send messages. */
   authorized?: boolean
 }
-/** One thing about an account that is changed. */
+/** A change of one setting of an account. */
 export type ChannelControl =
   | { operation: 'remark'; value: string }
   | { operation: 'reception'; value: boolean }
@@ -60,12 +60,12 @@ export const CHANNEL_STATUS_LABELS: Readonly<Record<string, string>> = {
   succeeded: '授权成功',
 }
 
-/** The cloud's record of one attempt to connect an account. */
+/** One attempt to connect an account. */
 export type ChannelAuthorization = {
   status: string
   message: string
   qr_url?: string
-  /** The page itself is opened by the desktop, which reads and checks the address. */
+  /** The main process validates this address and opens it in a window. */
   authorization_url?: string
   platform?: string
   mode?: string
@@ -88,7 +88,7 @@ export const SHOP_AUTH_FIELDS: FormFields = [
   ['app_secret', '小店密钥'],
 ]
 
-/** Where a device may stand; only two provinces are told by their cities. */
+/** The provinces where a device can be located. Two of them need a city, too. */
 export const CHANNEL_PROVINCES: readonly { name: string; cities?: readonly string[] }[] = [
   ...['北京市', '天津市', '河北省', '山西省', '内蒙古自治区', '辽宁省', '吉林省', '黑龙江省', '上海市'],
   ...['江苏省', '浙江省', '安徽省', '福建省', '江西省', '山东省', '河南省', '湖北省', '湖南省', '广东省'],
@@ -99,13 +99,13 @@ export const CHANNEL_PROVINCES: readonly { name: string; cities?: readonly strin
   return cities ? { name, cities } : { name }
 })
 
-/** The native cards that are made on a Douyin account. */
+/** The platform's own cards that can be edited here for Douyin accounts. */
 export const CHANNEL_CARD_TYPE_LABELS = { question_card: '问题引导卡片', lead_card: '留资卡片' } as const
 export type ChannelCardType = keyof typeof CHANNEL_CARD_TYPE_LABELS
 export const channelCardTypes = Object.keys(CHANNEL_CARD_TYPE_LABELS) as ChannelCardType[]
 
 export type ChannelCard = { id: string; name: string; type: ChannelCardType; updated_at: number; version: number }
-/** `configured` is false when the account's card service isn't set up. */
+/** `configured` is false if the account's card service isn't set up. */
 export type ChannelCards = { items: ChannelCard[]; configured: boolean }
 
 export const LEAD_FIELDS = { name: '姓名', phone: '手机号', city: '城市' } as const
@@ -122,5 +122,5 @@ export type ChannelCardOperation =
   | ({ operation: 'update'; card_id: string; expected_version: number } & ChannelCardContent)
   | { operation: 'delete'; type: ChannelCardType; card_id: string; expected_version: number }
 
-/** What became of something that a platform does: `completed` and `failed` are the end, `unknown` needs a question. */
+/** The state of an operation on the platform. `completed` and `failed` are final; `unknown` has to be looked up. */
 export type OperationAnswer = { status: string; message: string }

@@ -1,6 +1,6 @@
 import type { RecordPage } from '../console/records.ts'
 
-/** What customers write below the shop's notes and videos. */
+/** Comments on the shop's notes and videos. */
 
 export type CommentPlatform = 'xiaohongshu' | 'wx_video'
 
@@ -15,17 +15,17 @@ export type CommentData = {
   channel_id: string
   customer_name: string
   text: string
-  /** The note or video below which it stands. */
+  /** The title of the commented note or video. */
   source_title?: string
   /** Unix seconds. */
   comment_at: number
   reply_state: CommentReplyState
   public_replied?: boolean
   private_replied?: boolean
-  /** The commenter's first video was liked, or hearted. */
+  /** Whether the shop has liked or hearted the commenter's first video. */
   fav_status?: boolean
   like_status?: boolean
-  /** The commenter has videos of their own. */
+  /** The commenter has published videos. */
   has_finder?: boolean
 }
 export type CommentItem = { id: string; version: number; data: CommentData }
@@ -40,17 +40,17 @@ export type CommentFilter = {
   states: CommentReplyState[]
 }
 
-/** "like" is a heart here; flows and others mean something else by it. */
+/** Here "fav" is a like and "like" is a heart, as in the cloud's API. */
 export type CommentAct = 'public_reply' | 'private_reply' | 'fav' | 'like'
 export type CommentAction = { expected_version: number; action: CommentAct; text: string }
 
-/** How an answer or an interaction stands with the platform. */
+/** The state of a reply or an interaction on the platform. */
 export type CommentReceipt = { status: string }
 
 export type CommentCustomer = {
   name: string
   conversation_id?: string
-  /** Absent where the member may not see customers. */
+  /** Absent if the member may not see customers. */
   customer?: {
     data: {
       is_lead?: boolean

@@ -1,6 +1,6 @@
 import type { ConsoleRecord, RecordPage } from '../console/records.ts'
 
-/** Messages that the shop sends first: plans that wait for the right moment, and tasks that go out once. */
+/** Messages on the shop's initiative: plans react to events, tasks are sent once. */
 
 export type OutreachKind = 'auto_reach' | 'mass_send'
 
@@ -29,7 +29,7 @@ export type AutoReachPlan = {
 }
 
 const thanks = '感谢您对我们的青睐与支持。烦请您留下联系方式，以便我们的顾问为您进行详尽的介绍。'
-/** Who is meant, what they do, and what may be said to them. */
+/** The audience, the trigger and a recommended text for each kind of plan. */
 const reaches: Record<ReachPlanType, Record<ReachCrowd, { audience: string; trigger: string; script: string }>> = {
   short_video: {
     intent: {
@@ -99,7 +99,7 @@ export type OutreachOperation = Partial<{
   executed_at: number
 }>
 type Named = { id: string; name: string }
-/** A contact to whom a WeCom account can write. */
+/** A contact that a WeCom account can write to. */
 export type OutreachContact = Named
 export type OutreachRecord<Data = Partial<AutoReachPlan & MassSendTask>> = ConsoleRecord<
   Data & { operation?: OutreachOperation }
@@ -121,7 +121,7 @@ export type OutreachDetail = {
 }
 export type OutreachFailurePage = {
   configured: boolean
-  /** Null while the channel hasn't told of any. */
+  /** Null until the channel has reported failures. */
   total: number | null
   items: { customer_id: string; name: string; channel: string; reason: string }[]
 }

@@ -1,7 +1,7 @@
 import type { ChannelPlatform } from '../console/platforms.ts'
 import type { RecordPage } from '../console/records.ts'
 
-/** Who works in a shop's console, and what each of them sees. */
+/** The members of a shop's console and their roles. */
 
 export const ROLE_MENU_TREE = [
   {
@@ -34,10 +34,10 @@ export const ROLE_MENU_TREE = [
 ] as const
 export type PermissionMenu = (typeof ROLE_MENU_TREE)[number]['menus'][number][0]
 
-/** The super administrator's role: nobody changes it, and one member has it. */
+/** The super administrator's role. It can't be edited, and exactly one member has it. */
 export const OWNER = 'owner'
 
-/** Beside "mode" only what is "specified" counts; a list stays stored while it is switched off. */
+/** The other members count only with the mode "specified". A list that is switched off stays stored. */
 export type RoleDataScope = {
   mode: 'all' | 'specified'
   unassigned?: boolean
@@ -64,7 +64,7 @@ export type Role = {
   id: string
   name: string
   immutable?: boolean
-  /** New members get it unless another one is chosen. */
+  /** The role of new members unless another one is selected. */
   default_member_role?: boolean
   version: number
   data: RoleData
@@ -90,7 +90,7 @@ export type RolesAnswer = {
 type Listed = 'group_ids' | 'platforms' | 'channel_ids'
 const switches = { group_ids: 'select_groups', platforms: 'select_platforms', channel_ids: 'select_channels' } as const
 
-/** Whether a scope's list counts: what nobody has switched counts as soon as it holds something. */
+/** Whether a scope's list is active. Without a stored switch, a non-empty list is. */
 export const isSelected = (scope: RoleDataScope, list: Listed): boolean =>
   scope[switches[list]] ?? Boolean(scope[list]?.length)
 export const withSelected = (scope: RoleDataScope, list: Listed, on: boolean): RoleDataScope => ({
@@ -99,7 +99,7 @@ export const withSelected = (scope: RoleDataScope, list: Listed, on: boolean): R
 })
 
 const contactKeys: Record<string, string> = { tel: 'phone', weixin: 'wechat' }
-/** Two names stand for the phone, and two for WeChat. */
+/** Phone and WeChat have two keys each; both are shown as one field. */
 export const shownHiddenFields = (keys: readonly string[]): string[] => [
   ...new Set(keys.map(key => contactKeys[key] ?? key)),
 ]
@@ -122,12 +122,12 @@ export type TeamMember = {
   role_id: string
   role_name: string
   group_id: string
-  /** The super administrator, whose role isn't changed here. */
+  /** The super administrator: the role can't be changed here. */
   immutable_identity?: boolean
 }
 export type TeamMemberPage = RecordPage<TeamMember> & {
   groups: TeamGroup[]
-  /** By "all", "ungrouped" and the groups' ids. */
+  /** By "all", "ungrouped" or a group's id. */
   counts: Record<string, number>
   can_manage: boolean
 }
@@ -135,12 +135,12 @@ export const isMobileNumber = (phone: string): boolean => /^1[3-9]\d{9}$/.test(p
 
 export type AssignedMember = { id: string; user_id: string; name: string; weight: number }
 export type TeamSettings = {
-  /** Names the present state: every change says on which one it was made. */
+  /** Optimistic locking: every change names the revision that it is based on. */
   revision: string
   name: string
   owner: { name: string; user_id: string; phone: string }
   is_owner: boolean
-  /** In the order in which customers are given to them. */
+  /** In the order in which new conversations are assigned. */
   items: AssignedMember[]
 }
 export type TeamOperation = { revision: string } & (

@@ -4,7 +4,7 @@ import type { ConsoleRequests } from './policies/private-customer-policy.ts'
 
 const id = 'a'.repeat(32)
 
-/** The compiler is the test here: each refused line is an error that it must report. */
+/** Checked by the compiler: it must report an error for each of these lines. */
 const held = async (call: CallerOf<CloudRequests>) => {
   const { progress } = await call('GET', `/v1/jobs/${id}`)
   const found = await call('GET', `/v1/jobs/by-key/${id}`)

@@ -4,8 +4,8 @@ import type { Passed } from './request-checks.ts'
 import type { CloudMethod, RequestRule } from './request-rows.ts'
 
 /**
- * What the compiler knows of requests, read off their rows: which paths there are, what each is sent and what it answers.
- * A request's path is compared with a row's place by place; a place with a variable part takes any text.
+ * The types of all requests, derived from their rows: paths, bodies and answers. Paths are compared segment by segment;
+ * a segment with a variable part matches any string.
  */
 
 type Places<Path extends string> = Path extends `${infer Place}/${infer Rest}`
@@ -13,7 +13,7 @@ type Places<Path extends string> = Path extends `${infer Place}/${infer Rest}`
   : [AnyText<Path>]
 type AnyText<Place extends string> = Place extends `${string}<${string}` ? string : Place
 type Address<Path extends string> = Path extends `${infer Start}?${string}` ? Start : Path
-/** A row's path as a caller writes it. */
+/** A row's path with `string` for its variable parts, as callers write it. */
 type Written<Path extends string> = Path extends `${infer Start}<${string}>${infer Rest}`
   ? `${Start}${string}${Written<Rest>}`
   : Path
@@ -22,7 +22,7 @@ type RequestOf<Name, Rule> = Name extends `${infer Method} ${infer Path}`
   ? { method: Method; path: Written<Address<Path>>; places: Places<Address<Path>>; rule: Rule }
   : never
 
-/** All requests of some tables of rows. */
+/** The requests of one or more tables of rows. */
 export type RequestsOf<Rows> = Rows extends Rows
   ? { [Name in keyof Rows]: RequestOf<Name, Rows[Name]> }[keyof Rows]
   : never
@@ -36,24 +36,24 @@ type Fitting<Requests extends Known, Method extends string, Asked extends string
     ? Requests
     : never
   : never
-/** A row that names each place goes before one that takes any text there. */
+/** Exact matches take precedence over rows with variable segments. */
 type Closest<Requests extends Known, Asked extends string[]> = [Extract<Requests, { places: Asked }>] extends [never]
   ? Requests
   : Extract<Requests, { places: Asked }>
 
-/** The request of that method and path; `never` where there is none. */
+/** The request with this method and path, or `never`. */
 export type RequestAt<Requests extends Known, Method extends string, Path extends string> = Path extends Path
   ? Closest<Fitting<Requests, Method, Places<Address<Path>>>, Places<Address<Path>>>
   : never
 
-/** The path itself where a request has it; otherwise all that there are, which the compiler then names. */
+/** The path itself if a request has it, else all paths of the method, so that the compiler's error lists them. */
 export type PathAt<Requests extends Known, Method extends string, Path extends string> = Path extends Path
   ? [RequestAt<Requests, Method, Path>] extends [never]
     ? Extract<Requests, { method: Method }>['path']
     : Path
   : never
 
-/** The body that a request is sent with; `undefined` where it has none. */
+/** The type of the request's body; `undefined` if it has none. */
 export type BodyOf<Request extends Known> = Request['rule'] extends { body: infer Body }
   ? Body extends 'none'
     ? undefined
@@ -65,8 +65,8 @@ export type AnswerOf<Request extends Known> = Request['rule'] extends { answer: 
   : unknown
 
 /**
- * What follows the path in a call: the body, and the idempotency key of what creates something or costs money. Anything
- * where there is no such request, so that the error is about its path.
+ * The arguments after the path: the body, and the idempotency key if the row requires one. For unknown paths anything
+ * is accepted, so that the compiler reports the path alone.
  */
 export type SentWith<Request extends Known> = [Request] extends [never]
   ? [body?: unknown, idempotencyKey?: string]
@@ -76,17 +76,17 @@ export type SentWith<Request extends Known> = [Request] extends [never]
       ? [body?: BodyOf<Request>, idempotencyKey?: string]
       : [body: BodyOf<Request>, idempotencyKey?: string]
 
-/** Calls the cloud with one of these requests. */
+/** A function that sends these requests. */
 export type CallerOf<Requests extends Known> = <Method extends CloudMethod, Path extends string>(
   method: Method,
   path: PathAt<Requests, Method, Path>,
   ...sent: SentWith<RequestAt<Requests, Method, Path>>
 ) => Promise<AnswerOf<RequestAt<Requests, Method, Path>>>
 
-/** Every request that the program may send, but for the console's. */
+/** All requests except the console's. */
 export type CloudRequests = RequestsOf<(typeof families)[number]['rows']>
 
-/** A path of this method: for tables that hold paths to be called later. */
+/** The paths of one method, for tables of requests. */
 export type CloudPath<Method extends CloudMethod> = Extract<CloudRequests, { method: Method }>['path']
 export type CloudAnswer<Method extends CloudMethod, Path extends string> = AnswerOf<
   RequestAt<CloudRequests, Method, Path>
@@ -95,7 +95,7 @@ export type CloudBody<Method extends CloudMethod, Path extends string> = BodyOf<
 
 const isVariable = (place: string) => place.includes('<')
 
-/** Finds the answer's reader by method and path, as the compiler finds its type. */
+/** Finds the reader of an answer at run time, by the same rules as the types above. */
 function readerFinder(tables: readonly Readonly<Record<string, RequestRule>>[]) {
   const drawers = new Map<string, { places: string[]; read: Reader<unknown> | undefined }[]>()
   const drawerOf = (method: string, places: readonly string[]) => `${method} ${places.length}`
@@ -119,7 +119,7 @@ function readerFinder(tables: readonly Readonly<Record<string, RequestRule>>[]) 
 
 let findReader: ReturnType<typeof readerFinder> | undefined
 
-/** The answer of a request in the form that its row gives it; fails where it makes no sense. */
+/** Validates an answer with the reader of its row; throws if it is unusable. */
 export function readAnswer(method: string, path: string, answer: unknown): unknown {
   findReader ??= readerFinder(families.map(({ rows }) => rows))
   const read = findReader(method, path)

@@ -1,7 +1,7 @@
 import { isRecord } from '../checks.ts'
 import { codeOf, messageOf, statusOf } from '../failure.ts'
 
-/** The only form in which anybody addresses the cloud. `path` is relative to the API origin. */
+/** A request to the cloud. `path` is relative to the API origin. */
 export type CloudRequest = {
   method: string
   path: string
@@ -10,7 +10,7 @@ export type CloudRequest = {
   workspaceId?: string
 }
 
-/** A failed cloud call as it is returned: never thrown. Status 0 means that no answer came. */
+/** A failed call. It is returned and never thrown. Status 0: no answer arrived. */
 export type CloudError = { status: number; message: string; code?: string; details?: Record<string, unknown> }
 export type CloudErrorEnvelope = { cloudError: CloudError }
 
@@ -22,21 +22,21 @@ export const cloudError = (status: number, message: string, code?: string): Clou
   cloudError: code === undefined ? { status, message } : { status, message, code },
 })
 
-/** A failure in the form of an answer: a thrown one would lose its code and status on the way to the page. */
+/** Converts an error to an envelope: a thrown error would lose its code and status on the way to the page. */
 export const failedAnswer = (error: unknown) => cloudError(statusOf(error), messageOf(error), codeOf(error))
 
-/** The answer of `GET /v1/assets/<id>/media`: where the asset's bytes can be fetched for a short while. */
+/** The answer of `GET /v1/assets/<id>/media`: a short-lived download URL. */
 export type MediaTicket = {
   asset: { id: string; kind: string; name?: string; size?: number; duration?: number; created_at?: number }
   url: string
 }
 
-/** The whole `localURL` contract: how a vetted file on this machine becomes an address that the page may load. */
+/** Gives the page a URL for a file on this machine. The file must have been checked before. */
 export type LocalURL = (
   file: string,
   bytes: number,
   session: { user: { id: string } | null; generation: number },
 ) => Promise<string> | string
 
-/** How long a body's JSON text may be where its path has no limit of its own. */
+/** The longest JSON of a body, for paths without a limit of their own. */
 export const USUAL_BODY_LIMIT = 20_000

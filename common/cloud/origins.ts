@@ -1,14 +1,16 @@
 import { product } from '../product.ts'
 
-/** What the program was started with, as far as cloud addresses depend on it. */
+/** Start-up settings that determine the cloud's addresses. */
 export type CloudSettings = {
-  /** The checked API origin. */
+  /** The validated API origin. */
   apiOrigin: string
-  /** Set only when a development run was pointed at a local cloud. */
+  /** Only in development runs with a local cloud. */
   developmentOrigin: string | null
 }
 
-/** The rule for `DOVREL_API_ORIGIN`: a bare HTTPS origin of the product, or 127.0.0.1 in development. Null when refused. */
+/**
+ * Validates `DOVREL_API_ORIGIN`: an HTTPS origin of the product, or 127.0.0.1 in development. Null if it is refused.
+ */
 export function cloudSettings(value: string, development: boolean): CloudSettings | null {
   const url = URL.canParse(value) ? new URL(value) : null
   if (url?.pathname !== '/' || url.search || url.hash || url.username || url.password) return null
@@ -21,8 +23,8 @@ export function cloudSettings(value: string, development: boolean): CloudSetting
 }
 
 /**
- * Whether an address may carry media at all: HTTPS on the default port without credentials,
- * or exactly the configured development origin. Which hosts and paths are allowed is the caller's rule.
+ * Whether media may be loaded over this connection: HTTPS on the default port without credentials, or the development
+ * origin. Callers check host and path.
  */
 export function isMediaTransport(url: URL, developmentOrigin: string | null): boolean {
   if (url.username || url.password) return false

@@ -1,11 +1,11 @@
 import { hasControlCharacters, isFilledText, isNumberWithin, isRecord, isWhole, matches } from '../checks.ts'
 
-/** Judges one value of a body or a query and repairs nothing. Bounds are always `least, most`, ends included. */
+/** Checks one value of a body or a query without changing it. Bounds are always `least, most`, both inclusive. */
 export type Check = (value: unknown) => boolean
-/** A check that also tells the compiler what passes it. */
+/** A check that narrows the value's type. */
 export type Guard<Value> = (value: unknown) => value is Value
 
-/** What the compiler knows of a value that has passed a check. */
+/** The type that a check narrows to. */
 export type Passed<Rule> = Rule extends (value: unknown) => value is infer Value ? Value : unknown
 
 type Members = Readonly<Record<string, Check>>
@@ -15,20 +15,20 @@ type RecordOf<Needed extends Members, Optional extends Members> = {
   -readonly [Name in keyof Optional as string extends Name ? never : Name]?: Passed<Optional[Name]>
 }
 
-/** Passes everything: the cloud judges it, and only the compiler holds the sender to this type. */
+/** Passes everything at run time, because the cloud validates it. Only the sender's type is checked. */
 export const unchecked =
   <Value>(): Guard<Value> =>
   (value): value is Value =>
     true
 
-/** A record of these members and no other; those of `optional` may be missing. */
+/** A record with exactly these members. Those in `optional` may be missing. */
 export function exactly<const Needed extends Members, const Optional extends Members = Record<never, Check>>(
   needed: Needed,
   optional?: Optional,
 ): Guard<RecordOf<Needed, Optional>> {
   const names = Object.keys(needed)
   const checks = new Map(Object.entries(needed))
-  // JSON leaves out members that are undefined, so they are as good as missing.
+  // JSON omits undefined members, so they count as missing.
   for (const [name, check] of Object.entries(optional ?? {}))
     checks.set(name, value => value === undefined || check(value))
   return (value): value is RecordOf<Needed, Optional> =>
@@ -37,10 +37,10 @@ export function exactly<const Needed extends Members, const Optional extends Mem
     Object.keys(value).every(name => checks.get(name)?.(value[name]))
 }
 
-/** A record that may have these members, each of them or none, and no other. */
+/** A record that may have any of these members, but no others. */
 export const only = <const Optional extends Members>(members: Optional) => exactly({}, members)
 
-/** A record of at most `most` members with names of the sender's choice. */
+/** A record with at most `most` members of any name. */
 export const recordOf =
   <Rule extends Check>(check: Rule, most: number): Guard<Record<string, Passed<Rule>>> =>
   (value): value is Record<string, Passed<Rule>> => {
@@ -55,7 +55,7 @@ export const list =
     Array.isArray(value) &&
     value.length >= least &&
     value.length <= most &&
-    // Copied because `every` passes over the holes of a list, which are sent as null.
+    // Copied because `every` skips the holes of a sparse array, which JSON sends as null.
     [...value].every(entry => check(entry))
 
 export const oneOf = <const Value>(...values: readonly Value[]): Guard<Value> => {
@@ -72,13 +72,13 @@ export const text =
   (value): value is string =>
     typeof value === 'string' && value.length >= least && value.length <= most
 
-/** Text that is not blank. */
+/** Text that isn't blank. */
 export const filledText =
   (most: number): Guard<string> =>
   (value): value is string =>
     isFilledText(value, most)
 
-/** Text without control characters, as it is typed into a search field. */
+/** Text of a search field: without control characters. */
 export const searchText =
   (most: number): Guard<string> =>
   (value): value is string =>
@@ -86,7 +86,7 @@ export const searchText =
 
 export const like: (pattern: RegExp) => Guard<string> = matches
 
-/** A whole number written in decimal digits, at most `figures` of them. */
+/** An integer as a string of at most `figures` decimal digits. */
 export const digits =
   (least: number, most: number, figures = Number.POSITIVE_INFINITY): Guard<string> =>
   (value): value is string =>

@@ -5,55 +5,55 @@ import type { Check } from './request-checks.ts'
 
 export type CloudMethod = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
-/** What a row says of a request beyond its method and path. What it leaves out is not examined. */
+/** The rules for one request. Omitted members aren't checked. */
 export type RequestRule = {
-  /** `none`: no idempotency key at all, not even an empty one. */
+  /** `none`: no idempotency key, not even an empty one. */
   key?: 'none' | 'required'
-  /** `none`: no body at all, not even an empty one. */
+  /** `none`: no body, not even an empty one. */
   body?: 'none' | Check
-  /** Judges the decoded query as a record of texts; a missing query is an empty record. */
+  /** Checks the decoded query as a record of strings. A missing query is an empty record. */
   query?: Check
-  /** The sentence for a request that adds a body or a key where neither belongs. */
+  /** The error message if a request has a body or a key although neither is expected. */
   refusesExtras?: string
-  /** Reads the cloud's answer for everybody who asks; fails where it makes no sense. */
+  /** Validates the cloud's answer for all callers; throws if it is unusable. */
   answer?: Reader<unknown>
 }
 
-/** Limits that differ from the usual ones. */
+/** Limits that differ from the defaults. */
 export type PathLimits = {
-  /** The longest JSON text of a body. */
+  /** The longest JSON of a body. */
   size?: number | ((body: unknown) => number)
-  /** How long one attempt may take, in milliseconds. */
+  /** The timeout of one attempt, in milliseconds. */
   time?: number
 }
 
 /**
- * The requests of one area of the cloud.
- * In paths, the names in `pathForms` stand for the usual forms, and any other `<…>` for the pattern within.
+ * The requests of one area of the cloud. `<name>` in a path stands for an entry of `pathForms`, and any other `<…>` for
+ * a regular expression.
  */
 export type Family = {
-  /** "METHOD /path", matched whole: a query is either written out in the path or judged by the row's `query`. */
+  /** "METHOD /path". The whole path must match: a query is either part of it or checked by the row's `query`. */
   rows: Readonly<Record<`${CloudMethod} /v1/${string}`, RequestRule>>
-  /** By path, whatever the method; a final `*` stands for anything. The first path that names a limit sets it. */
+  /** By path, for all methods. A final `*` matches anything. The first matching path applies. */
   limits?: Readonly<Record<`/v1/${string}`, PathLimits>>
 }
 
-/** A row as it is matched; the groups of `pattern` are the variable parts of the path. */
+/** A row with its compiled pattern. The pattern's groups are the variable parts of the path. */
 type RequestRow = RequestRule & { method: string; path: string; pattern: RegExp }
 
-/** A request that is nothing but its address. */
+/** A request without body, key and query. */
 export const bare = { key: 'none', body: 'none' } as const satisfies RequestRule
-/** A request whose body and key are the cloud's to judge. */
+/** A request whose body and key are validated by the cloud. */
 export const open = {} as const satisfies RequestRule
 
-/** The usual variable parts of a path, as patterns. */
+/** The common variable parts of paths, as regular expressions. */
 export const pathForms: ReadonlyMap<string, string> = new Map([
   ['id', '[0-9a-f]{32}'],
   ['key', '[A-Za-z0-9-]{8,80}'],
   ['sha', '[0-9a-f]{64}'],
   ['slug', '[a-z][a-z0-9-]{0,127}'],
   ['record-kind', recordKinds.join('|')],
-  // Its documents are listed by another row, which asks for their space.
+  // Documents are listed by a separate row, which requires their space.
   ['listed-record-kind', recordKinds.filter(kind => kind !== 'knowledge_document').join('|')],
   ['version-number', '[1-9][0-9]{0,8}'],
   ['official-account', 'wx[A-Za-z0-9]{16}(?::|%3A)wx[A-Za-z0-9]{16}'],
@@ -73,7 +73,7 @@ export const rowsOf = ({ rows }: Family): RequestRow[] =>
     return { ...rule, method, path, pattern: pathPattern(path) }
   })
 
-/** The parameters of a query; null when one occurs twice. */
+/** The parameters of a query, or null if one is repeated. */
 export function parametersOf(query: URLSearchParams): PlainRecord | null {
   const parameters = Object.fromEntries(query)
   return Object.keys(parameters).length === query.size ? parameters : null
@@ -88,7 +88,7 @@ function startOf(path: string, segments: number): string {
   return path.slice(0, end)
 }
 
-/** Answers with the row that accepts a request. Rows are filed by the start of their path, so that few are tried. */
+/** Finds the row that accepts a request. Rows are indexed by the beginning of their path for speed. */
 export function rowFinder(rows: readonly RequestRow[]): (request: unknown) => RequestRow | undefined {
   const drawers = new Map<string, RequestRow[]>()
   for (const row of rows) {
@@ -109,7 +109,7 @@ export function rowFinder(rows: readonly RequestRow[]): (request: unknown) => Re
       row.pattern.test(row.query ? address : path) &&
       (row.key === undefined || (row.key === 'none' ? idempotencyKey === undefined : isKey(idempotencyKey))) &&
       (row.body === undefined || (row.body === 'none' ? body === undefined : row.body(body))) &&
-      // The mark stays: without it, a query that begins with another one would lose that.
+      // Keeps the "?", because `URLSearchParams` removes one: a query that begins with a second "?" would lose it.
       (row.query === undefined || row.query(parametersOf(new URLSearchParams(mark < 0 ? '' : path.slice(mark)))))
 
     return (

@@ -1,14 +1,14 @@
 /**
- * Requests that no page may send, so that they have no row of the allow-list: the main process sends them by itself, and
- * the local cloud's routes are held to the same types.
+ * Requests that only the main process sends. They have no row in the allow-list, so the page can't send them. The local
+ * cloud uses the same types.
  */
 
 type Code = { phone: string; challenge_id: string; code: string }
 type ScanKeys = { id: string; polling_token: string }
-/** `proof` shows that the caller has started the attempt. */
+/** `proof` shows that the caller started this login attempt. */
 export type WechatAttempt = { id: string; proof: string }
 
-/** What the account session posts, by path. */
+/** The bodies of the account session's requests, by path. */
 export type SignInBodies = {
   '/v1/auth/sms/send': { phone: string }
   '/v1/auth/sms/login': Code & { device: string }
@@ -27,10 +27,10 @@ export type SignInBodies = {
 }
 export type SignInPath = keyof SignInBodies
 
-/** Posted as forms with files. */
+/** Uploads as multipart forms. */
 export type UploadPath = '/v1/assets' | '/v1/avatar/pairs'
 
-/** Sent with a token of their own, or without one. */
+/** Requests with a token of their own, or without one. */
 export type TokenPath =
   | '/v1/me'
   | '/v1/assistant/messages'

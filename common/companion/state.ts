@@ -2,21 +2,21 @@ import { isRecord, type PlainRecord } from '../checks.ts'
 import type { CreationTargetId } from './targets.ts'
 import type { TopicRequest, TopicSource, TopicStatus } from './topics.ts'
 
-/** The ways to a copy; every other target knows only "default". */
+/** The ways to write a text; all other targets have only "default". */
 export const creationVariants = ['original', 'rewrite', 'secondary', 'default'] as const
 export type CreationVariant = (typeof creationVariants)[number]
 export type CopyVariant = Exclude<CreationVariant, 'default'>
 
-/** Something finished that was made from a topic. */
+/** A finished work that was made from a topic. */
 export type TopicOutput = {
-  /** The asset, the article's revision or the copy's result. */
+  /** The id of the asset, the article's revision or the text. */
   id: string
   target: CreationTargetId
   status: 'succeeded'
-  /** The project or article that it belongs to. */
+  /** The id of the project or the article that it belongs to. */
   projectId: string
   published?: boolean
-  /** Set once the user has said whether it is published. */
+  /** Set once the user has marked it as published or unpublished. */
   publicationSource?: 'user-recorded'
 }
 
@@ -38,23 +38,23 @@ export type CompanionTopic = {
   sourceRefs: string[]
   contextOrigin: string
   version: number
-  /** For the mentor's tool; screens work it out from the outputs. */
+  /** For the mentor's tool only. Screens derive the status from `outputs`. */
   status: TopicStatus
   outputs: TopicOutput[]
   scheduled: boolean
 }
 
-/** What a caller gives of a topic: the store takes the fields that it knows, and fills in the rest. */
+/** A topic as callers pass it. The store ignores unknown fields and adds defaults. */
 export type TopicInput = Pick<CompanionTopic, 'id' | 'title' | 'date' | 'targets'> & PlainRecord
 
-/** Ten candidates of one request to the mentor. */
+/** The ten suggestions from one request to the mentor. */
 export type TopicBatch = {
   /** The id of the request. */
   id: string
   topics: CompanionTopic[]
-  /** Milliseconds since the epoch. */
+  /** Unix milliseconds. */
   createdAt: number
-  /** The topics that went from here into the calendar, in order. */
+  /** The ids of the topics that were added to the calendar, in order. */
   adopted: string[]
 }
 
@@ -62,9 +62,9 @@ export type CreationLink = {
   topicId: string
   target: CreationTargetId
   variant?: CreationVariant
-  /** The project or article; its id stands before it is made. */
+  /** The id of the project or the article. It is reserved before the project exists. */
   projectId: string
-  /** The topic's version when the link was made. */
+  /** The topic's version when the link was created. */
   version: number
   phase: 'prepared' | 'ready'
 }
@@ -72,35 +72,35 @@ export type CreationLink = {
 export const diagnosisPlatforms = ['douyin', 'xiaohongshu', 'channels'] as const
 export type DiagnosisPlatform = (typeof diagnosisPlatforms)[number]
 
-/** An account as it was captured; whoever captures and analyses it adds more fields. */
+/** A captured account. Capturing and analysis add other members. */
 export type DiagnosisSnapshot = {
   id: string
   platform: DiagnosisPlatform
   account: { id: string } & PlainRecord
   works: unknown[]
   insights: unknown[]
-  /** Seconds since the epoch. */
+  /** Unix seconds. */
   capturedAt: number
   [field: string]: unknown
 }
 
 export type DiagnosisAccount = DiagnosisSnapshot['account'] & { platform: DiagnosisPlatform }
 
-/** All that the companion keeps of one account. */
+/** The companion's stored state for one account. */
 export type CompanionState = {
   schema: 1
-  /** Grows by one with every write. */
+  /** Increases with every write. */
   revision: number
   topics: CompanionTopic[]
   batches: TopicBatch[]
   accounts: DiagnosisAccount[]
   diagnoses: DiagnosisSnapshot[]
   creationLinks: CreationLink[]
-  /** The request for ten topics whose answer isn't stored yet. */
+  /** The open request for ten topics, until its answer is stored. */
   pending: TopicRequest | null
 }
 
-/** What the main process answers a page. A `read` that names the stored state's mark as `known` gets no more than that. */
+/** The answer to the page. If `read` names the mark of the current state as `known`, the state itself is omitted. */
 export type CompanionAnswer = (CompanionState & { mark: string }) | { schema: 1; unchanged: string }
 
 type Creation = {
@@ -111,14 +111,17 @@ type Creation = {
   version?: number
 }
 
-/** The store's actions, with what each is given. Every one but "read" writes, and answers the new state. */
+/** The store's actions and their inputs. All except "read" write, and return the new state. */
 export type CompanionActions = {
   read: Record<never, never>
-  /** `before`: the members that were changed, as they were. Without them only the newest version can be changed. */
+  /**
+   * `before`: the previous values of the changed members, for merging. Without it, only the newest version can be
+   * changed.
+   */
   save_topic: { topic: TopicInput; before?: PlainRecord }
   remove_topic: { id: string }
   schedule: { items: { id: string; date: string }[] }
-  /** Null clears the request with this id. */
+  /** A null request clears the pending one with this id. */
   pending: { request: TopicRequest } | { request: null; id?: string }
   save_batch: { id: string; topics: TopicInput[] }
   adopt: { batchId: string; topics: TopicInput[] }
@@ -153,7 +156,7 @@ export const isCompanionAction = (value: unknown): value is CompanionAction =>
   typeof value === 'string' && Object.hasOwn(actions, value)
 
 const MOST_INPUT_BYTES = 600_000
-/** A record that isn't too large to be sent or stored. */
+/** A record that is small enough to be sent and stored. */
 export const isCompanionInput = (value: unknown): value is PlainRecord =>
   isRecord(value) && new TextEncoder().encode(JSON.stringify(value)).length <= MOST_INPUT_BYTES
 
@@ -168,12 +171,12 @@ export const emptyCompanionState = (): CompanionState => ({
   pending: null,
 })
 
-/** How far a topic has come, by what was made from it. */
+/** A topic's status, derived from its works. */
 export function topicState({ outputs }: Pick<CompanionTopic, 'outputs'>): TopicStatus {
   if (outputs.some(({ published }) => published === true)) return 'published'
   return outputs.some(({ status }) => status === 'succeeded') ? 'generated' : 'idea'
 }
 
-/** The variant of a link that was stored without one, or of a creation that names none. */
+/** The variant of a link; older ones were stored without it. */
 export const variantOf = ({ target, variant }: Pick<CreationLink, 'target' | 'variant'>): CreationVariant =>
   target === 'copy' ? (variant ?? 'original') : 'default'

@@ -10,13 +10,13 @@ export type CreationTarget = {
   short: string
   /** The part of the program that makes it. */
   module: string
-  /** Its screen; none while that part is still planned. */
+  /** Its screen. Absent if that part doesn't exist yet. */
   route?: string
   detail: string
   planned?: true
 }
 
-/** What a topic can be made into, in the order of every list and picker. */
+/** What can be made from a topic, in display order. */
 export const CREATION_TARGETS: readonly CreationTarget[] = [
   {
     id: 'wechat',

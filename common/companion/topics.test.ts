@@ -11,7 +11,7 @@ const topicAt = (index: number) => ({
   evidence: [],
   suggestedTypes: ['digital'],
 })
-/** An answer of ten good topics, but for what is laid over some of them. */
+/** An answer with ten valid topics. `changes` overrides some of them by index. */
 const answer = (changes: Record<number, object> = {}, more: object = {}) => ({
   contract: TOPIC_CONTRACT,
   requestId: 'r1',

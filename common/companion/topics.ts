@@ -2,18 +2,18 @@ import { isRecord, matches, type PlainRecord } from '../checks.ts'
 import { Failure } from '../failure.ts'
 import { type CreationTargetId, isCreationTarget, targetIds } from './targets.ts'
 
-/** What the planner and whoever thinks of topics have agreed on; every request and every answer names it. */
+/** The version of the topic format. Every request and every answer must name it. */
 export const TOPIC_CONTRACT = 'morvia.ip-topics.v1'
 
-/** What names a topic, a batch or a project in the calendar. */
+/** The ids of topics, batches and projects in the calendar. */
 export const isIdentity = matches(/^[A-Za-z0-9_:.-]{1,160}$/)
 
 export type TopicSource = 'ai' | 'viral' | 'manual'
 export type TopicStatus = 'idea' | 'generated' | 'published'
 
-/** A copy that topics may take after. */
+/** A text that new topics may be modelled on. */
 export type TopicReference = { id: string; title: string; text: string; source: string }
-/** A topic that is in the calendar already. */
+/** A topic that is already in the calendar. */
 type RecentTopic = {
   id: string
   title: string
@@ -43,10 +43,10 @@ export type TopicRequest = {
   output: { topics: string }
 }
 
-/** What a generator answers, once it has been checked. */
+/** A generator's answer after validation. */
 export type TopicAnswer = PlainRecord & { contract: string; requestId: string; topics: PlainRecord[] }
 
-/** One of the ten topics of an accepted answer, ready for the calendar. */
+/** A validated topic, ready for the calendar. */
 export type TopicCandidate = PlainRecord & {
   id: string
   title: string
@@ -62,7 +62,7 @@ export type TopicCandidate = PlainRecord & {
   status: 'idea'
 }
 
-/** Whoever can think of ten topics: the mentor. */
+/** The source of topics: the mentor. */
 export type TopicGenerator = { generateTopics?(request: TopicRequest): Promise<unknown> }
 
 const isText = (value: unknown): value is string => typeof value === 'string'
@@ -108,7 +108,7 @@ export function buildTopicRequest(parts: TopicRequestParts): TopicRequest {
   }
 }
 
-/** Names that a model gives to targets: the id with its Chinese name behind it. */
+/** Models sometimes name a target by its id and its Chinese name together. */
 const targetAliases: ReadonlyMap<unknown, CreationTargetId> = new Map([
   ['wechat公众号图文', 'wechat'],
   ['xiaohongshu小红书图文', 'xiaohongshu'],
@@ -118,20 +118,23 @@ const targetAliases: ReadonlyMap<unknown, CreationTargetId> = new Map([
   ['copy文案创作', 'copy'],
 ])
 
-/** The known targets among these values, each once, in their order. */
+/** The valid targets in this list, without duplicates. */
 export function normalizeTargets(values: unknown): CreationTargetId[] {
   if (!Array.isArray(values)) return []
   return [...new Set(values.map(value => targetAliases.get(value) ?? value))].filter(isCreationTarget)
 }
 
-/** A model may number its topics in words, which the calendar can't store: their place names them then. */
+/** Models sometimes use words as ids, which the calendar can't store: these are replaced by the topic's index. */
 function topicId(id: unknown, requestId: string, index: number): string | null {
   if (!isFilled(id)) return null
   const whole = id.startsWith(`${requestId}:`) ? id : `${requestId}:${id}`
   return isIdentity(whole) ? whole : `${requestId}:${index + 1}`
 }
 
-/** The ten topics of an answer. It is taken whole or refused whole: it is paid for, and can be looked at again. */
+/**
+ * Validates the ten topics of an answer. One invalid topic rejects them all. The request was paid for, and its answer
+ * can be looked up again.
+ */
 export function validateTopicResult(answer: unknown, { requestId }: Pick<TopicRequest, 'requestId'>): TopicCandidate[] {
   if (!isRecord(answer) || answer.requestId !== requestId || answer.contract !== TOPIC_CONTRACT)
     throw new Failure('选题结果与本次请求不匹配，请查询原请求')

@@ -1,6 +1,6 @@
-/** Who may use the console, for which enterprise, and what has changed there. */
+/** Access to the console: enterprises, permissions and the event stream. */
 
-/** Where the console's requests lie at the cloud; each is named by its path below this. */
+/** The path prefix of the console's requests. Their rows name the rest of the path. */
 export const consoleRoot = '/v1/private-customer'
 
 export type ConsoleAccess = { access?: string }
@@ -11,5 +11,5 @@ export type ConsoleBootstrap = {
   permissions?: { menus?: readonly string[] }
   channels?: readonly NamedPlatform[]
 }
-/** What has happened since the last look; `cursor` is where the next one begins. */
+/** New events. `cursor` is where the next request continues. */
 export type ConsoleEvents = { cursor: number; items: readonly unknown[] }

@@ -1,6 +1,6 @@
 import type { ConsoleRecord } from './records.ts'
 
-/** The kinds of cards that platforms send, by the name of their shop windows. */
+/** The cards that platforms support, by type. */
 export const CARD_TYPE_LABELS = {
   note_card: '小红书笔记卡',
   contact_card: '小红书名片卡',
@@ -15,7 +15,7 @@ export const CARD_TYPE_LABELS = {
 } as const
 export type PlatformCardType = keyof typeof CARD_TYPE_LABELS
 
-/** Whose accounts can send them. */
+/** The platform of each card type. */
 export const CARD_TYPE_PLATFORMS: Readonly<Record<PlatformCardType, CardPlatform>> = {
   note_card: 'xiaohongshu',
   contact_card: 'xiaohongshu',
@@ -37,10 +37,10 @@ export const CARD_PLATFORM_LABELS = {
 export type CardPlatform = keyof typeof CARD_PLATFORM_LABELS
 
 export type PlatformCard = { id: string; name: string; description?: string }
-/** The cards of an account. `configured` is false when its card service isn't set up. */
+/** An account's cards. `configured` is false if its card service isn't set up. */
 export type PlatformCardCatalogue = { items: PlatformCard[]; configured?: boolean }
 
-/** A Douyin account, and the types of native cards that it has. */
+/** A Douyin account with the types of cards that it has. */
 export type CardChannel = { id: string; name: string; types: string[] }
 
 export type SmartCardMapping = { values: string[]; card_id: string }
@@ -50,21 +50,21 @@ export type SmartCardData = {
   channel_id: string
   message_type: string
   send_mode: 'random' | 'round_robin' | 'attribute'
-  /** The candidates of `random` and `round_robin`, as they were ticked. */
+  /** The cards to choose from with `random` and `round_robin`, in the order in which they were selected. */
   card_ids: string[]
   attribute_field_id: string
-  /** For a customer whose value no mapping holds. */
+  /** For customers whose value no mapping contains. */
   default_card_id: string
   mappings: SmartCardMapping[]
-  /** The same customer only ever gets the same name card. */
+  /** Always sends the same contact card to the same customer. */
   lead_protection: boolean
 }
-/** A card that chooses among an account's native cards when it is sent. */
+/** A card that selects one of an account's cards when it is sent. */
 export type SmartCard = ConsoleRecord<SmartCardData>
 
 export type SmartCardResources = {
   channels: { id: string; name: string; platform: string }[]
-  /** Which card types each platform offers. */
+  /** The card types of each platform. */
   types: Record<string, PlatformCardType[]>
   fields: { id: string; name: string; options: string[] }[]
 }

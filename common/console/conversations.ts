@@ -1,10 +1,10 @@
 import type { Customer } from './customers.ts'
 import type { ConsoleRecord } from './records.ts'
 
-/** What customers and the shop say to each other, as the inbox reads it. */
+/** Conversations between customers and the shop. */
 
 export type ResponseReminder = {
-  /** "first" while the customer waits for the conversation's first answer. */
+  /** "first" until the customer has received a first answer. */
   phase: string
   elapsed_seconds: number
   threshold_seconds: number
@@ -12,10 +12,10 @@ export type ResponseReminder = {
 }
 
 export type ConversationData = Partial<{
-  /** "ai" while a staff member answers, "manual" once a person does, "waiting" when nobody does. */
+  /** Who answers: "ai", "manual" for a person, or "waiting" for nobody yet. */
   mode: string
   staff_id: string
-  /** The account of the person who looks after it. */
+  /** The user id of the member in charge. */
   assigned_to: string
   customer_id: string
   channel_id: string
@@ -38,7 +38,7 @@ export const conversationFilters = [
 ] as const
 export type ConversationFilter = (typeof conversationFilters)[number]
 
-/** What can be done with a conversation as a whole. */
+/** Actions on a whole conversation. */
 export const controlActions = [
   'takeover',
   'resume',
@@ -80,9 +80,9 @@ export type MessageData = Partial<{
 }>
 export type ConversationMessage = {
   id: string
-  /** Where it was said; the history of a customer spans several conversations. */
+  /** A customer's history can span several conversations. */
   conversation_id?: string
-  /** "user" is the customer, "assistant" an AI staff member, anything else a person of the shop. */
+  /** "user" is the customer, "assistant" an AI staff member, anything else a member of the team. */
   role: string
   content: string
   status: string
@@ -102,13 +102,13 @@ export type HistoryPage = {
 
 export type ConsoleMember = { id: string; user_id: string; name: string; online: boolean }
 
-/** How conversations are run: the console's settings, each with a version of its own. */
+/** The settings of all conversations. Each has a version of its own. */
 
 export type Thresholds = { first_response_seconds: number; subsequent_response_seconds: number }
 export type Exclusions = { text_list: string[]; regex_list: string[] }
 export type ConversationSetting<Data> = { version: number; data: Data }
 
-/** A file of a conversation, its bytes as base64 text. */
+/** A file in a conversation, as base64. */
 export type ConversationAttachment = {
   id: string
   name: string

@@ -1,6 +1,6 @@
 import type { ConsoleRecord, RecordPage } from './records.ts'
 
-/** The people who write to the shop, as the cloud keeps them. Every field may be missing. */
+/** The shop's customers. Every field may be missing. */
 
 type Text = string | number
 
@@ -31,16 +31,16 @@ export type CustomerData = Partial<{
   summary: string
   impression_tags: string[]
   tag_ids: string[]
-  /** The name card by key; "***" stands for what the user's role may not see. */
+  /** The contact card's fields by key. "***": the user's role may not see the value. */
   fields: Record<string, string | string[]>
   phone: string
   wechat: string
   remark_name: string
   is_lead: boolean
   is_blocked: boolean
-  /** When they left a way to reach them, in Unix seconds. */
+  /** When the customer left contact details, in Unix seconds. */
   lead_at: number
-  /** As the table shows it. */
+  /** As shown in the table. */
   created_at: string
 }>
 export type Customer = ConsoleRecord<CustomerData>
@@ -69,10 +69,10 @@ export type CustomerResources = {
 }
 export type CustomerColumns = { version: number; items: { key: string; visible: boolean }[] }
 
-/** A page of all that was said, for anybody who has its address. */
+/** A public page with the whole history, for anyone who has the link. */
 export type CustomerShare = { id: string; url: string }
 
-/** A finished export: a table as text. */
+/** A finished export as CSV. */
 export type ExportFile = { filename: string; content: string }
 export type ExportTask = {
   id: string

@@ -1,11 +1,11 @@
-/** What the console counts: the data report with its workbook sheets, the first page, and the enterprise's usage. */
+/** The console's statistics: the data report with its workbook sheets, the dashboard, and the enterprise's usage. */
 
 export type ReportRange = {
   current_start_time: number
   current_end_time: number
   previous_start_time: number
   previous_end_time: number
-  /** Channel accounts; none stands for all. */
+  /** Channel accounts. Empty: all of them. */
   sub_sources: string[]
 }
 
@@ -46,10 +46,10 @@ const DAY = 86_400
 const EAST = 8 * 3600
 
 type Day = { getFullYear(): number; getMonth(): number; getDate(): number }
-/** The first second, in UTC+8, of the day that a local calendar shows. */
+/** The start of a day in UTC+8, by the date that the local calendar shows. */
 const startOf = (day: Day) => Date.UTC(day.getFullYear(), day.getMonth(), day.getDate()) / 1000 - EAST
 
-/** The chosen days and as many before them, whatever the computer's time zone. */
+/** The selected days and the same number of days before them, independent of the computer's time zone. */
 export function buildReportRange(from: Day, to: Day, subSources: readonly string[]): ReportRange {
   const start = startOf(from)
   const end = startOf(to) + DAY - 1
@@ -62,7 +62,7 @@ export function buildReportRange(from: Day, to: Day, subSources: readonly string
   }
 }
 
-/** A day of UTC+8 as "20250107". */
+/** The date in UTC+8, such as "20250107". */
 export const compactDate = (seconds: number): string =>
   new Date((seconds + EAST) * 1000).toISOString().slice(0, 10).replaceAll('-', '')
 
@@ -156,10 +156,10 @@ export function reportSheets({ current, trend }: ReportData, detail: boolean): S
 
 export type HomeMetric = 'ai_conv_cnt' | 'ai_msg_cnt' | 'new_resource_client_cnt' | 'has_resource_conv_cnt'
 
-/** What the console's first page shows. */
+/** The data of the dashboard. */
 export type DashboardData = Partial<{
   display_name: string
-  /** The day of the figures. */
+  /** The date of the figures. */
   date: string
   can_report: boolean
   metrics: Partial<Record<HomeMetric, number>>
@@ -176,7 +176,7 @@ export type DashboardData = Partial<{
   >
 }>
 
-/** What the enterprise uses up, day by day: key, label and the colour in the chart. */
+/** What the enterprise consumes: key, label and chart colour. */
 export const usageSeries = [
   ['ai_reply', 'AI回复', '--accent'],
   ['ai_image', '图片理解', '--chart-gold'],
@@ -192,7 +192,10 @@ export type UsageData = {
   totals: Partial<Record<UsageKey, number>>
 }
 
-/** Whole days of UTC+8 that end with today: the range is part of a query's cache key, so it must stay the same at every render. */
+/**
+ * The last `days` days in UTC+8, including today. The range is part of a query's cache key, so it must not change with
+ * every render.
+ */
 export function usageRange(days: number, now = Date.now()): { start: number; end: number } {
   const today = Math.floor((now / 1000 + EAST) / DAY) * DAY - EAST
   return { start: today - (days - 1) * DAY, end: today + DAY - 1 }

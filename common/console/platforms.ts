@@ -1,4 +1,4 @@
-/** The platforms whose messages reach the console, in the order in which they are shown. */
+/** The supported platforms in display order. */
 export const channelPlatforms = [
   ['douyin', '抖音'],
   ['xiaohongshu', '小红书'],
@@ -15,6 +15,6 @@ export const channelPlatforms = [
 ] as const
 export type ChannelPlatform = (typeof channelPlatforms)[number][0]
 
-/** Whether an account can be read and written on. */
+/** Whether the account can receive and send messages. */
 export const isConnected = (authorized: unknown, status = ''): boolean =>
   authorized === true && ['authorized', 'normal', 'active'].includes(status)

@@ -1,4 +1,4 @@
-/** The customer-service console's records, as the cloud keeps them and the screens read them. */
+/** The records of the customer-service console as the cloud stores them. */
 
 export const recordKinds = [
   'staff',
@@ -27,7 +27,7 @@ export type RecordKind = (typeof recordKinds)[number]
 export type ConsoleRecord<Data = Record<string, unknown>> = {
   id: string
   name: string
-  /** Every change names the version that it was based on. */
+  /** Optimistic locking: every change names the version that it is based on. */
   version: number
   /** Unix seconds. */
   updated_at: number

@@ -1,8 +1,8 @@
-/** The numbered cover styles that the cloud can draw, in the order in which they are shown. */
+/** The ids of the numbered cover styles, in display order. */
 export const LEGACY_COVER_STYLE_ORDER = [17, 22, 10, 21, 11, 3, 8, 12, 14, 4, 9, 5, 18] as const
 export type LegacyCoverStyle = (typeof LEGACY_COVER_STYLE_ORDER)[number]
 
-/** The example of each numbered style: `file` is its name in common/assets/covers, without ".webp". */
+/** An example of each numbered style. `file` is its name in common/assets/covers, without ".webp". */
 export const LEGACY_COVER_PICTURES: Readonly<Record<LegacyCoverStyle, { file: string; label: string }>> = {
   3: { file: 'cover-3-v1', label: '风格3 · 家政人物场景封面示例' },
   4: { file: 'cover-4-v1', label: '风格4 · 书店人物场景封面示例' },
@@ -19,7 +19,7 @@ export const LEGACY_COVER_PICTURES: Readonly<Record<LegacyCoverStyle, { file: st
   22: { file: 'cover-22-v1', label: '风格22 · 宠物服务人物场景封面示例' },
 }
 
-/** The templates whose preview is shipped, as common/assets/covers/<id>.webp. */
+/** The cover templates with a built-in preview: common/assets/covers/<id>.webp. */
 export const PURCHASED_COVER_IDS = [
   'purchased-cover-67-s02-v1',
   'purchased-cover-67-s03-v1',

@@ -1,7 +1,7 @@
 import { isRecord, isWhole } from '../checks.ts'
 import type { LegacyCoverTemplate, PackagingTemplate, StaticCoverTemplate } from './templates.ts'
 
-/** What a new video gets without asking, in the order in which the screens show it. */
+/** The settings that new videos start with, in display order. */
 export const DEFAULT_SETTING_LABELS = {
   packaging: '包装模板',
   cover: '封面模板',
@@ -16,16 +16,16 @@ export type DefaultSettingKey = keyof typeof DEFAULT_SETTING_LABELS
 export const DEFAULT_SETTING_KEYS = Object.keys(DEFAULT_SETTING_LABELS) as readonly DefaultSettingKey[]
 
 export type SettingValues = {
-  /** Empty: captions, grade and style are set one by one. */
+  /** If empty, captions, grade and style are set separately. */
   packaging: string
   cover: string
   /** Null: no grading. */
   grade: number | null
   captions: boolean
-  /** A built-in style, `custom-` and the id of one of the user's own, or empty. */
+  /** The id of a built-in style, `custom-` and the id of a user's own style, or empty. */
   style: string
   pip: boolean
-  /** `volume` in percent, 10 to 100. */
+  /** `volume` is a percentage from 10 to 100. */
   music: { id: string; volume: number }
   sound: boolean
 }
@@ -37,16 +37,16 @@ export type CoverOption = Picked<string> & {
   legacy_template?: LegacyCoverTemplate['id']
 }
 
-/** The account's settings with everything that can be chosen. */
+/** The account's default settings, and the available options. */
 export type DefaultSettings = {
-  /** Sent back with every change; the cloud refuses an old one. */
+  /** Optimistic locking: changes must name the current revision. */
   revision: number
   global_revision: number
   settings: SettingValues
-  /** What applies where the user has chosen nothing. */
+  /** The defaults for everything that the user hasn't set. */
   global_settings: SettingValues
   overrides: unknown
-  /** Why a setting can't be used at present. */
+  /** The reasons why some settings are unavailable at present. */
   issues: Partial<Record<DefaultSettingKey, string>>
   options: {
     packaging: readonly PackagingTemplate[]
@@ -73,7 +73,7 @@ const values: Record<keyof SettingValues, (value: unknown) => boolean> = {
 const isComplete = (settings: unknown) =>
   isRecord(settings) && Object.entries(values).every(([key, fits]) => fits(settings[key]))
 
-/** The cloud's answer to every call about the default settings, or a failure with the sentence for the user. */
+/** Validates the cloud's answer; throws with a message for the user. */
 export function parseDefaultSettings(answer: unknown): DefaultSettings {
   const { revision, global_revision, settings, global_settings, overrides, issues, options } = isRecord(answer)
     ? answer

@@ -1,4 +1,4 @@
-/** The built-in styles: what a request sends, and the name that the screens show and drafts keep. */
+/** The built-in styles: the id for requests, and the name that is shown and stored in drafts. */
 export const BUILT_IN_EFFECT_STYLES = {
   vox: 'Vox风格',
   newspaper: '报刊拼贴风',
@@ -10,22 +10,22 @@ export const BUILT_IN_EFFECT_STYLES = {
 } as const
 export type EffectStyle = keyof typeof BUILT_IN_EFFECT_STYLES
 
-/** The codes of the built-in styles by their names. */
+/** The ids of the built-in styles by name. */
 export const stylePackagingIds: ReadonlyMap<string, EffectStyle> = new Map(
   Object.entries(BUILT_IN_EFFECT_STYLES).map(([code, name]) => [name, code as EffectStyle]),
 )
 
-/** The numbers of the colour grades. */
+/** The ids of the colour grades. */
 export const COLOR_GRADE_IDS = [11, 12, 13, 14, 15, 16, 17, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35]
 
-/** A grade as drafts keep it. */
+/** The value of a grade in drafts. */
 export const gradeValue = (grade: number) => `达芬奇模版${grade}`
 
 const gradeNumbers = new Map(COLOR_GRADE_IDS.map(grade => [gradeValue(grade), grade]))
 
 export const gradeNumberOf = (value: string) => gradeNumbers.get(value)
 
-/** The grades that have names of their own; the others are called by their values. */
+/** Grades with a name of their own. The others are shown by their value. */
 export const COLOR_GRADE_LABELS: ReadonlyMap<number, string> = new Map([
   [21, '万能调色模板'],
   [22, '风景、旅拍'],
@@ -44,13 +44,13 @@ export const COLOR_GRADE_LABELS: ReadonlyMap<number, string> = new Map([
   [35, '街拍人文'],
 ])
 
-/** How the screens call a grade that a draft keeps. */
+/** The displayed name of a draft's grade. */
 export const colorGradeLabel = (value: string): string => COLOR_GRADE_LABELS.get(gradeNumberOf(value) ?? 0) ?? value
 
-/** How the cloud picks and emphasises the words of captions. */
+/** The version of the algorithm that selects and emphasises words in captions. */
 export type CaptionRecipe = { emphasis_recipe: string; emphasis_planning_policy: string }
 
-/** Oldest first. Requests carry the last one; the others still stand in requests that were stored earlier. */
+/** Oldest first. New requests use the last one; stored requests may contain any of them. */
 export const captionRecipes: readonly CaptionRecipe[] = [
   'morvia-caption-candidates-20261003-r9',
   'morvia-caption-candidates-20261003-r10',

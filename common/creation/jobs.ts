@@ -1,30 +1,33 @@
 import type { PlainRecord } from '../checks.ts'
 
-/** The steps of a digital-human video that are ordered one by one. */
+/** The steps of a digital-human video, each ordered separately. */
 export const generationKinds = ['voice', 'avatar', 'effects', 'cover', 'outfit'] as const
 export type GenerationKind = (typeof generationKinds)[number]
 
-/** What is sent to order one step; `reference_id` is what the step works on. */
+/** The order of one step. `reference_id` is the input of the step. */
 export type GenerationRequest = { kind: GenerationKind; reference_id: string; [field: string]: unknown }
 
 export type JobProgress = { stage: string; percent: number | null; label: string }
 
-/** Work that the cloud does for a while. */
+/** A generation job in the cloud. */
 export type GenerationJob = {
   id: string
-  /** One of `generationKinds`, `standard_packaging` for effects made by a template's own package, or another family's. */
+  /**
+   * One of `generationKinds`, `standard_packaging` for effects made with a template's package, or a kind of another
+   * family.
+   */
   kind: string
   status: 'queued' | 'running' | 'succeeded' | 'failed' | 'cancelled'
-  /** The result, once there is one. */
+  /** The id of the result, once it exists. */
   artifact_id?: string
-  /** The result as a new photo of the user's library. */
+  /** The id of the result in the user's photo library. */
   library_asset_id?: string
-  /** Why it failed, as a code. */
+  /** The error code of a failed job. */
   error?: string
   progress?: JobProgress
-  /** What was ordered, and what the cloud adds to it. */
+  /** The order, with additions by the cloud. */
   snapshot: PlainRecord
 }
 
-/** The answer to "what became of this key": `unknown` means that the request never arrived. */
+/** A job looked up by its idempotency key. `unknown`: the request never arrived. */
 export type JobLookup = GenerationJob | { status: 'unknown' }

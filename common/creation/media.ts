@@ -1,6 +1,6 @@
 import type { BrandImageCategory } from '../bridge/records.ts'
 
-/** Something with bytes, in the cloud or still on this machine only. Times are in Unix seconds. */
+/** A media file, in the cloud or only on this machine. Times are in Unix seconds. */
 export type MediaAsset = {
   id: string
   kind: string
@@ -8,15 +8,15 @@ export type MediaAsset = {
   created_at: number
   /** Seconds; 0 for pictures. */
   duration?: number
-  /** Null or absent: it stays. */
+  /** Null or absent: it never expires. */
   expires_at?: number | null
-  /** False once the cloud has cleared it away. */
+  /** False after the cloud has deleted the file. */
   available?: boolean
 }
 
-/** Media with what is known of their contents; of those still on this machine, less. */
+/** A media file with its properties. Files on this machine have fewer of them. */
 export type LibraryAsset = MediaAsset & {
-  /** Of media on this machine: where they are shown from. */
+  /** Only for files on this machine: the URL that shows them. */
   url?: string
   /** Bytes. */
   size?: number
@@ -28,15 +28,15 @@ export type LibraryAsset = MediaAsset & {
   video_codec?: string
   audio_codec?: string
   has_audio?: boolean
-  /** The first picture of a video on this machine. */
+  /** The first frame of a video on this machine. */
   poster?: string
-  /** `dual`: filmed from the front and from the side. */
+  /** `dual`: recorded from the front and from the side. */
   camera_mode?: string
-  /** Of a photo that an edit has made. */
+  /** Only for edited photos: how they were made. */
   photo_edit?: { reference_id: string; edit_target: string }
 }
 
-/** One picture of the user's brand images. `asset_id` changes when the picture is replaced. */
+/** A brand image. `asset_id` changes when its picture is replaced. */
 export type BrandAsset = {
   id: string
   asset_id: string
@@ -46,27 +46,27 @@ export type BrandAsset = {
   asset: { id: string; kind: string; available?: boolean }
 }
 
-/** What became of two recordings of one person, sent together. */
+/** The state of an upload of two recordings of one person. */
 export type PairAnswer = { status?: string; asset?: LibraryAsset }
 
-/** Where an asset can be loaded from for a while. */
+/** A short-lived URL of an asset. */
 export type MediaLink = {
   asset: MediaAsset
   url: string
-  /** When this address ends. */
+  /** When the URL expires. */
   ticket_expires_at?: number
-  /** When the asset itself ends, not this address. */
+  /** When the asset itself expires. */
   expires_at?: number | null
 }
 
-/** The id of media that is kept on this machine until a request needs it in the cloud. */
+/** The id of a file that stays on this machine until a request needs it in the cloud. */
 export const isLocalMediaId = (value: unknown): value is string =>
   typeof value === 'string' && /^local-[0-9a-f]{32}$/.test(value)
 
-/** Whether a time in Unix seconds has come; what has none never ends. */
+/** Whether this time, in Unix seconds, has passed. Null and undefined mean that it never expires. */
 export const hasExpired = (expiresAt: number | null | undefined, now = Date.now()) =>
   expiresAt !== null && expiresAt !== undefined && expiresAt * 1000 <= now
 
 const sounds = ['audio', 'music', 'voice', 'voice_source']
-/** Whether assets of this kind are heard and have nothing to show. */
+/** Whether assets of this kind are audio only. */
 export const isSound = (kind: string) => sounds.includes(kind)

@@ -1,6 +1,6 @@
 import type { CreationMode } from './modes.ts'
 
-/** What a reference picture is for, with the name that the screens show. */
+/** The uses of a reference picture, with their labels. */
 export const materialRoleLabels = {
   person: '人物',
   product: '产品',
@@ -14,13 +14,13 @@ export const materialRoleLabels = {
 export type MaterialRole = keyof typeof materialRoleLabels
 export const materialRoles = Object.keys(materialRoleLabels) as readonly MaterialRole[]
 
-/** What a video model can do and how much it takes. A limit that is absent isn't set or has a usual value. */
+/** The capabilities and limits of a video model. An absent limit is unlimited or has a common default. */
 export type ModelCapabilities = {
-  /** Which model it is at its maker. */
+  /** The model's id at its provider. */
   id?: string
-  /** What it makes. */
+  /** The type of its results. */
   type?: 'video' | 'image'
-  /** How requests reach the model: `seedance`, `kling`, `kling_omni`, `kling_motion`, … */
+  /** The API that the cloud uses for this model: `seedance`, `kling`, `kling_omni`, `kling_motion`, … */
   adapter: string
   family: string
   resolutions: readonly string[]
@@ -31,13 +31,13 @@ export type ModelCapabilities = {
   promptLimit: number
   shotPromptLimit?: number
   imageLimit: number
-  /** The limit beside a reference video. */
+  /** The limit if there is also a reference video. */
   videoImageLimit?: number
   commerceImageLimit?: number
   commerceDurations?: readonly number[]
   imageMaxMB?: number
   lastFrame?: boolean
-  /** A last frame may come without a first one. */
+  /** A last frame is allowed without a first frame. */
   tailOnly?: boolean
   minDuration?: number
   maxDuration?: number
@@ -53,23 +53,23 @@ export type ModelCapabilities = {
   audioCodecs?: readonly string[]
   videoMinFPS?: number
   videoMaxFPS?: number
-  /** What to tell the model about the use of a picture. */
+  /** Instructions for the model on how to use pictures of each role. */
   roleGuidance?: Readonly<Partial<Record<MaterialRole, string>>>
-  /** A sentence that ends every prompt of a motion video. */
+  /** A sentence that is added to the prompt of motion videos. */
   motionPrompt?: string
 }
 
 export type CreationModel = {
   id: string
-  /** As the screens show it. */
+  /** The displayed name. */
   name?: string
-  /** What users should know about the material that it takes. */
+  /** Advice for users about suitable materials. */
   inputHint?: string
   defaults?: { resolution?: string; duration?: number; ratio?: string }
   capabilities: ModelCapabilities
 }
 
-/** The video models of the account and the modes that may use them. */
+/** The account's video models, and the modes that they support. */
 export type ModelCatalog = {
   /** Changes with the catalogue. */
   revision?: string

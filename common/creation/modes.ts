@@ -1,4 +1,4 @@
-/** The ways to make a video with the names that every screen shows; a creation project belongs to one of them. */
+/** The modes of video creation with their labels. Each creation project has one of them. */
 export const creationModeLabels = {
   heartfelt: '走心视频',
   digital: '数字人视频',
@@ -14,6 +14,6 @@ export const creationModeLabels = {
 export type CreationMode = keyof typeof creationModeLabels
 type CommerceMode = 'product_oral' | 'product_showcase' | 'store_visit'
 
-/** Whether the mode makes videos of products or of a store. */
+/** Whether the mode makes videos about products or a shop. */
 export const isCommerceMode = (mode: unknown): mode is CommerceMode =>
   mode === 'product_oral' || mode === 'product_showcase' || mode === 'store_visit'

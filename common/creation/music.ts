@@ -1,7 +1,7 @@
 import { product } from '../product.ts'
 import files from './music-files.json' with { type: 'json' }
 
-/** What the art command found when it made a track's file. */
+/** Written by the art command when it creates the file. */
 export type MusicFile = {
   /** Seconds. */
   duration: number
@@ -10,10 +10,10 @@ export type MusicFile = {
 }
 
 export type BuiltinMusic = MusicFile & {
-  /** With ".mp3" the name of its file in common/assets/music. */
+  /** The name of its file in common/assets/music, without ".mp3". */
   id: string
   name: string
-  /** The recording's own title. */
+  /** The recording's original title. */
   title: string
   author: string
 }
@@ -31,7 +31,7 @@ const tracks: readonly (readonly [slug: keyof typeof files, name: string, title:
   ['empty-stretch', '城市出发', 'Empty Stretch'],
 ]
 
-/** The music that comes with the program, in the order in which it is shown. */
+/** The built-in music in display order. */
 export const builtinMusic: readonly BuiltinMusic[] = tracks.map(([slug, name, title]) => ({
   id: `dv-bgm-${slug}`,
   name,

@@ -1,25 +1,25 @@
-/** The people who can appear in a video: real ones who have agreed, ready-made ones, and the platform's own. */
+/** The people who can appear in videos: real people with their consent, preset ones, and the platform's own. */
 
-/** How far a person or one of their photos has come; what the cloud adds later is shown as it is. */
+/** The state of a person or a photo. Unknown states are shown as they are. */
 export type PortraitStatus =
   'active' | 'processing' | 'failed' | 'unknown' | 'submitting' | 'awaiting_authorization' | 'expired'
 
-/** A real person of the user's. */
+/** A real person whom the user has added. */
 export type PortraitGroup = {
   id: string
   name: string
   status: PortraitStatus
-  /** When the code can't be scanned any more, in Unix seconds of the cloud's clock. */
+  /** When the QR code expires, in Unix seconds of the cloud's clock. */
   authorization_expires_at?: number
-  /** The cloud's clock when it answered, in Unix seconds. */
+  /** The cloud's clock at the time of the answer, in Unix seconds. */
   server_time?: number
-  /** The code that the person scans to agree, as a picture. */
+  /** The QR code with which the person gives consent, as a data URL. */
   qr_data_url?: string
-  /** When the record came here, in milliseconds of this machine's clock: the two clocks needn't agree. */
+  /** When the record arrived, in milliseconds of this machine's clock, which may differ from the cloud's. */
   authorization_received_at?: number
 }
 
-/** A photo of a person that videos can use. */
+/** A photo of a real person for use in videos. */
 export type PortraitItem = {
   id: string
   group_id: string
@@ -28,30 +28,30 @@ export type PortraitItem = {
   status: PortraitStatus
 }
 
-/** A look of a ready-made person; those with the same `group_name`, or else the same name, show one person. */
+/** One look of a preset person. Looks with the same `group_name`, or else the same name, belong to one person. */
 export type PortraitPreset = { id: string; name: string; group_name?: string; url: string }
 
 export type PortraitCatalog = {
   groups: readonly PortraitGroup[]
   items: readonly PortraitItem[]
   presets?: readonly PortraitPreset[]
-  /** Whether another real person can agree now. */
+  /** Whether another real person can be added now. */
   authorization_available: boolean
 }
 
 export type PortraitGroupRequest = Pick<PortraitGroup, 'id' | 'name'>
 export type PortraitLookRequest = Pick<PortraitItem, 'id' | 'group_id' | 'asset_id' | 'name'>
 
-/** A look of one of the platform's people. Its id begins with "platform_". */
+/** One look of a platform person. Its id begins with "platform_". */
 export type PlatformPortraitLook = { id: string; name: string; look: string; url: string }
 
-/** One of the platform's people, with at least one look. */
+/** A platform person with at least one look. */
 export type PlatformPortrait = {
   id: string
   name: string
   country: string
   gender: string
-  /** Years; null where it isn't known. */
+  /** Years; null if unknown. */
   age: number | null
   description: string
   images: readonly PlatformPortraitLook[]
@@ -59,12 +59,12 @@ export type PlatformPortrait = {
 
 export type PlatformPortraitPage = { items: readonly PlatformPortrait[]; total: number; has_more: boolean }
 
-/** What the platform's people are narrowed by; an empty text narrows nothing. */
+/** The filters of platform people. An empty text doesn't filter. */
 export type PlatformPortraitFilters = {
   page: number
   search: string
   gender: string
   country: string
-  /** Two numbers of years joined by "-". */
+  /** A range of years, such as "20-30". */
   age: string
 }

@@ -1,7 +1,4 @@
-/**
- * The clothes and places that everybody can put a photo avatar into, in the order in which they are shown.
- * The cloud knows them by these ids.
- */
+/** The clothes and backgrounds for photo avatars, in display order. The cloud uses the same ids. */
 export const photoPresets = [
   { id: 'suit', kind: 'outfit', name: '利落商务西装', industries: '商务咨询、房产、汽车、金融、服务业' },
   { id: 'shirt', kind: 'outfit', name: '清爽休闲衬衫', industries: '零售、教育、数码、家居、服务业' },

@@ -1,22 +1,22 @@
 import { isNumberWithin, isRecord } from '../checks.ts'
 
-/** What the user has set, one member a control. */
+/** The user's settings, by control. */
 export type PortraitConfig = typeof defaults
 
 type PortraitControl = {
   key: keyof PortraitConfig
   label: string
-  /** The values to choose from with their labels; a control without them is a number. */
+  /** The selectable values with their labels. Without options the control is a number. */
   options?: readonly (readonly [value: string, label: string])[]
-  /** 0 when absent. */
+  /** Default: 0. */
   min?: number
-  /** 100 when absent. */
+  /** Default: 100. */
   max?: number
 }
 
 export type PortraitGroup = { id: string; label: string; controls: readonly PortraitControl[] }
 
-/** The looks that one click applies: values laid over the defaults. */
+/** Ready-made settings, which override the defaults. */
 type PortraitPresets = Readonly<Record<'natural' | 'clear' | 'texture', Readonly<Partial<PortraitConfig>>>>
 
 const defaults = {
@@ -145,14 +145,14 @@ const presets: PortraitPresets = {
   texture: { smooth: 18, texture: 'original', textureAmount: 40, clarity: 25, oil: 16, teeth: 12 },
 }
 
-/** What the presets were before; drafts that still hold them are recognised by these values. */
+/** The presets of earlier versions. Stored drafts may still contain these values. */
 const earlierPresets: PortraitPresets = {
   natural: { smooth: 22, whiten: 12, clarity: 8, oil: 15, teeth: 16, skinTone: 'warm' },
   clear: { smooth: 30, whiten: 24, clarity: 16, oil: 22, teeth: 28, skinTone: 'cool', lipstick: 12, blush: 10 },
   texture: { smooth: 12, texture: 'original', textureAmount: 35, clarity: 24, oil: 12, teeth: 12 },
 }
 
-/** The catalogue of portrait beautification: what can be set, within which bounds, and the ready-made looks. */
+/** The catalogue of portrait beautification: controls, limits and presets. */
 export const portraitBeautySchema = {
   version: 'local-v2',
   groups,
@@ -163,10 +163,10 @@ export const portraitBeautySchema = {
 
 const controls = groups.flatMap(group => group.controls)
 
-/** Portrait beautification is withdrawn; what was set and ordered before stays readable. */
+/** The feature is withdrawn. Settings and orders from before remain readable. */
 const portraitBeautyAvailable = false
 
-/** Whether a request may carry portrait settings. */
+/** Whether a request may contain portrait settings. */
 export const portraitBeautyEnabled = (wanted: unknown) => portraitBeautyAvailable && wanted === true
 
 type PresetName = keyof typeof presets
@@ -183,14 +183,14 @@ export const defaultPortraitConfig = () => withPreset('natural', presets.natural
 const allows = ({ options, min = 0, max = 100 }: PortraitControl, value: unknown) =>
   options ? options.some(([option]) => option === value) : isNumberWithin(value, min, max)
 
-/** Complete and valid settings made of anything: what doesn't fit takes its default. */
+/** Repairs settings: invalid or missing values get their defaults. */
 export function restorePortraitConfig(value: unknown): PortraitConfig {
   if (!isRecord(value)) return defaultPortraitConfig()
   const fitting = controls.filter(control => Object.hasOwn(value, control.key) && allows(control, value[control.key]))
   return { ...defaults, ...Object.fromEntries(fitting.map(({ key }) => [key, value[key]])) }
 }
 
-/** Whether these are complete and valid settings already. */
+/** Whether the settings are complete and valid. */
 export function isNormalizedPortraitConfig(value: unknown): value is PortraitConfig {
   if (!isRecord(value)) return false
   const restored = Object.entries(restorePortraitConfig(value))
@@ -198,8 +198,8 @@ export function isNormalizedPortraitConfig(value: unknown): value is PortraitCon
 }
 
 /**
- * Settings of a draft. A preset that the user hasn't touched takes the values it has today,
- * unless effects are being made with the earlier ones.
+ * Repairs a draft's settings, and updates presets that the user hasn't changed. While effects are in progress, their
+ * settings stay as ordered.
  */
 export function restoreDraftPortraitConfig(value: unknown, pendingEffects = false): PortraitConfig {
   const config = restorePortraitConfig(value)

@@ -10,19 +10,19 @@ export type ProjectOutput = {
   asset: MediaAsset
 }
 
-/** One piece of work, as the cloud keeps it. */
+/** A creation project as the cloud stores it. */
 export type CreationProject = {
-  /** Chosen by whoever creates the project. */
+  /** The client creates this id. */
   id: string
   mode: CreationMode
   name: string
-  /** Sent back with every change; the cloud refuses an old one. */
+  /** Optimistic locking: changes must name the current version. */
   version: number
   /** The video that effects, cover and publishing work on. */
   source: MediaAsset | null
-  /** Grows with every change of the source, also to one that it has had before. */
+  /** Increases with every change of the source, even back to an earlier one. */
   source_revision: number
   outputs: readonly ProjectOutput[]
-  /** What the screens keep, each under keys of its own. The cloud doesn't look inside. */
+  /** The screens' own state, each under its own keys. The cloud doesn't interpret it. */
   draft: PlainRecord
 }

@@ -1,7 +1,7 @@
-/** Where the sound of a remix comes from: a text read out, a recording, or the person in the film. */
+/** The source of a remix's sound: a text to be read out, a recording, or the speaker of a video. */
 export type SoundMode = 'text' | 'audio' | 'oral'
 
-/** What a remix is ordered with. */
+/** The order of a remix. */
 export type RemixJobBody = {
   project_id: string
   source_revision: number
@@ -15,15 +15,15 @@ export type RemixJobBody = {
   trim_pauses: boolean
 }
 
-/** One picture of a remix; times in seconds. */
+/** One shot of a remix. Times are in seconds. */
 export type RemixShot = {
   start: number
   end: number
   asset_id: string
-  /** Where it lies in its material. */
+  /** The range within its material. */
   source_start: number
   source_end: number
-  /** What is said meanwhile. */
+  /** The words that are spoken during the shot. */
   text: string
   locked: boolean
 }
@@ -42,17 +42,17 @@ export type RemixCandidate = {
   id: string
   name: string
   status: 'pending' | 'ready' | 'failed'
-  /** The job that makes it, where it isn't the remix itself. */
+  /** The job of this candidate, if it isn't the remix job itself. */
   job_id?: string
   error?: string
   asset?: RemixVideo
   plan?: { summary: string; shots: readonly RemixShot[] }
 }
 
-/** Which stretch of a remix comes from which place of the video that talks. */
+/** Maps a range of the remix to a position in the speaker's video. */
 export type SoundSpan = { start: number; end: number; source_start: number }
 
-/** A remix, and also a look at materials or at what a video says. */
+/** A remix, or an analysis of materials or speech. */
 export type RemixJob = {
   id: string
   mode?: SoundMode

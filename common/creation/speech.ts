@@ -1,6 +1,6 @@
 export const DEFAULT_SPEECH_PROFILE = 'zh-CN'
 
-/** Languages and dialects that can be chosen, in the order in which they are shown everywhere. */
+/** The selectable languages and dialects in display order. */
 export const offeredSpeechProfiles = {
   'zh-CN': '中文（普通话）',
   'yue-CN': '粤语',
@@ -29,7 +29,7 @@ export const offeredSpeechProfiles = {
   es: '西班牙语',
 } as const
 
-/** All that have a name; the last ones were offered once and may still stand in drafts. */
+/** The labels of all languages and dialects, including discontinued ones that drafts may still contain. */
 export const speechProfileLabels: ReadonlyMap<string, string> = new Map(
   Object.entries({
     ...offeredSpeechProfiles,
@@ -57,5 +57,5 @@ export type SpeechItem = {
   available: boolean
 }
 
-/** In which languages and dialects the account's voices can speak. */
+/** The languages and dialects that the account's voices support. */
 export type SpeechCapabilities = { default_profile: typeof DEFAULT_SPEECH_PROFILE; items: readonly SpeechItem[] }

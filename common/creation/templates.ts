@@ -1,8 +1,8 @@
-/** A text that a packaging template asks for; `max_length` counts code points. */
+/** A text input of a packaging template. `max_length` counts code points. */
 type TextField = { type: 'text'; max_length: number }
 type LinesField = {
   type: 'text_lines'
-  /** For each line. */
+  /** The limit for each line. */
   max_length: number
   line_count: number
   line_labels?: readonly string[]
@@ -17,22 +17,22 @@ export type PackagingInputField = {
   key: string
   label: string
   required: boolean
-  /** The field that must be filled in whenever this one is. */
+  /** If this field is filled in, that one becomes required. */
   depends_on?: string
 } & (TextField | LinesField | ChoiceField)
 
-/** The form of a packaging template. */
+/** The inputs of a packaging template. */
 export type PackagingInputSchema = { schema_version: 1; fields: readonly PackagingInputField[] }
 
-/** What was filled in: a text or a choice, or the lines of a field that has several. */
+/** The entered values: a text or a choice, or several lines. */
 export type PackagingInputs = Readonly<Record<string, string | readonly string[]>>
 
 export type TemplatePreview = { poster_url: string; video_url?: string }
 
-/** Names a template's package by its content; every request for the template repeats the hash. */
+/** Identifies a template's package by its content hash. Every request for the template repeats the hash. */
 export type TemplateStandard = { schema_version: 1; content_sha256: string; download_path: string }
 
-/** Titles, captions and emphasis designed as one set, for a video of somebody speaking. */
+/** A template with titles, captions and emphasis, for videos of a speaker. */
 export type PackagingTemplate = {
   id: string
   version: number
@@ -43,14 +43,14 @@ export type PackagingTemplate = {
   summary: string
   supported_inputs?: readonly string[]
   input_schema?: PackagingInputSchema
-  /** Whether this program can fill in the template's form. */
+  /** Whether this version of the program supports the template's inputs. */
   client_supported: boolean
   preview?: TemplatePreview
-  /** Present when the template is a package that decides everything itself. */
+  /** Present if the template is a package with fixed settings. */
   standard?: TemplateStandard
 }
 
-/** A style that a user has had made of a name and a description. */
+/** A style that was generated from the user's name and description. */
 export type CustomStyle = { id: string; display_name: string; description?: string; cover_asset_id?: string | null }
 
 /** `max_length` counts code points. */
@@ -64,7 +64,7 @@ export type CoverTextSlot = {
 }
 export type CoverImageSlot = { key: string; label: string; optional: boolean }
 
-/** How a cover is listed; the hash names the preview picture whatever its address is. */
+/** The preview of a cover. The hash identifies the picture even if its URL changes. */
 export type CoverListing = {
   featured?: boolean
   categories?: readonly string[]
@@ -72,17 +72,17 @@ export type CoverListing = {
   preview_sha256?: string
   preview_expires_at?: number
   preview_url?: string
-  /** The newest address, while a picture that was loaded before is still shown. */
+  /** The current URL, while the picture is still shown from an older one. */
   preview_refresh_url?: string
 }
 
-/** A cover that sets texts, and pictures where it has room for them, over one frame of the video. */
+/** A cover with texts, and possibly pictures, over one frame of the video. */
 export type StaticCoverTemplate = CoverListing & {
   id: string
   name: string
   kind: 'static'
   source_mode: 'original-pixels'
-  /** Names this revision; every request carries it. */
+  /** Identifies this revision. Every request includes it. */
   definition_sha256: string
   text_slots: readonly CoverTextSlot[]
   image_slots?: readonly CoverImageSlot[]
@@ -91,13 +91,13 @@ export type StaticCoverTemplate = CoverListing & {
   validation?: string
 }
 
-/** A numbered cover style from before the templates. */
+/** A numbered cover style, older than the templates. */
 export type LegacyCoverTemplate = CoverListing & { id: number; name: string }
 
-/** Which frame of the video becomes the cover, and which part of it. */
+/** The frame for the cover, and how it is cropped. */
 export type CoverSource = {
   frame_time_s: number
-  /** The centre of the cut, as fractions of width and height. */
+  /** The centre of the crop as fractions of width and height. */
   crop_focus: { x: number; y: number }
   crop_zoom?: number
   crop_intent?: 'automatic' | 'manual'

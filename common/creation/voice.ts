@@ -1,7 +1,7 @@
 import type { GenerationJob } from './jobs.ts'
 import type { LibraryAsset } from './media.ts'
 
-/** The emotions that the speech service knows, by the names of its recordings. */
+/** The emotions of the speech service, by the file names of its recordings. */
 export const emotionFiles = [
   '自然.mp3',
   '伤心.wav',
@@ -17,7 +17,7 @@ export const emotionFiles = [
 ] as const
 export type EmotionFile = (typeof emotionFiles)[number]
 
-/** How the spoken copy is delivered. */
+/** The options for delivery. */
 export const deliveryChoices = {
   degree: ['gentle', 'clear', 'strong'],
   pace: ['slow', 'normal', 'fast'],
@@ -29,25 +29,28 @@ export type VoiceDelivery = {
   degree: (typeof deliveryChoices.degree)[number]
   pace: (typeof deliveryChoices.pace)[number]
   projection: (typeof deliveryChoices.projection)[number]
-  /** An instruction in the user's own words. */
+  /** The user's own instruction. */
   note: string
-  /** Speaks as the reference recording does. */
+  /** Imitates the reference recording. */
   reference_style: boolean
 }
 
-/** Marks that cover words. */
+/** Annotations of a range of text. */
 export type SpanMark = 'emphasis' | 'reading' | 'laughing'
-/** Marks between two characters. */
+/** Annotations at a position between two characters. */
 type PointMark = 'pause' | 'breath' | 'quick_breath' | 'laughter' | 'sigh' | 'cough'
 
-/** A mark in the copy. `start` and `end` count code points; it holds while the copy has exactly `source` between them. */
+/**
+ * An annotation in the text. `start` and `end` count code points. It is valid only while the text between them equals
+ * `source`.
+ */
 export type VoiceAnnotation = {
   id: string
   type: SpanMark | PointMark
   start: number
   end: number
   source: string
-  /** The order of marks that stand at one place. */
+  /** The order of annotations at the same position. */
   order?: number
   pause_ms?: number
   reading?: string
@@ -56,23 +59,23 @@ export type VoiceAnnotation = {
 
 export type TextRange = { start: number; end: number }
 
-/** How a copy is spoken. */
+/** How a text is spoken. */
 export type VoiceDesign = {
   schema_version: 1
   preset_id: string
   preset_version: number
   delivery: VoiceDelivery
   annotations: readonly VoiceAnnotation[]
-  /** Grows with every edit of the copy. */
+  /** Increases with every edit of the text. */
   text_revision: number
   output_loudness: 'soft' | 'standard' | 'loud'
-  /** In requests only. */
+  /** Only in requests. */
   purpose?: 'final' | 'preview'
-  /** The part of the copy that a preview speaks. */
+  /** The range of text that a preview speaks. */
   preview_range?: TextRange
 }
 
-/** The account's voice settings as the cloud keeps them for all its devices; version 0: none were ever saved. */
+/** The account's voice settings, synchronised between devices. Version 0: nothing was saved yet. */
 export type VoiceDraft = {
   version: number
   text?: string
@@ -82,7 +85,7 @@ export type VoiceDraft = {
   design?: VoiceDesign
 }
 
-/** How a voice speaks, kept under a name. */
+/** Saved settings for a voice. */
 export type SavedExpression = {
   id: string
   name: string
@@ -92,7 +95,7 @@ export type SavedExpression = {
   version: number
 }
 
-/** How a word is read in all copies. */
+/** The pronunciation of a word in all texts. */
 export type Pronunciation = {
   id: string
   word: string
@@ -102,19 +105,19 @@ export type Pronunciation = {
   version: number
 }
 
-/** What becomes of a request that makes a voice; `unknown`: the cloud never received it. */
+/** The state of a request for a new voice. `unknown`: it never arrived. */
 export type VoiceOperation = { status: string; id?: string; job_id?: string; asset?: LibraryAsset; message?: string }
 
-/** Name, spoken text and language of a voice that is kept. */
+/** The name, the spoken text and the language of a saved voice. */
 export type VoiceNaming = { name: string; transcript: string; language: string }
 
 export type VoiceDescription = { name: string; prompt: string }
 
-/** The part of a recording that a voice is made of. Times are in seconds of the recording. */
+/** The part of a recording that a voice is made from. Times are in seconds of the recording. */
 export type PreparedClip = {
   asset_id: string
   transcript: string
-  /** As the cloud has heard it. */
+  /** As detected by the cloud. */
   language: string
   start: number
   end: number

@@ -1,6 +1,6 @@
 import type { CreationMode } from './modes.ts'
 
-/** The files that a work can have, in the order in which they are listed, queued and offered. */
+/** The files of a work, in the order in which they are listed and downloaded. */
 export const WORKS_FILE_KINDS = ['avatar', 'video', 'cover', 'image'] as const
 export type WorksFileKind = (typeof WORKS_FILE_KINDS)[number]
 
@@ -10,12 +10,12 @@ export type WorksFile = {
   kind: WorksFileKind
   available: boolean
   created_at: number
-  /** Null: it stays. */
+  /** Null: it never expires. */
   expires_at: number | null
   duration: number
 }
 
-/** What the user has made or is having made: one creation project with its files. */
+/** A finished or running work: one creation project with its files. */
 export type WorksItem = {
   id: string
   title: string
@@ -24,26 +24,26 @@ export type WorksItem = {
   /** Absent: completed. */
   status?: 'queued' | 'running' | 'completed' | 'failed'
   job_id?: string | null
-  /** The cover that the user has chosen. */
+  /** The cover that the user selected. */
   cover_asset_id?: string
   files: readonly WorksFile[]
-  /** Why the work failed, as a code. */
+  /** The error code of a failed work. */
   error?: string
   retryable?: boolean
-  /** `video_generate` marks a video of the creation modes, `poster` a poster: that one belongs to no project. */
+  /** `video_generate`: a video of a creation mode. `poster`: a poster, which belongs to no project. */
   job_kind?: string
   mode?: CreationMode
 }
 
 export type WorksPage = {
   items: readonly WorksItem[]
-  /** All works that match, on every page. */
+  /** The number of matching works on all pages. */
   total: number
   /** The cloud's clock. */
   server_time: number
 }
 
-/** A picture that can stand for a work. */
+/** A picture that can be used as a work's thumbnail. */
 export type ThumbnailCandidate = {
   asset_id: string
   /** `video`: a frame of it. */

@@ -1,6 +1,6 @@
 import { codePointLength } from '../checks.ts'
 
-/** How heartfelt copy stands on the screen: few lines, each half a sentence. */
+/** The rules for the lines of heartfelt texts: few and short, one clause each. */
 export const HEARTFELT_LINE_RULES = {
   version: 1,
   preferred_line_min: 4,
@@ -12,7 +12,7 @@ export const HEARTFELT_LINE_RULES = {
   total_limit: 72,
   clause_endings: '，,。！？!?；;：:',
   closing_marks: '”’"\'）)]】》」』',
-  /** A line may begin with one of these. */
+  /** Words at which a long line may be split. */
   soft_starts: [
     ...['因为', '所以', '但是', '可是', '而是', '只要', '哪怕', '即使'],
     ...['不管', '无论', '还是', '也要', '更要', '才能', '才会'],
@@ -25,19 +25,19 @@ export const HEARTFELT_LINE_RULES = {
 } as const
 
 const ONE_PAGE = 36
-/** What the shortest half of a split line may hold. */
+/** The shortest part of a split line. */
 const SHORTEST_PART = 3
 
-/** Letters and signs; white space and line ends don't count. */
+/** The number of characters without white space. */
 export const heartfeltTextLength = (text: string): number => codePointLength(text.replace(/\s/gu, ''))
 
-/** How many screens a text needs, and how long it takes to read. */
+/** The number of screens that a text needs, and its reading time in seconds. */
 export function heartfeltLayoutForText(text: string): { pages: 1 | 2; duration: number } {
   const length = heartfeltTextLength(text)
   return { pages: length <= ONE_PAGE ? 1 : 2, duration: Math.min(15, Math.max(10, Math.ceil(length / 5))) }
 }
 
-/** Why a text can't be shown on that many screens; empty when it can. */
+/** The reason why a text doesn't fit on this number of screens, or an empty text. */
 export function heartfeltTextProblem(text: string, pages: number): string {
   const length = heartfeltTextLength(text)
   if (length === 0) return '请先选择或填写文案'
@@ -47,7 +47,7 @@ export function heartfeltTextProblem(text: string, pages: number): string {
 
 const isDigit = (letter = '') => /^[0-9]$/.test(letter)
 
-/** Cuts a line after each clause, together with the marks that close it. Numbers and times stay whole. */
+/** Splits a line into clauses, each with its punctuation. Numbers and times such as 9:30 aren't split. */
 function clausesOf(line: string): string[] {
   const { clause_endings, closing_marks } = HEARTFELT_LINE_RULES
   const letters = [...line.trim()]
@@ -74,7 +74,7 @@ function mayBeginAt(letters: readonly string[], at: number): boolean {
   return /^\s$/u.test(letters[at - 1] ?? '') && isHan(letters[at - 2]) && isHan(letters[at])
 }
 
-/** Splits a line that is too long where a new thought begins; without such a place it stays whole. */
+/** Splits a long line before a conjunction or at a space. Lines without such a place stay as they are. */
 function shortened(line: string): string[] {
   const { line_limit, preferred_line_target } = HEARTFELT_LINE_RULES
   if (heartfeltTextLength(line) <= line_limit) return [line]
@@ -88,7 +88,7 @@ function shortened(line: string): string[] {
   return [letters.slice(0, best), letters.slice(best)].flatMap(half => shortened(half.join('').trim()))
 }
 
-/** Copy as it stands on the screen. */
+/** The text with the line breaks of the video. */
 export const breakHeartfeltLines = (text: string): string =>
   text
     .split(/\r\n|\r|\n/)
@@ -96,10 +96,10 @@ export const breakHeartfeltLines = (text: string): string =>
     .flatMap(shortened)
     .join('\n')
 
-/** What every request for heartfelt copy begins with. */
+/** The beginning of every request for a heartfelt text. */
 export const HEARTFELT_PROMPT_START = '走心视频：'
 
-/** What the text service is told about the copy that it writes. */
+/** The instructions for the text service. */
 export function heartfeltPrompt(kind: 'rewrite' | 'copy'): string {
   const rules = HEARTFELT_LINE_RULES
   const task =

@@ -2,10 +2,10 @@ import type { MediaAsset } from '../creation/media.ts'
 import { heartfeltLayoutForText } from './lines.ts'
 import { HEARTFELT_CATEGORIES, type HeartfeltPosition } from './styles.ts'
 
-/** The lengths that a heartfelt video may have, in seconds. */
+/** The allowed lengths of a heartfelt video in seconds. */
 export const HEARTFELT_DURATIONS = [10, 11, 12, 13, 14, 15] as const
 
-/** What the cloud needs to draw the subtitles. `x`, `y` and `scale` place the block's middle as parts of the frame. */
+/** The options for drawing the subtitles. `x` and `y` are the centre of the text block as fractions of the frame. */
 export type HeartfeltJobOptions = {
   text: string
   style: string
@@ -19,7 +19,7 @@ export type HeartfeltJobOptions = {
   music_start: number
 }
 
-/** An order of effects with heartfelt subtitles. Two orders are the same when their JSON texts are. */
+/** An order of effects with heartfelt subtitles. Orders are compared by their JSON. */
 export type HeartfeltJobBody = {
   kind: 'effects'
   project_id: string
@@ -31,7 +31,7 @@ export type HeartfeltJobBody = {
   bgm_volume?: number
 }
 
-/** The order that was or is being sent; it is terminal once its job has ended, either way. */
+/** The last order. `terminal`: its job has ended, successfully or not. */
 export type HeartfeltJobIntent = {
   key: string
   body: HeartfeltJobBody
@@ -40,7 +40,7 @@ export type HeartfeltJobIntent = {
   terminal?: boolean
 }
 
-/** The last finished video, and what it was made of. */
+/** The last finished video, and the settings that it was made with. */
 export type HeartfeltOutput = {
   jobId: string
   assetId: string
@@ -48,26 +48,26 @@ export type HeartfeltOutput = {
   snapshot: Record<string, unknown>
 }
 
-/** The draft of a heartfelt project: its `heartfelt` record. */
+/** The draft of a heartfelt project, stored as `heartfelt`. */
 export type HeartfeltOptions = HeartfeltJobOptions & {
-  /** The copy as last confirmed; the same as `text` only while that hasn't been changed since. */
+  /** The last confirmed text. It differs from `text` after later changes. */
   confirmedText: string
   category: string
-  /** The place that "custom" returns to. */
+  /** The user's own position, restored when "custom" is selected again. */
   custom?: { x: number; y: number; scale: number }
   /** Empty for none. */
   musicId: string
-  /** The user chose the music, or none: recommendations don't replace it any more. */
+  /** The user selected the music, or none. Recommendations no longer replace it. */
   musicManual: boolean
   volume: number
   keepSound: boolean
-  /** The video that the subtitles are laid over; its address is never stored. */
+  /** The background video. Its URL isn't stored. */
   asset?: MediaAsset & { url?: string }
   intent?: HeartfeltJobIntent
   output?: HeartfeltOutput
-  /** Those before it, for settings that are set again; the newest comes first. */
+  /** Earlier videos, newest first. They are shown again when the same settings are restored. */
   earlierOutputs?: readonly HeartfeltOutput[]
-  /** Where the copy came from, and what is known about it. */
+  /** The source of the text, and what is known about it. */
   sourceItemId?: string
   sourceVersion?: string
   sourceAuthor?: string
@@ -101,7 +101,7 @@ export const normalizeHeartfeltOptions = (options: HeartfeltOptions): HeartfeltO
   clip_start: 0,
 })
 
-/** The draft once its text has been confirmed. Another text begins with the layout that suits it. */
+/** Confirms the text. A changed text also gets a suitable number of screens and duration. */
 export function confirmHeartfeltText(options: HeartfeltOptions, text: string): HeartfeltOptions {
   const confirmed = text.trim()
   const layout = options.confirmedText === confirmed ? {} : heartfeltLayoutForText(confirmed)
@@ -113,13 +113,13 @@ export const heartfeltJobOptions = (options: HeartfeltJobOptions): HeartfeltJobO
   return { text, style, pages, duration, clip_start, position, x, y, scale, music_start }
 }
 
-/** Drafts with the same fingerprint make the same video. */
+/** Identifies the video that a draft produces: equal fingerprints, equal videos. */
 export function heartfeltFingerprint(options: HeartfeltOptions): string {
   const { asset, musicId, volume, keepSound } = options
   return JSON.stringify([heartfeltJobOptions(options), asset?.id ?? null, musicId, volume, keepSound])
 }
 
-/** The same for an order, or for the snapshot of its job. */
+/** Identifies the video of an order or of a job's snapshot. */
 export function heartfeltBodyFingerprint(body: {
   heartfelt_options?: unknown
   reference_id?: unknown
@@ -134,27 +134,27 @@ export function heartfeltBodyFingerprint(body: {
 }
 
 export type HeartfeltTrack = {
-  /** An asset that everybody may play. */
+  /** The id of an asset that all accounts can play. */
   id: string
   name: string
   description: string
   categories: readonly string[]
   /** Seconds. */
   duration: number
-  /** Where its melody begins. */
+  /** The position in seconds at which the melody begins. */
   cue_start: number
 }
 export type HeartfeltRecommendation = { id: string; music_start: number }
 export type HeartfeltCatalog = {
   music: readonly HeartfeltTrack[]
-  /** By category, the best first. */
+  /** By category, best first. */
   recommendations: Readonly<Record<string, readonly HeartfeltRecommendation[]>>
 }
 
-/** The drawn subtitles, one entry a screen, in pixels of a frame that is 1080 wide. */
+/** The rendered subtitles, one picture for each screen, for a frame 1080 pixels wide. */
 export type HeartfeltPreview = { pages: readonly { image: string; width: number; height: number }[] }
 
-/** What the cloud knows about a copy of the library. */
+/** What the cloud knows about a library text. */
 export type HeartfeltEvidence = {
   category: string
   music?: readonly HeartfeltRecommendation[]

@@ -1,7 +1,7 @@
 type Colour = `#${string}`
 type HeartfeltFont = 'serif' | 'sans' | 'brush'
 
-/** What some lines of a style look like. */
+/** A different look for some of the lines. */
 export type LineRule = {
   selector: 'first' | 'first-two' | 'penultimate' | 'every-third' | 'upper-third' | 'lower-second'
   color?: Colour
@@ -16,7 +16,7 @@ export type LineRule = {
   background?: Colour
 }
 
-/** How the subtitles of a heartfelt video are set; sizes are pixels of a frame of 1080 × 1920. */
+/** A subtitle style. Sizes are in pixels of a frame of 1080 × 1920. */
 export type HeartfeltStyle = {
   id: string
   name: string
@@ -29,15 +29,15 @@ export type HeartfeltStyle = {
   align: 'left' | 'center'
   color: Colour
   accent?: Colour
-  /** The ground behind the lines, with its opacity. */
+  /** The background colour behind the lines. */
   panel?: Colour | null
   stroke: number
   stroke_color?: Colour
   fill_stroke?: number
-  /** The lines stand in an upper and a lower group. */
+  /** The lines are split into an upper and a lower group. */
   layout?: 'split'
   group_gap?: number
-  /** The block's middle for the position "top", as a part of the frame's height. */
+  /** The vertical centre for the position "top", as a fraction of the frame's height. */
   top_anchor?: number
   line_rules?: readonly LineRule[]
   closing_emphasis?: { color: Colour; stroke: number; stroke_color: Colour }
@@ -295,7 +295,7 @@ const styles: readonly HeartfeltStyle[] = [
   },
 ]
 
-/** The one table of styles: the screens offer them, the cloud draws them. */
+/** All subtitle styles. The screens offer them, and the local cloud renders them. */
 export const HEARTFELT_STYLES = {
   version: 2,
   categories: ['励志共情', '生意感悟', '做人做事', '客户感恩', '幽默自嘲'],
@@ -306,7 +306,10 @@ export const HEARTFELT_CATEGORIES: readonly string[] = HEARTFELT_STYLES.categori
 
 export type HeartfeltPosition = 'top' | 'middle' | 'bottom' | 'custom'
 
-/** Where the middle of the subtitles lies, as a part of the frame's height; a custom place is the draft's own. */
+/**
+ * The vertical centre of the subtitles as a fraction of the frame's height. Undefined for "custom", whose position is
+ * stored in the draft.
+ */
 export function heartfeltAnchorY(styleId: string, position: HeartfeltPosition): number | undefined {
   if (position === 'custom') return undefined
   if (position === 'middle') return 0.5

@@ -1,21 +1,21 @@
-/** What the phone may call on this computer besides using the helper's page, and what it gets back. */
+/** What the phone can request from this computer apart from the helper's page. */
 
 export const personas = ['helper', 'corvane'] as const
 export type Persona = (typeof personas)[number]
 
-/** The body of a call. After an unclear answer the phone asks by the same `key`, and nothing is done twice. */
+/** The body of a request. `key` is an idempotency key: the phone repeats it after an unclear answer. */
 export type RemoteCall = { operation: string; args: Record<string, unknown>; key: string }
 
-/** Where the relay opens the helper's page for the phone. */
+/** The path under which the relay serves the helper's page to the phone. */
 export const HELPER_PATH = '/v1/desktop-relay/helper/'
 
-/** What became of a task that was given to the helper. "unknown": it may have arrived, and is never sent again. */
+/** The state of a task for the helper. "unknown": it may have arrived, so it is never sent again. */
 export type LaunchStatus = 'unknown' | 'ready' | 'accepted' | 'failed'
 export type LaunchReceipt = {
   id: string
   status: LaunchStatus
   sessionId: string | null
-  /** The helper's page with that conversation open, as the phone reaches it. */
+  /** The path of the helper's page with this conversation, for the phone. */
   path: string | null
   message?: string
 }
@@ -40,11 +40,11 @@ export type PhoneConversation = {
 export type LaunchHistory = {
   items: LaunchItem[]
   conversations: PhoneConversation[]
-  /** The conversation that a task without one goes to. */
+  /** The default conversation for tasks that don't name one. */
   shared: Partial<Record<Persona, { sessionId: string }>>
 }
 
-/** A video that this computer beautifies and puts into the cloud. */
+/** A video that this computer beautifies and uploads. */
 export type PortraitTask = {
   id: string
   status: 'running' | 'succeeded' | 'failed'

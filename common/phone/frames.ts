@@ -3,27 +3,27 @@ import { hasControlCharacters, isAmong, isId, isRecord, isWhole } from '../check
 import { Failure } from '../failure.ts'
 import { pause } from '../waiting.ts'
 
-/** The line between this computer and the cloud's relay: its limits, its messages and their checks. */
+/** The protocol between this computer and the cloud's relay: limits, messages and their checks. */
 
 const KIB = 1024
 const MIB = 1024 * KIB
 
-/** Most bytes in one frame. */
+/** The most bytes in one frame. */
 export const CHUNK = 48 * KIB
-/** The longest frame, in UTF-16 units. */
+/** The longest frame, in UTF-16 code units. */
 export const LONGEST_MESSAGE = 70 * KIB
 /** The largest body of a request, and of its answer. */
 export const MAX_BODY = 32 * MIB
 export const MAX_OUTPUT = 64 * MIB
-/** The largest whole message of a channel. */
+/** The largest complete message on a channel. */
 export const MAX_FRAME = 16 * MIB
-/** Of one connection: its channels, its requests, and both together. One more ends the connection. */
+/** The limits of one connection: channels, requests, and both together. Exceeding one closes the connection. */
 export const MAX_CHANNELS = 4
 export const MAX_REQUESTS = 8
 export const MAX_UNDER_WAY = 12
-/** Pieces that may wait in one channel. */
+/** The most chunks that may wait in one channel. */
 export const MAX_QUEUED_CHUNKS = 8
-/** Unsent bytes that a socket may hold before its senders wait. */
+/** The most unsent bytes in a socket's buffer. Senders wait until there are fewer. */
 export const MAX_UNSENT = MAX_QUEUED_CHUNKS * CHUNK
 /** The longest pause while a request's body arrives. */
 export const UPLOAD_IDLE_MS = 30_000
@@ -31,12 +31,12 @@ export const UPLOAD_IDLE_MS = 30_000
 export const MAX_PATH = 4096
 const MAX_CONTENT_TYPE = 150
 
-/** The only place that a channel leads to. */
+/** The only path that channels may open. */
 export const CHANNEL_PATH = '/api/remote.mux'
-/** Another desktop of the account has taken over, or the cloud has ended this connection for good. */
+/** Close code: another desktop of the account has taken over, or the cloud has ended the connection for good. */
 export const REPLACED = 4001
 
-/** A phone's request as its first frame announces it; `size` bytes of body follow. */
+/** The first frame of a phone's request. A body of `size` bytes follows. */
 export type RequestFrame = {
   type: 'request'
   id: string
@@ -48,7 +48,7 @@ export type RequestFrame = {
 type ChannelPiece = { type: 'ws-frame'; id: string; data: string; text: boolean; end: boolean }
 type ChannelEnd = { type: 'ws-close'; id: string; code: number }
 
-/** What the cloud says to this computer: JSON, sent as text. `data` is base64 of at most `CHUNK` bytes. */
+/** The cloud's messages: JSON, sent as text. `data` is base64 of at most `CHUNK` bytes. */
 export type CloudFrame =
   | { type: 'ready' | 'pong' }
   | RequestFrame
@@ -58,7 +58,7 @@ export type CloudFrame =
   | ChannelPiece
   | ChannelEnd
 
-/** What this computer says to the cloud. */
+/** This computer's messages. */
 export type DesktopFrame =
   | { type: 'authenticate'; ticket: string; name: string }
   | { type: 'ping' }
@@ -68,10 +68,10 @@ export type DesktopFrame =
   | ChannelPiece
   | ChannelEnd
 
-/** A frame as it arrives: nothing but its form and, unless it is one of `unaddressed`, its id is known. */
+/** A received frame. Only its type and id are checked; types in `unaddressed` have no id. */
 export type ReceivedFrame = Record<string, unknown> & { type: unknown; id: string }
 
-/** Reads a frame. Those of the types `unaddressed` belong to the connection and carry no id. */
+/** Parses a frame. Types in `unaddressed` belong to the connection itself and have no id. */
 export function readFrame(message: unknown, unaddressed: readonly string[]): ReceivedFrame {
   const invalid = () => new Failure('连接消息无效')
   if (typeof message !== 'string' || message.length > LONGEST_MESSAGE) throw invalid()
@@ -86,7 +86,7 @@ export function readFrame(message: unknown, unaddressed: readonly string[]): Rec
   return frame as ReceivedFrame
 }
 
-/** The bytes of a `data` field. Only the one spelling that encoding gives is accepted. */
+/** Decodes a `data` field. Only canonical base64 is accepted. */
 export function frameBytes(data: unknown): Uint8Array<ArrayBuffer> {
   const invalid = () => new Failure('实时消息正文无效')
   if (typeof data !== 'string' || data.length > (CHUNK / 3) * 4) throw invalid()
@@ -98,17 +98,17 @@ export function frameBytes(data: unknown): Uint8Array<ArrayBuffer> {
   return bytesOfBase64(data)
 }
 
-/** Cuts bytes so that each piece fits a frame. Nothing gives no piece. */
+/** Splits bytes into chunks that fit into a frame. Empty input gives no chunks. */
 export function* piecesOf(bytes: Uint8Array): Generator<Uint8Array> {
   for (let at = 0; at < bytes.length; at += CHUNK) yield bytes.subarray(at, at + CHUNK)
 }
 
-/** The codes that a channel may end with; every other one becomes 1001. */
+/** The allowed close codes of a channel. Others are replaced by 1001. */
 export const closeCode = (code: unknown): number => (isAmong([1000, 1001, 1008, 1011])(code) ? code : 1001)
 
 const isMethod = isAmong(['GET', 'POST', 'PUT', 'DELETE', 'PATCH'])
 
-/** A path of the helper's page: nothing in it can lead past the helper's own server. */
+/** Whether this is a path of the helper's page that can't escape from the helper's server. */
 export function validPath(path: unknown): path is string {
   if (typeof path !== 'string' || path.length > MAX_PATH || !path.startsWith('/helper/') || /[\\\0\r\n]/.test(path))
     return false
@@ -122,7 +122,7 @@ export function validPath(path: unknown): path is string {
   return !place.startsWith('/helper//') && !place.includes('\\') && !hasControlCharacters(place) && !dots
 }
 
-/** Whether this computer takes such a request; any other one ends the whole connection. */
+/** Whether the request is allowed. Any other one closes the whole connection. */
 export function validRequest(request: Record<'method' | 'path' | 'size' | 'contentType', unknown>): boolean {
   const { method, path, size, contentType } = request
   const isCall =
@@ -139,8 +139,8 @@ export function validRequest(request: Record<'method' | 'path' | 'size' | 'conte
 }
 
 /**
- * Waits while a socket still holds much unsent data, so that nothing piles up in memory before a slow reader.
- * Ends early when nobody wants to send any more; fails with `late()` after 15 seconds.
+ * Back-pressure: waits while a socket's buffer is too full, so that data for a slow reader doesn't pile up in memory.
+ * Returns early if `wanted()` is false, and throws `late()` after 15 seconds.
  */
 export async function roomToSend(
   socket: { readonly bufferedAmount: number },

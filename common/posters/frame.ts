@@ -10,16 +10,16 @@ import type {
 } from './orders.ts'
 import type { PosterScene, PosterStep } from './places.ts'
 
-/** What the poster page, in its frame, and its host screen say to each other. */
+/** The messages between the poster page in its iframe and the screen around it. */
 
-/** Marks every message of this channel. */
+/** Marks the messages of this channel. */
 const channel = 'morvia-poster-frame'
 
 export type PosterPlace = { scene: PosterScene; step: PosterStep }
 
 export type PageMessage =
   | { type: 'ready' }
-  /** Where the page stands now, and where it has come from by itself. */
+  /** The page has moved by itself. `from`: the last place that the host knew of, or null. */
   | { type: 'position'; args: PosterPlace; from: PosterPlace | null }
   | { type: 'request'; id: string; args: { action: string; [argument: string]: unknown } }
   /** The user wants to see the image library. */
@@ -31,21 +31,21 @@ export type HostMessage =
   | { type: 'response'; id: string; error: string; status?: number }
   | { type: 'library-closed' }
 
-/** A window's `location`; one that was opened from a file has no origin to compare. */
+/** Part of `window.location`. Pages opened from a file have no origin to compare. */
 type Address = { protocol: string; origin: string }
 
 const fromFile = ({ protocol }: Address) => protocol === 'file:'
 
 type Target = { postMessage(message: unknown, targetOrigin: string): void }
 
-/** Says something to the window on the other side of the frame. */
+/** Sends a message to the window on the other side of the iframe. */
 export function postToFrame(target: Target, message: PageMessage | HostMessage, own: Address): void {
   target.postMessage({ ...message, channel }, fromFile(own) ? '*' : own.origin)
 }
 
 /**
- * A message of this channel from the window `peer`, or null. Its `type` is a text; everything else is as the other side
- * sent it, so the receiver checks what it uses.
+ * Returns a message of this channel from the window `peer`, or null. Only `type` is checked; the receiver must validate
+ * the other members.
  */
 export function readFrameMessage<Message extends PageMessage | HostMessage>(
   { source, origin, data }: { source: unknown; origin: string; data: unknown },
@@ -57,12 +57,12 @@ export function readFrameMessage<Message extends PageMessage | HostMessage>(
   return isOurs && typeof data.type === 'string' ? (data as unknown as Message) : null
 }
 
-/** A row of the account's image library. */
+/** An item of the account's image library. */
 export type PosterBrandAsset = { id: string; asset_id: string; name: string; category: string }
 
 type PosterImage = { asset: { id: string; kind: string; name?: string }; dataUrl: string }
 
-/** A picture that was taken in from this machine; its `id` is a local media id until a request needs it. */
+/** A picture from this machine. `id` is a local media id until a request needs the picture in the cloud. */
 export type LocalPicture<Role extends string = PosterMaterialRole | (string & {})> = {
   id: string
   name: string
@@ -74,16 +74,16 @@ export type LocalPicture<Role extends string = PosterMaterialRole | (string & {}
   height?: number
   format?: string
   extension?: string
-  /** Where the page can show it from. */
+  /** The URL that shows it. */
   url: string
   role: Role
 }
 
-/** Every poster action with what it takes and what it answers. The host screen answers the first two itself. */
+/** All actions of the poster page with their inputs and results. The host screen handles the first two itself. */
 export type PosterActions = {
   select_local: {
     takes: { role: string; items: { name: string; dataUrl: string }[]; max_files?: number; multiple?: boolean }
-    /** A list of records with `multiple`, else one record. */
+    /** With `multiple` a list, else a single record. */
     gives: LocalPicture | { items: LocalPicture[] }
   }
   resolve_local: { takes: { body: PosterBrief }; gives: PosterBrief }
@@ -99,7 +99,7 @@ export type PosterActions = {
   }
   prepare: { takes: { key: string; body: PosterBrief }; gives: PosterPlan }
   plan_status: { takes: { key: string }; gives: PosterPlanLookup }
-  /** `resend`: an order that never reached the cloud, or was refused there, goes out anew under its own key. */
+  /** `resend`: sends an order again under its own key, because it never reached the cloud or was refused. */
   generate: { takes: { key: string; body: PosterOrder; resend?: boolean }; gives: PosterJob }
   status: { takes: { job_id: string } | { key: string }; gives: PosterJob }
   recover: { takes: { job_id: string; recompose?: boolean }; gives: PosterJob }

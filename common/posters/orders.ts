@@ -1,17 +1,17 @@
 import type { PosterScene } from './places.ts'
 
-/** A poster's records from the brief over the plan to the order and its job, as the page and the cloud exchange them. */
+/** A poster's records: brief, plan, order and job, as the page and the cloud exchange them. */
 
 export const productModes = ['main', 'scene', 'angles', 'detail', 'bundle'] as const
 export type ProductMode = (typeof productModes)[number]
 
-/** What a picture is used for. */
+/** The use of a picture. */
 export type PosterMaterialRole = 'product' | 'front' | 'side' | 'back' | 'top' | 'detail' | 'person' | 'reference'
 
 export const posterAngles = ['front', 'quarter', 'detail', 'side', 'back', 'top'] as const
 export type PosterAngle = (typeof posterAngles)[number]
 
-/** The user's facts; only those that are given are sent. */
+/** The user's information. Only fields with a value are sent. */
 export type PosterFacts = Partial<
   Record<
     | 'name'
@@ -38,31 +38,31 @@ export type PosterBrief = {
   kind?: 'poster_plan'
   provider?: 'qwen'
   brief: {
-    /** One of the workspace's scenes, `custom`, or a free text that names the subject. */
+    /** One of the workspace's scenes, `custom`, or a free description. */
     scene: PosterScene | 'custom' | (string & {})
     mode: ProductMode | 'poster_remake' | 'product_remake' | 'detail_remake'
-    /** Width and height joined by a colon. */
+    /** The aspect ratio, such as "3:4". */
     ratio: string
     facts: PosterFacts
     count: number
     angles?: PosterAngle[]
-    /** The titles of the detail screens, in order. */
+    /** The titles of the detail pictures, in order. */
     modules?: string[]
     materials: PosterMaterial[]
   }
 }
 
-/** What the poster service offers at the moment. */
+/** The current capabilities of the poster service. */
 export type PosterCapabilities = {
   enabled: boolean
-  /** Scenes in the user's own words. */
+  /** Free descriptions of a scene are allowed. */
   open_scene?: boolean
-  /** The image model draws the text itself. */
+  /** The image model renders the text itself. */
   native_typography?: boolean
-  /** A picture's confirmed description is sent with its order. */
+  /** Orders include the picture's confirmed description. */
   modular_references?: boolean
   ratios?: string[]
-  /** Why the service isn't available, as a code and as a sentence. */
+  /** Why the service is unavailable, as a code and as a message. */
   reason?: string
   user_note?: string
   retry_automatically?: boolean
@@ -71,26 +71,26 @@ export type PosterCapabilities = {
 /** x, y, width and height as fractions of the canvas. */
 export type PosterBox = readonly [x: number, y: number, width: number, height: number]
 
-/** Sizes are pixels of a canvas 1080 wide; the line height is a multiple of the size. */
+/** Sizes are in pixels of a canvas 1080 wide. `line_height` is a multiple of the size. */
 export type PosterTextStyle = {
   font: string
   size: number
   weight: number
   color: string
   line_height: number
-  /** The colour of a box behind the text. */
+  /** The background colour behind the text. */
   background?: string | null
   radius?: number
 }
 
 export type PosterDesign = {
-  /** `none`: the picture carries no text; `native`: the image model draws it; any other value: the page does. */
+  /** `none`: no text. `native`: the image model renders it. Any other value: the page does. */
   text_mode: string
   headline: PosterTextStyle
   body: PosterTextStyle
 }
 
-/** One picture of a plan. A model wrote it: what goes into markup is escaped, whatever it says. */
+/** One picture of a plan. A model wrote these texts, so they must be escaped in markup. */
 export type PosterPanel = {
   label: string
   prompt: string
@@ -111,27 +111,27 @@ export type PosterPlan = {
     /** The caption of a moments poster. */
     moments_copy?: string
   }
-  /** The brief as planned. */
+  /** The brief that the plan is based on. */
   brief: PosterBrief['brief']
 }
 
-/** What became of a planning request's key. */
+/** A plan looked up by its request's idempotency key. */
 export type PosterPlanLookup = { status: string; result?: PosterPlan | null }
 
-/** The body of a generation request: one picture of a plan. */
+/** The order of one picture of a plan. */
 export type PosterOrder = {
   plan_id: string
-  /** The picture's position in the plan, from 0. */
+  /** The picture's index in the plan. */
   index: number
   /** The user's change request for this picture. */
   revision?: string
   /** The confirmed description of the picture. */
   approved_prompt?: string
-  /** Text that the image model draws into the picture. */
+  /** The text that the image model renders. */
   approved_copy?: { headline: string; body: string }
 }
 
-/** A text that the cloud has typeset; everything is in pixels of the canvas. */
+/** A text layer as rendered by the cloud, in pixels of the canvas. */
 export type ReceiptLayer = {
   text: string
   /** x, y, width and height. */
@@ -144,7 +144,7 @@ export type ReceiptLayer = {
   lines?: string[]
   /** The horizontal start of each line. */
   line_offsets?: number[]
-  /** True when absent. */
+  /** Default: true. */
   backing?: boolean
   backing_color?: string
   text_padding?: number
@@ -157,22 +157,25 @@ export type PosterQuality = {
   status: string
   hard_failures?: unknown[]
   user_note?: string
-  /** Such as `compose_fix`: the text can be laid out again without a new picture. */
+  /** Such as `compose_fix`: the text can be rendered again without a new picture. */
   repair_operation?: string | null
 }
 
 export type PosterReceipt = {
-  /** What became of the picture itself: `unknown` while the cloud can't tell, `succeeded` also while it isn't fetched. */
+  /**
+   * The state of the picture itself. `unknown`: the cloud can't tell. `succeeded`: it exists, but may not have been
+   * fetched yet.
+   */
   status: string
   text_layers?: ReceiptLayer[]
-  /** The picture without its text, where the text was typeset apart. */
+  /** The picture without text, if the text was rendered separately. */
   background_asset_id?: string | null
   quality?: PosterQuality
 }
 
 export type PosterJob = {
   id: string
-  /** `succeeded`, `failed`; any other value while the job runs. */
+  /** `succeeded` or `failed`; any other value means that the job is running. */
   status: string
   artifact_id?: string | null
   error?: string | null
@@ -180,8 +183,8 @@ export type PosterJob = {
 }
 
 /**
- * The picture is made and paid for, but the cloud couldn't fetch it from where it was made. The action `recover` has it
- * try again for nothing; a new order would pay twice.
+ * The picture exists and is paid for, but the cloud couldn't fetch it from its provider. The action `recover` retries
+ * that for free; a new order would cost again.
  */
 export const isUnfetched = ({ status, receipt }: Pick<PosterJob, 'status' | 'receipt'>): boolean =>
   status === 'failed' && receipt?.status === 'succeeded'

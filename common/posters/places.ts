@@ -1,4 +1,4 @@
-/** Where the poster workspace can stand: its scenes and their steps, for the page, its host and the side navigation. */
+/** The scenes and steps of the poster workspace, for the page, its host screen and the side navigation. */
 
 export const posterSceneLabels = {
   moments: '朋友圈海报',
@@ -13,7 +13,7 @@ export const posterScenes = Object.keys(posterSceneLabels) as readonly PosterSce
 export const posterSteps = ['setup', 'adjust', 'extras', 'download'] as const
 export type PosterStep = (typeof posterSteps)[number]
 
-/** The steps under the names that fit the scene. */
+/** The labels of the steps, which depend on the scene. */
 export const posterStepLabels = (scene: PosterScene): Readonly<Record<PosterStep, string>> => ({
   setup: '创作设置',
   adjust: scene === 'remake' ? '复刻结果' : '生成与调整',

@@ -1,24 +1,24 @@
-/** What staff answer from beside their own texts: documents in spaces, and what is learnt from notes. */
+/** The knowledge of AI staff besides their own settings: documents in spaces, and notes on the platforms. */
 
 export type SpaceStaffBinding = {
   staff_ids: string[]
-  /** Names the state of the binding; a change goes out with the one that was read. */
+  /** Optimistic locking: changes must name the current revision. */
   revision: string
-  /** The staff that can be chosen. */
+  /** The staff that can be selected. */
   items: { id: string; name: string }[]
 }
 
-/** A document as it was once imported. */
+/** An imported document in its original form. */
 export type DocumentDownload = { filename: string; content_base64: string; sha256: string }
 
 export type LearningAccount = {
   id: string
   name: string
   enabled: boolean
-  /** The account still lets the shop in. */
+  /** The account's authorisation is valid. */
   authorized: boolean
-  /** Its notes can be learnt. */
+  /** The cloud can read the account's notes. */
   configured: boolean
 }
-/** The switches of automatic learning; there is one set for the whole shop. */
+/** The switches for learning from notes automatically. The whole shop shares them. */
 export type ReferenceLearning = { version: number; items: LearningAccount[] }

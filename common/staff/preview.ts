@@ -1,14 +1,14 @@
-/** A conversation in which the merchant plays the customer, to see how a staff member answers. The cloud keeps it. */
+/** A test conversation with an AI staff member, in which the merchant plays the customer. The cloud stores it. */
 
 export type StaffPreviewMessage = {
   /** "user" is the customer; anything else is the staff member. */
   role: string
   content: string
-  /** "event", "image", or anything else for text. */
+  /** "event" or "image"; anything else means text. */
   message_type?: string
-  /** The picture of an image message. */
+  /** Only for images. */
   asset_id?: string
-  /** What made an answer: a skill, a task, or "开场白". */
+  /** What produced the answer: a skill, a task, or "开场白" for the greeting. */
   label?: string
 }
 
@@ -17,12 +17,12 @@ export type StaffPreview = {
   version: number
   data: {
     messages?: StaffPreviewMessage[]
-    /** When absent, it has begun with its first message. */
+    /** If absent, the conversation has started once it has messages. */
     started?: boolean
     card_type?: PreviewCard
-    /** What the staff member has found out, by the field's key: "phone", "wechat", "target" and its own. */
+    /** The collected customer data by field: "phone", "wechat", "target" and the staff member's own fields. */
     fields?: Record<string, unknown>
-    /** What became of everything that was sent, by its idempotency key. */
+    /** The state of every request by its idempotency key. */
     requests?: Record<string, { status: 'pending' | 'succeeded' | 'failed' | 'unknown' }>
   }
 }
@@ -30,7 +30,7 @@ export type StaffPreview = {
 /** The answer to a message, a picture or an event. */
 export type StaffPreviewSent = { preview: StaffPreview; status: string }
 
-/** What a platform tells of a customer without their writing anything. */
+/** Events that platforms report without a message from the customer. */
 export const PREVIEW_EVENTS = [
   ['event_douyin_im_enter', '抖音-顾客进入私信窗口'],
   ['event_redbook_im_enter', '小红书-顾客通过笔记进入私信'],
@@ -38,7 +38,7 @@ export const PREVIEW_EVENTS = [
 ] as const
 export type PreviewEventType = (typeof PREVIEW_EVENTS)[number][0]
 
-/** The card that the staff member sends in a preview; an empty value sends none. */
+/** The card that the staff member sends in the preview; empty for none. */
 export const LEAD_CARD_TYPES = [
   ['xiaohongshu', '小红书留资卡'],
   ['douyin', '抖音留资卡'],

@@ -1,9 +1,9 @@
 import type { ConsoleRecord } from '../console/records.ts'
 import type { StaffField, StaffSkills } from './skills.ts'
 
-/** An AI staff member, as the cloud keeps it, the screens edit it and the replies follow it. */
+/** An AI staff member. */
 
-/** What is checked in a reply before it is sent. */
+/** The checks of a reply before it is sent. */
 export type StaffResponseChecks = Partial<{
   wechat_enabled: boolean
   wechat_replacement: string
@@ -16,28 +16,28 @@ export type StaffResponseChecks = Partial<{
   knowledge_fallback: string
 }>
 
-/** "HH:MM", or empty while nothing is chosen. */
+/** "HH:MM", or empty while nothing is selected. */
 export type StaffPeriod = { start: string; end: string }
-/** `day` counts from 1, Monday, to 7. */
+/** `day`: 1 is Monday, 7 is Sunday. */
 export type StaffScheduleDay = { day: number; periods: StaffPeriod[] }
 
-/** Customers who meet these aren't received. `value` is null until it is chosen. */
+/** Customers who match are ignored. `value` is null until it is selected. */
 export type StaffExclusionFilter = { mode: 'any' | 'all'; rules: { field: 'is_lead'; value: true | null }[] }
 
 export type PauseWhitelistRule = { match: 'contains' | 'exact'; content: string }
 export type PlatformPause = {
   enabled: boolean
-  /** 15, 30, 60 or 90; null stays paused. */
+  /** 15, 30, 60 or 90. Null: the pause doesn't end by itself. */
   recover_seconds: number | null
   whitelist: PauseWhitelistRule[]
 }
 
-/** When a person takes over. */
+/** When the AI pauses so that a person can take over. */
 export type StaffPauseRules = {
   pause_emotion: boolean
-  /** Absent: on exactly when there are keywords. */
+  /** If absent, it is on when there are keywords. */
   pause_keyword_enabled?: boolean
-  /** One a line. */
+  /** One keyword per line. */
   pause_keywords: string
   pause_platforms: Record<string, Partial<PlatformPause>>
 }
@@ -49,7 +49,7 @@ export type StaffData = StaffPauseRules & {
   persona: string
   remark?: string
   opening: string
-  /** These and the other long texts are in the small markdown of their field. */
+  /** Long texts such as this one are in the editor's Markdown dialect. */
   answer_rules: string
   reply_rules: string
   response_checks?: StaffResponseChecks
@@ -64,7 +64,7 @@ export type StaffData = StaffPauseRules & {
   enabled: boolean
   fields: StaffField[]
   lead_scope: 'all' | 'conditions'
-  /** "request_card", or one of the two names of sending a card: "send_card" and "push_card". */
+  /** "request_card" asks for contact details; "send_card" and "push_card" both mean sending a card. */
   lead_method: string
   after_lead: 'continue' | 'stop'
   hours: 'all' | 'weekly'
@@ -76,7 +76,7 @@ export type StaffData = StaffPauseRules & {
   silent_followup?: boolean
 }
 
-/** As stored: any field may be missing. `staffDataOf` fills them in. */
+/** As stored: any field may be missing. `staffDataOf` adds the defaults. */
 export type AiStaff = ConsoleRecord<Partial<StaffData>>
 
 export const DEFAULT_REPLY_RULES = [

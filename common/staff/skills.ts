@@ -1,15 +1,18 @@
-/** What a staff member can do in a conversation: five skills, three in a row and two throughout. */
+/** The five skills of an AI staff member: three run in sequence, two throughout the conversation. */
 
-/** Something to learn about a customer. "active" is asked for, "passive" only written down. */
+/**
+ * Information to collect about a customer. "active": the AI asks for it. "passive": it only notes what the customer
+ * mentions.
+ */
 export type StaffField = { key: string; name: string; mode: 'active' | 'passive'; rule: string }
 
-/** The texts that tell a skill how to talk, in the small markdown of their field. */
+/** Instructions for a skill, in the editor's Markdown dialect. */
 export type SkillTexts = Partial<Record<'role' | 'style' | 'scripts' | 'flow' | 'target', string>>
 
 type Skill = {
-  /** On unless false. */
+  /** Enabled unless false. */
   enabled?: boolean
-  /** Absent: the staff member's own. An empty list is one of its own. */
+  /** If absent, the staff member's own knowledge is used. An empty list means none. */
   knowledge_ids?: string[]
 }
 
@@ -19,14 +22,14 @@ export type FilterSkill = Skill &
     target: string
     mode: 'any' | 'all' | 'custom'
     conditions: string[]
-    /** How the conditions go together in the mode "custom": "1 且 ( 2 或 3 )". */
+    /** With the mode "custom": how the conditions are combined, such as "1 且 ( 2 或 3 )". */
     expression: string
     exclude_ads: boolean
     turn_count: number | null
     reject_action: 'stop' | 'service'
   }>
 
-/** The kind of card that leads customers of a platform to leave their number. */
+/** The card that asks a platform's customers for their number. */
 export type LeadGuidance = { platform: string; type: string; channel_ids: string[] }
 export type LeadSkill = Skill &
   SkillTexts &
@@ -43,7 +46,7 @@ export type SilenceStep = {
 }
 type SilenceCondition = { field: string; operator: string; value: string }
 export type SilenceTarget = { conditions: SilenceCondition[]; steps: SilenceStep[] }
-/** `steps` are for everybody whom no target names. */
+/** `steps` apply to all customers that match no target. */
 export type SilenceFollowup = Partial<{ targets: SilenceTarget[]; steps: SilenceStep[]; style: string }>
 
 export type StaffSkills = Partial<{
@@ -51,7 +54,7 @@ export type StaffSkills = Partial<{
   lead: LeadSkill
   service: ServiceSkill
   extract: Skill
-  /** Its switch is the staff member's `silent_followup`. */
+  /** Enabled by the staff member's `silent_followup`. */
   silence: Skill & SilenceFollowup
 }>
 export type StaffSkillId = keyof StaffSkills

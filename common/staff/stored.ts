@@ -3,8 +3,8 @@ import { type AiStaff, defaultStaffData, type StaffData } from './records.ts'
 import type { SmartTask, SmartTaskData } from './tasks.ts'
 
 /**
- * What a stored field may hold. Whatever else stands there counts as missing, so an odd record never breaks a screen
- * or an answer. Members that nobody here knows stay as they are.
+ * Reads one stored field. Values of the wrong type count as missing, so that a broken record never breaks a screen.
+ * Unknown members are kept.
  */
 type Reader = (value: unknown) => unknown
 
@@ -22,7 +22,7 @@ const list =
   value =>
     Array.isArray(value) ? value.map(row).filter(each => each !== undefined) : undefined
 
-/** `least` is there in any case. */
+/** `least`: the defaults of required members. */
 const record =
   (members: Record<string, Reader>, least: () => object = () => ({})): Reader =>
   value => {
@@ -132,7 +132,7 @@ const platformPause = record({
 
 const readData = record(members, defaultStaffData)
 
-/** A staff member's settings, with the defaults where nothing sound is stored. */
+/** A staff member's settings. Missing and invalid ones get their defaults. */
 export const staffDataOf = ({ data }: Pick<AiStaff, 'data'>): StaffData =>
   (readData(data) as StaffData | undefined) ?? defaultStaffData()
 
@@ -148,6 +148,6 @@ const readTask = record({
   enabled: flag,
 } satisfies Record<keyof SmartTaskData, Reader>)
 
-/** What is sound of a task's settings. */
+/** The valid settings of a task. */
 export const taskDataOf = ({ data }: Pick<SmartTask, 'data'>): Partial<SmartTaskData> =>
   (readTask(data) as Partial<SmartTaskData> | undefined) ?? {}

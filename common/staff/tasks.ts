@@ -1,11 +1,11 @@
 import type { ConsoleRecord } from '../console/records.ts'
 import type { AiStaff } from './records.ts'
 
-/** A rule that staff apply while they answer: when a message fits, send something or pause. */
+/** A rule for AI staff: if a message matches, send something or pause. */
 
 type TaskTrigger = 'keyword' | 'intent' | 'note_card' | 'image' | 'event'
 type TaskMessageType = 'text' | 'image' | 'note_card' | 'contact_card'
-/** A card of a channel account; both empty while nothing is chosen. */
+/** A card of a channel account. Empty ids: nothing is selected yet. */
 export type TaskCardRef = { channel_id: string; card_id: string }
 
 export type SmartTaskData = {
@@ -25,12 +25,12 @@ export type SmartTaskData = {
   advice_text: string
   scope: 'all' | 'partial'
   channel_ids: string[]
-  /** Customers who have left a way to reach them, those who haven't, or both. */
+  /** By whether the customer has left contact details. */
   lead_scope: 'all' | 'known' | 'unknown'
   staff_ids: string[]
-  /** A custom task belongs to one staff member; any number can take a public one from the library. */
+  /** A custom task belongs to one staff member. A public one can be used by several. */
   type: 'custom' | 'public'
-  /** On when absent. */
+  /** Default: true. */
   enabled?: boolean
 }
 /** As stored: any field may be missing. */
@@ -38,6 +38,6 @@ export type SmartTask = ConsoleRecord<Partial<SmartTaskData>>
 
 const holds = (ids: unknown, id: string) => Array.isArray(ids) && ids.includes(id)
 
-/** Either side may know of the link. */
+/** The link may be stored on either side. */
 export const isTaskLinkedToStaff = (task: Pick<SmartTask, 'id' | 'data'>, staff: Pick<AiStaff, 'id' | 'data'>) =>
   holds(task.data.staff_ids, staff.id) || holds(staff.data.task_ids, task.id)

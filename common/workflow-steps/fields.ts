@@ -22,7 +22,7 @@ export const commerceFields = record('商品或门店视频的设置', {
   avatarDescription: text('对人物的其他描述'),
 })
 
-/** Everything that portrait beautification can be set to. */
+/** All settings of portrait beautification. */
 const portraitFields = record(
   '本机人像美化的设置',
   Object.fromEntries(
@@ -75,7 +75,7 @@ const voiceDesignFields = record('配音的表达设计；编号与可用标注�
 })
 
 const orResult = (key: string) => `，或引用前面步骤的成果 @步骤ID.${key}`
-/** An asset of the account, or what an earlier step has made. */
+/** The id of an asset, or a reference to an earlier step's result. */
 const asset = (what: string) => text(`${what}的素材编号${orResult('artifact')}`)
 const result = (what: string, key: string) => text(what + orResult(key))
 
@@ -83,7 +83,7 @@ export const coverTemplates: readonly number[] = [...LEGACY_COVER_STYLE_ORDER].s
 export const gradeTemplates: readonly number[] = COLOR_GRADE_IDS
 export const structures = ['problem_solving', 'recommendation', 'reveal', 'case', 'questioning'] as const
 
-/** All that steps can be told, in the order in which the agent reads it. Which step takes what stands in the table. */
+/** The input fields of all steps, in the order in which the agent reads them. `stepTable` says which step has which. */
 export const stepFields = {
   keyword: text('要搜索的行业或主题关键词，1至100字'),
   after_id: result('接着哪一次搜索继续找：搜索编号', 'search'),

@@ -2,8 +2,9 @@ import { isAmong } from '../checks.ts'
 import type { CloudPath } from '../cloud/contract.ts'
 
 /**
- * What the agent can read about before it plans a flow. A section without a `route` needs no cloud.
- * `keep` names the members that reach the agent; `of` the lists of the answer that hold them, the first that is there.
+ * The catalogue sections that the agent can read before it plans a flow. Sections without a `route` are built in.
+ * `keep`: the members that the agent receives. `of`: the possible names of the list in the answer; the first that
+ * exists is used.
  */
 export type SectionRow = { route?: CloudPath<'GET'>; keep?: readonly string[]; of?: readonly string[] }
 

@@ -3,13 +3,13 @@ import type { CloudPath } from '../cloud/contract.ts'
 import { isCommerceMode } from '../creation/modes.ts'
 import type { StepField } from './fields.ts'
 
-/** How the answer to a step's request is read, and where an unsettled one is looked up. */
+/** How a step's answer is read, and how an unclear one is looked up. */
 type ReceiptClass =
-  /** A read that is simply made again. */
+  /** A read, which can simply be repeated. */
   | 'library read'
-  /** A text or record that comes at once. */
+  /** A text or record that is returned at once. */
   | 'copy record'
-  /** A search or extraction that goes on in the cloud. */
+  /** A search or extraction that runs in the cloud. */
   | 'copy receipt'
   | 'text'
   | 'voice operation'
@@ -18,13 +18,13 @@ type ReceiptClass =
 
 type StepRow = {
   fields: readonly StepField[]
-  /** What is always needed; `requiredFields` adds what follows from the input. */
+  /** The required fields. `requiredFields` adds those that depend on the input. */
   required: readonly StepField[]
-  /** `<field>` is filled from the input, which then no longer holds it. */
+  /** `<field>` is replaced by that input, which is then removed from the body. */
   request: `GET ${CloudPath<'GET'>}` | `POST ${CloudPath<'POST'>}`
   receipt: ReceiptClass
   outputs: readonly string[]
-  /** The kind under which its results are saved while their own kind can't be read. */
+  /** The kind under which results are saved if their own kind is unknown. */
   resultKind?: 'audio' | 'video' | 'cover' | 'photo' | 'voice_candidate' | 'voice_prepared' | 'voice'
 }
 
@@ -35,10 +35,10 @@ const job = { request: 'POST /v1/jobs', receipt: 'job', outputs: ofJob } as cons
 const remixJob = { receipt: 'remix job', outputs: ofJob } as const
 const voiceOperation = { receipt: 'voice operation', outputs: ofVoice } as const
 
-/** The most steps that one flow has. */
+/** The most steps in one flow. */
 export const MOST_STEPS = 20
 
-/** The steps that a video flow can have. The agent's tool, the checks, the questions and the catalogue all follow it. */
+/** The steps of video flows. The agent's tool, the validation and the catalogue are all based on this table. */
 export const stepTable = {
   library_source: {
     fields: ['source_id', 'source_version'],
@@ -217,13 +217,13 @@ export const stepTypes = Object.keys(stepTable) as readonly StepType[]
 export const isStepType = isAmong(stepTypes)
 export const rowOf = (type: StepType): StepRow => stepTable[type]
 
-/** What a remix needs by the sound that it is cut to. */
+/** The required fields of a remix by the source of its sound. */
 function remixNeeds(mode: unknown): StepField[] {
   if (mode === 'text') return ['text', 'voice_id', 'material_ids']
   return mode === 'audio' ? ['source_id', 'material_ids'] : ['source_id']
 }
 
-/** The fields that a step can't do without, as its input stands. */
+/** The required fields of a step with this input. */
 export function requiredFields(type: StepType, input: PlainRecord): readonly StepField[] {
   const more: StepField[] = []
   if (type === 'video' && isCommerceMode(input.mode)) more.push('materials')
@@ -232,7 +232,7 @@ export function requiredFields(type: StepType, input: PlainRecord): readonly Ste
   return [...rowOf(type).required, ...more]
 }
 
-/** What the user is asked for where a required field is missing; the others are called by their names. */
+/** The names of required fields in questions to the user. Others are called by their key. */
 const materialLabels: Partial<Record<StepField, string>> = {
   source_kind: '参考文案来源：行业库或视频原文提取',
   source_version: '所选原文的实际版本',

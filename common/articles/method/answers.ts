@@ -7,14 +7,14 @@ import { safeUrl, validateBlocks } from '../validate.ts'
 import { validateMediaPlan } from './media-plan.ts'
 import type { ModelResult, PictureResult, PlanResult, Presentation, TitleResult, TopicResult } from './records.ts'
 
-/** An answer without the code fence that a model likes to put around it. */
+/** Removes the Markdown code fence that models like to put around JSON. */
 const withoutFence = (answer: unknown) =>
   String(answer)
     .trim()
     .replace(/^```(?:json)?\s*/, '')
     .replace(/\s*```$/, '')
 
-/** The record that a model answered with. One of another kind has no members. */
+/** Parses a model's JSON answer. Anything but an object counts as an empty one. */
 export function readModelJson(text: string): PlainRecord {
   try {
     const value: unknown = JSON.parse(text)
@@ -97,7 +97,7 @@ function articleOf(answer: PlainRecord, { maxVisibleChars }: Limits, asked: Part
   }
 }
 
-/** What a text stage answered, held to its limits. `workflow` is "title" where only the title may change. */
+/** Validates the answer of a text stage. `workflow` is "title" if only the title may change. */
 export function parseModelResult(
   answer: unknown,
   workflow: string,
@@ -118,7 +118,7 @@ export function parseModelResult(
   }
 }
 
-/** The outline that the stage "plan" answered with. */
+/** The outline from the answer of the stage "plan". */
 export function readPlan(answer: unknown): PlanResult {
   const plan = readModelJson(withoutFence(answer))
   const { outline } = plan
@@ -126,7 +126,7 @@ export function readPlan(answer: unknown): PlanResult {
   return { ...plan, outline }
 }
 
-/** What the review of an article looks at, with the words that the user reads. */
+/** What the review of an article checks, with the labels for the user. */
 export const QUALITY_CHECKS: Readonly<Record<QualityCheck['id'], string>> = {
   brand: '品牌契合',
   request: '需求核对',
@@ -152,7 +152,7 @@ function checkOf(row: unknown): QualityCheck | null {
   return { id: known, status, note }
 }
 
-/** The five checks that come with a reviewed article. */
+/** The five checks in the answer of the review stage. */
 export function readQuality(answer: string): Quality {
   const { quality } = readModelJson(answer)
   const rows = isRecord(quality) && Array.isArray(quality.checks) ? quality.checks : []

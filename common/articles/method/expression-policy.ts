@@ -18,20 +18,22 @@ export type ExpressionPolicy = {
   editorOnly: boolean
   dimensions: readonly string[]
   rules: readonly ExpressionRule[]
-  /** The score of a dimension by the share of the text that its issues cover. */
+  /** A dimension's score by the share of the text that its issues cover. */
   bands: readonly { coverage: number; score: number }[]
-  /** How high an issue of that severity can lift its dimension. */
+  /** The highest score that issues of each severity can give their dimension. */
   severityCaps: Readonly<Record<Severity, number>>
-  /** 40 where it is absent. */
+  /** Default: 40. */
   maxIssues?: number
 }
 
-/** A text as the model checks it: one entry for each top-level block, "block-" and its index. */
+/** A text as it is sent to the model. Block ids are "block-" and the index of the top-level block. */
 export type ExpressionDocument = { title: string; blocks: { blockId: string; text: string }[] }
 
 export type SampleKey = 'A' | 'B'
 
-/** What a check works on. An audit compares a text with its rewrite and doesn't tell the model which is which. */
+/**
+ * The input of an expression check. An audit compares a text with its rewrite, and the model isn't told which is which.
+ */
 export type ExpressionSpec =
   | { kind: 'detect'; policy: ExpressionPolicy; documents: { A: ExpressionDocument } }
   | {
@@ -42,7 +44,7 @@ export type ExpressionSpec =
       candidateKey: SampleKey
     }
 
-/** What an expression check looks for and how it scores. Tasks keep the copy that they were admitted with. */
+/** The rules and the scoring of expression checks. Each task keeps a copy of the policy that it started with. */
 export const EXPRESSION_POLICY: ExpressionPolicy = {
   version: 'zh-wechat-1.3',
   source: 'zh-editorial-rules',
@@ -157,7 +159,7 @@ export const EXPRESSION_POLICY: ExpressionPolicy = {
   severityCaps: { mild: 10, moderate: 20, strong: 25 },
 }
 
-/** One place alone shows no repetition. */
+/** Rules about repetition: an issue needs at least two places as evidence. */
 export const repeatedPatterns: readonly string[] = [
   'repeated_frame',
   'forced_triad',

@@ -14,7 +14,7 @@ import {
 
 type Location = ExpressionIssue['locations'][number]
 
-/** Where the quote stands, from left to right and without overlap. */
+/** All positions of the quote, from left to right, not overlapping. */
 function occurrencesOf(text: string, quote: string): number[] {
   const found: number[] = []
   for (let at = text.indexOf(quote); at >= 0; at = text.indexOf(quote, at + quote.length)) found.push(at)
@@ -71,7 +71,7 @@ function checkIssue(issue: PlainRecord, document: ExpressionDocument, policy: Ex
 const isSeverity = (value: unknown, { severityCaps }: ExpressionPolicy): value is Severity =>
   typeof value === 'string' && Object.hasOwn(severityCaps, value)
 
-/** The most serious first: it owns the characters that weaker issues cite, too. */
+/** Sorted by severity, the worst first: characters that several issues cite count for the first one. */
 function inOrder(issues: readonly PlainRecord[], policy: ExpressionPolicy): PlainRecord[] {
   const cap = ({ severity }: PlainRecord) => (isSeverity(severity, policy) ? policy.severityCaps[severity] : 0)
   const compare = (a: unknown, b: unknown) => (String(a) < String(b) ? -1 : String(a) > String(b) ? 1 : 0)
@@ -83,7 +83,7 @@ function inOrder(issues: readonly PlainRecord[], policy: ExpressionPolicy): Plai
 
 const isVisible = (character: string) => /\S/.test(character)
 
-/** Counts what each issue adds to the text covered by those before it. */
+/** Counts the characters that each issue adds to what the issues before it cover. */
 function createCoverage({ blocks }: ExpressionDocument) {
   const taken = new Map(blocks.map(({ blockId, text }) => [blockId, { text, owned: new Uint8Array(text.length) }]))
   return (locations: readonly Location[]) => {
@@ -113,8 +113,8 @@ function dimensionOf(name: string, issues: readonly ExpressionIssue[], total: nu
 }
 
 /**
- * The score of a text, from the passages that the model cited. Every citation has to stand there word for word, and a
- * passage counts once however often it is reported.
+ * Scores a text by the passages that the model cited. Each citation must match the text exactly, and a passage counts
+ * only once, however many issues cite it.
  */
 export function evaluateExpression(
   value: unknown,
@@ -161,7 +161,7 @@ function checkAudit(answer: PlainRecord): { samples: Record<SampleKey, unknown>;
   return { samples: { A: samples.A, B: samples.B }, fidelity: { status, note } }
 }
 
-/** What was found in paragraphs that the other sample has, too, cited as in an answer. */
+/** Issues in paragraphs that are the same in both samples, in the form of the model's answer. */
 function sharedFindings({ issues }: ExpressionReport, own: ExpressionDocument, other: ExpressionDocument) {
   const textIn = ({ blocks }: ExpressionDocument, blockId: string) =>
     blocks.find(block => block.blockId === blockId)?.text ?? ''
@@ -177,7 +177,7 @@ function sharedFindings({ issues }: ExpressionReport, own: ExpressionDocument, o
     })
 }
 
-/** Of equal findings the last stays, at the place of the first. */
+/** Removes duplicates: the last one is kept, at the position of the first. */
 function distinct(issues: readonly PlainRecord[]): PlainRecord[] {
   const keyOf = ({ ruleId, blockId, quote, related = [] }: PlainRecord) =>
     JSON.stringify([ruleId, blockId, quote, related])
@@ -193,7 +193,7 @@ function audit(answer: PlainRecord, { documents, policy, originalKey, candidateK
     A: evaluateExpression(samples.A, documents.A, policy),
     B: evaluateExpression(samples.B, documents.B, policy),
   }
-  // A paragraph that both texts share can't read better in one of them, even if the judge noticed it only there.
+  // A paragraph that both texts share must score the same in both, even if the model reported its issue in only one.
   const scored = (key: SampleKey, other: SampleKey) => {
     const issues = distinct([
       ...issuesOf(samples[key]),
@@ -208,7 +208,7 @@ function audit(answer: PlainRecord, { documents, policy, originalKey, candidateK
   }
 }
 
-/** What an expression check answered: the report of one text, or of a text and its rewrite. */
+/** Reads the answer of an expression check: a report on one text, or an audit of a text and its rewrite. */
 export function parseExpression(answer: string, spec: Extract<ExpressionSpec, { kind: 'detect' }>): ExpressionReport
 export function parseExpression(answer: string, spec: AuditSpec): ExpressionAudit
 export function parseExpression(answer: string, spec: ExpressionSpec): ExpressionReport | ExpressionAudit

@@ -4,7 +4,7 @@ import { type ArticleBlock, isText, type TextLeaf, walkBlocks } from '../blocks.
 const numbering = [0, 3, 6, 11, 14, 15, 17, 18]
 const numerals = '一二三四五六七八九十'
 
-/** "1.5 倍" is no number of a heading. */
+/** A decimal such as "1.5 倍" is no heading number. */
 const prefix = /^\s*(\d{1,2}|[一二三四五六七八九十])(?:、|[．.](?!\d))\s*/
 
 function withoutNumber(text: string, place: number): string {
@@ -34,7 +34,7 @@ type Drafted = {
   context?: { article: { theme?: number } | null } | null
 }
 
-/** A new draft without the heading numbers that its theme draws anyway. What a user has written stays as it is. */
+/** Removes heading numbers from a new draft if its theme adds them anyway. Texts that the user wrote stay unchanged. */
 export function normalizeNewDraft<Result extends object>(result: Result, { input, phase, context }: Drafted): Result {
   const { blocks } = result as { blocks?: ArticleBlock[] }
   const applies =

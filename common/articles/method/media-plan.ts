@@ -8,25 +8,25 @@ export const MAX_ARTICLE_IMAGES = 6
 const ratios = ['16:9', '4:3', '1:1', '3:4']
 const numerals = '一二三四五六'
 
-/** How many pictures the user asked for, or null where the wish names no number that can be kept. */
+/** The number of pictures that the instruction asks for; null if it names none from 1 to 6. */
 export function requestedImageCount(instruction: string): number | null {
   const count = /(?:配|插入|生成|加|放|需要)上?\s*([1-6一二三四五六])\s*张/.exec(instruction)?.[1]
   if (!count) return null
   return numerals.includes(count) ? numerals.indexOf(count) + 1 : Number(count)
 }
 
-/** How many pictures an article gets whose model planned none. */
+/** The number of pictures for an article whose model planned none. */
 export function imageBudget(instruction: string, blocks: readonly ArticleBlock[]): number {
   const length = visibleChars(blocks)
   return requestedImageCount(instruction) ?? (length < 700 ? 1 : length < 1400 ? 2 : 3)
 }
 
-/** No picture stands behind a picture, a line or between a heading and its text. */
+/** A picture may not follow another picture or a rule, nor separate a heading from its text. */
 const mayPrecede = (block: ArticleBlock) => isText(block) || !['img', 'hr', 'h2', 'h3'].includes(block.tag)
 
 type PlanOptions = { limit?: number; required?: boolean; count?: number | null }
 
-/** The pictures that the model planned, in the order of the text. */
+/** Validates the model's media plan and sorts it by position. */
 export function validateMediaPlan(
   value: unknown,
   blocks: readonly ArticleBlock[],
@@ -61,7 +61,7 @@ export function validateMediaPlan(
 const lettersOf = (block: ArticleBlock) =>
   [...walkBlocks([block])].map(node => (isText(node) ? node.text : '')).join('')
 
-/** Pictures spread evenly over an article whose model planned none. */
+/** Spreads pictures evenly over an article whose model planned none. */
 export function fallbackMediaPlan(
   { title, blocks }: { title: string; blocks: readonly ArticleBlock[] },
   instruction: string,
@@ -86,7 +86,7 @@ export function fallbackMediaPlan(
 
 type PlacedItem = { spec: Pick<MediaPlanEntry, 'afterBlock'>; image?: { src: string; alt: string } | null }
 
-/** The text with every finished picture behind its block. Always made anew from the text without pictures. */
+/** Inserts each finished picture after its block. `blocks` must be the text without pictures. */
 export const placeMedia = (blocks: readonly ArticleBlock[], items: readonly PlacedItem[]): ArticleBlock[] =>
   blocks.flatMap((block, index) => [
     block,
@@ -95,7 +95,7 @@ export const placeMedia = (blocks: readonly ArticleBlock[], items: readonly Plac
     ),
   ])
 
-/** Asks the writing model for a media plan, at the end of its instruction. */
+/** The part of the instruction that asks the model for a media plan. */
 export const mediaPlanContract = (limit: number) =>
   [
     `同时返回mediaPlan数组，安排1至${limit}张配图，每项格式`,

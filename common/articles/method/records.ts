@@ -1,40 +1,40 @@
 import type { ArticleDraft, GrowthTitle, GrowthTopic } from '../tasks.ts'
 import type { ExpressionPolicy } from './expression-policy.ts'
 
-/** What the stages of an article task ask of the writing model, and what it answers. */
+/** The inputs and the answers of an article task's stages. */
 
-/** Each stage is a session of the agent. */
+/** Each stage runs in an agent session of its own. */
 export type StageName = 'plan' | 'compose' | 'review' | 'layout' | 'detect_input' | 'audit_expression'
 
-/** What a stage's answer holds beyond the text. */
+/** What a stage's answer must contain besides the text. */
 export type Presentation = {
-  /** How many pictures the user asked for, or null. */
+  /** The number of pictures that the user asked for, or null. */
   imageCount: number | null
-  /** The article takes its look from a design of its own. */
+  /** The model also designs the article's colours and layout. */
   smartTheme: boolean
-  /** Pictures are planned with the text, and made behind it. */
+  /** The model also plans pictures, which are made after the text. */
   mediaPlan: boolean
 }
 
-/** The writing method as it was when the task was admitted: all its stages, retries and repairs follow this copy. */
+/** A snapshot of the writing method, taken when the task starts. All its stages, retries and repairs use this copy. */
 export type GrowthMethodSnapshot = {
   name: 'wechat-content-workflow'
   version: 4
   presentation: Presentation
-  /** Stands first in the instruction of every stage. */
+  /** The beginning of every stage's instruction. */
   core: string
   sections: Partial<Record<StageName, { name: string; text: string }>>
-  /** Only of tasks that check the expression: what they score with. */
+  /** Only for tasks with an expression check: the policy that it scores by. */
   expression?: ExpressionPolicy
-  /** SHA-256 of the rest. */
+  /** SHA-256 of the other members. */
   hash: string
 }
 
 export type TopicResult = { topics: GrowthTopic[] }
 export type TitleResult = { titles: GrowthTitle[] }
-/** The description of a picture, and what it shows in a few words. */
+/** The prompt for an image model, and the alternative text. */
 export type PictureResult = { prompt: string; alt: string }
 export type ModelResult = ArticleDraft | TopicResult | TitleResult | PictureResult
 
-/** The outline that a thorough task makes before it writes. */
+/** The outline that a thorough task writes first. */
 export type PlanResult = { outline: unknown[]; facts?: unknown; sources?: unknown }

@@ -18,7 +18,7 @@ function paragraphsOf(blocks: readonly ArticleBlock[]): string[] {
   })
 }
 
-/** Pictures and links, each with the number of characters before it. */
+/** Pictures and links, each with its character offset. */
 function marksOf(blocks: readonly ArticleBlock[]): unknown[] {
   const marks: unknown[] = []
   let offset = 0
@@ -33,7 +33,7 @@ function marksOf(blocks: readonly ArticleBlock[]): unknown[] {
 const signature = (blocks: readonly ArticleBlock[]) =>
   JSON.stringify([bare(plainText(blocks)), marksOf(blocks), paragraphsOf(blocks)])
 
-/** Whether only the look differs: the same words in the same paragraphs, pictures and links at the same places. */
+/** Whether two texts differ in nothing but their layout: same words, paragraphs, pictures and links. */
 export const sameText = (a: readonly ArticleBlock[], b: readonly ArticleBlock[]) => signature(a) === signature(b)
 
 type Text = { title: string; blocks: readonly ArticleBlock[] }
@@ -46,7 +46,7 @@ const exact = (value: unknown, wordless = false) =>
   })
 
 const units = '万元|亿元|元|年|月|日|天|小时|分钟|次|倍|个|篇'
-/** Numbers with their units, in digits or in words, and what stands in quotation marks. */
+/** Numbers with their units, and quotations. */
 const facts = new RegExp(
   `[+\\-−]?\\d+(?:[.,]\\d+)*(?:\\s*(?:[%％]|${units}|万|亿))?` +
     `|[零一二两三四五六七八九十百千万亿]+(?:${units})` +

@@ -2,18 +2,18 @@ import type { ArticleElement, ArticleTag } from '../blocks.ts'
 import { type BlockVariant, cardFill, itemPresentation } from '../themes/index.ts'
 import type { Look } from './look.ts'
 
-/** Where a node stands. */
+/** A node's position in its parent. */
 export type Place = {
   parent?: ArticleTag
-  /** The variant that is in force around the node. */
+  /** The variant of the closest ancestor that has one. */
   role?: BlockVariant
-  /** Among all children of its parent, from 0. */
+  /** Its index among all children of its parent. */
   position: number
-  /** The last thing in a box, an item or a quote: the space below it is the box's own. */
+  /** The last element in a box, an item or a quote has no bottom margin: the box has its own padding. */
   isLast?: boolean
 }
 
-/** One of the small cards that stand side by side. */
+/** Cards that stand side by side. */
 const isCard = ({ tag }: ArticleElement, { parent, role }: Place) =>
   tag === 'section' && parent === 'section' && (role === 'metrics' || role === 'navigation')
 
@@ -23,7 +23,7 @@ export const isBox = (block: ArticleElement, at: Place) =>
 const inBox = (isLast = false) =>
   `;margin:0 0 ${isLast ? '0' : '8px'};color:inherit;font-size:inherit;line-height:inherit`
 
-/** What an element looks like in its theme, before its own style. */
+/** The theme's style for an element, without the element's own style. */
 export function baseStyle({ record, components, spacing }: Look, { tag, variant }: ArticleElement, at: Place): string {
   const { accent, text, pale, border, inset } = components
   if (variant) return components.roles[variant]

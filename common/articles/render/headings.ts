@@ -31,7 +31,7 @@ export function roman(number: number): string {
 
 const digits = '零一二三四五六七八九'
 
-/** From 100 on in decimal digits. */
+/** Chinese numerals up to 99; decimal digits from 100 on. */
 export function chinese(number: number): string {
   const [tens, ones] = [Math.floor(number / 10), number % 10]
   if (tens > 9) return String(number)
@@ -61,7 +61,7 @@ const templated = (template: string, words: string, number: number, aligned: str
     },
   )
 
-/** A section heading, the `number`-th of its article. The theme decides the element that it becomes. */
+/** The HTML of a section heading; `number` counts the article's headings from 1. */
 export function headingHtml(look: Look, { style }: ArticleElement, inside: string, number: number): string {
   const words = style ? `<span style="${escapeHtml(styleText(style))}">${inside}</span>` : inside
   const presentation = headingPresentation(look.components, number)

@@ -1,7 +1,7 @@
 import type { ArticleDesign } from '../design.ts'
 import { articleTheme, type ThemeRenderRecord, themeComponents } from '../themes/index.ts'
 
-/** The distances of a theme that its headings and plain lists share, as CSS declarations. */
+/** The margins that the theme's headings and plain lists share, as CSS declarations. */
 export function articleSpacing({ paragraph, heading }: ThemeRenderRecord) {
   const inset = /margin:0 (\S+) /.exec(paragraph)?.[1] ?? '12px'
   const margin = /(?:style="|;)\s*margin:([^;"]*)/.exec(heading)?.[1] ?? '18px 0 12px'

@@ -11,7 +11,7 @@ const words = encodeURIComponent(
     '同步到公众号时会自动读取</text></svg>',
 )
 
-/** The program's pages load nothing from elsewhere: a picture that an article only names shows this in its place. */
+/** Shows a placeholder for external pictures, because the program's pages load nothing from other hosts. */
 export const outsidePictures = `img[src^="https:"]{content:url("data:image/svg+xml,${words}")}`
 
 const style =
@@ -20,7 +20,7 @@ const style =
   '::-webkit-scrollbar{width:6px}::-webkit-scrollbar-thumb{background:#ff6a00;border-radius:6px}' +
   outsidePictures
 
-/** The article as a page of its own, for a frame. A link asks for another window, so it can't take the frame away. */
+/** The article as an HTML page for an iframe. Links open in a new window, so they can't navigate the frame away. */
 export const renderPreview = (article: DrawnArticle) =>
   '<!doctype html><html lang="zh-CN"><head><meta charset="utf-8"><base target="_blank">' +
   `<style>${style}</style></head><body>${renderWechat(article)}</body></html>`

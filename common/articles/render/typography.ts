@@ -14,7 +14,7 @@ const rule = (selector: string, ...declarations: (string | false | undefined)[])
 
 const counted = (style: string) => `counter(wg-heading,${style})`
 
-/** What stands before the headings of the themes that draw them with a template. */
+/** The markers before headings, for themes that draw headings with a template. */
 const markers: Record<number, [content: string, style: string]> = {
   0: [
     counted('decimal-leading-zero'),
@@ -33,7 +33,7 @@ const markers: Record<number, [content: string, style: string]> = {
   12: ['"★"', 'color:#b89340;font-size:14px;margin-right:8px'],
 }
 
-/** The type of the element right around {{HEADING}}; its other declarations are the template's business. */
+/** Font declarations of the element that contains {{HEADING}}. */
 function headingType(template: string): string {
   const style = /style="([^"]*)"[^<>]*>[^<>]*\{\{HEADING\}\}/.exec(template)?.[1]
   if (style === undefined) return 'font-size:18px;line-height:1.5'
@@ -78,11 +78,11 @@ function headings(look: Look): string[] {
   return marker ? [rule('h2::before,h3::before', `content:${marker[0]}`, marker[1], 'flex-shrink:0')] : []
 }
 
-/** Headings that the user has aligned. A label is as wide as its words: its margins move it. */
+/** Headings that the user has aligned. A label is only as wide as its text, so it is moved by its margins. */
 function alignedHeadings({ components: { headingKind } }: Look): string[] {
   const isLabel = headingKind === 'pill' || headingKind === 'label'
   return Object.entries(justified).flatMap(([align, place]) => {
-    // The browser writes a space that stored articles don't have.
+    // Browsers serialise styles with a space after the colon; stored articles have none.
     const having = `:is([style*="text-align:${align}"],[style*="text-align: ${align}"])`
     const margins = { center: 'margin-left:auto;margin-right:auto', right: 'margin-left:auto' }[align]
     return [
@@ -113,7 +113,7 @@ function lists({ components, spacing }: Look): string[] {
   ]
 }
 
-/** The style sheet that makes the editor's plain document look like the article in its theme. */
+/** The CSS that makes the editor's plain document look like the article in its theme. */
 export function editorTypography(theme: number, design?: ArticleDesign | null): string {
   const look = lookOf(theme, design)
   const { record, components, spacing } = look
@@ -150,7 +150,7 @@ export function editorTypography(theme: number, design?: ArticleDesign | null): 
     .join('\n')
 }
 
-/** The type of a theme's title, for the editor's title field. */
+/** The font of the theme's title, for the editor's title input. */
 export function editorTitleTypography(theme: number, design?: ArticleDesign | null) {
   const style = /style="([^"]*)"[^<>]*>\{\{TITLE\}\}/.exec(lookOf(theme, design).record.title)?.[1] ?? ''
   const declared = (name: string) => new RegExp(`(?:^|;)\\s*${name}:([^;]*)`).exec(style)?.[1]

@@ -17,7 +17,7 @@ export type DrawnArticle = {
 const decoration = (style: string, words: string, tag = 'span') =>
   `<${tag} aria-hidden="true" style="${style}">${words}</${tag}>`
 
-/** What stands inside an element: its children, with what the theme adds to items and quotes. */
+/** An element's contents, with the decorations that the theme adds to items and quotes. */
 function insideOf({ components }: Look, { tag }: ArticleElement, children: string, at: Place): string {
   const { accent, quoteMark, list, id } = components
   if (tag === 'li' && list !== 'plain') {
@@ -54,7 +54,7 @@ function bodyHtml(look: Look, blocks: readonly ArticleBlock[]): string {
       `style="${escapeHtml(`${baseStyle(look, block, at)};${styleText(style)}`)}"`,
       variant && `data-wg-variant="${variant}"`,
       tag === 'a' && `href="${escapeHtml(href ?? '')}"`,
-      // The sync of drafts finds its pictures by this very text.
+      // Sending drafts finds the pictures by exactly this text.
       tag === 'img' && `src="${escapeHtml(src ?? '')}" alt="${escapeHtml(alt)}"`,
     ]
     const start = `<${tag} ${attributes.filter(Boolean).join(' ')}>`
@@ -72,14 +72,14 @@ function bodyHtml(look: Look, blocks: readonly ArticleBlock[]): string {
   return blocks.map(block => nodeHtml(block, { position: 0 })).join('')
 }
 
-/** How the article's letters are set in every theme. */
+/** Font settings of all themes. */
 const type =
   'font-family:-apple-system,BlinkMacSystemFont,Arial,sans-serif;font-size:15px;line-height:1.9;' +
   'word-break:break-word;max-width:100%;'
 
 /**
- * The article in its theme, as one fragment whose elements carry their whole look themselves: all that an official
- * account's editor takes. That platform drops vector graphics, so `wechatCompatible` leaves them out.
+ * The article in its theme as an HTML fragment with inline styles only, because the official accounts' editor accepts
+ * nothing else. It also removes SVG, so `wechatCompatible` leaves that out.
  */
 export function renderWechat(
   { title, theme, design, blocks }: DrawnArticle,

@@ -8,13 +8,13 @@ const TAILS = new Set([6, 7, 8, 9, 10, 11, 12, 18])
 
 const INSETS: Record<number, number> = { 6: 22, 18: 22, 15: 12, 16: 12, 17: 12, 20: 12 }
 
-/** A fill that can be seen reaches around the margins of the first and the last block. */
+/** A visible background has to include the margins of the first and the last block: hence `flow-root`. */
 const BODIES: Record<number, string> = {
   3: 'display:flow-root;background:#0f172a;color:#cbd5e1',
   18: 'display:flow-root;background:#FAF8F5;color:#4A4440',
 }
 
-/** Everything that a theme brings besides its title, headings and text. `design` counts for the smart theme only. */
+/** The theme's styles for everything but title, headings and paragraphs. Only the smart theme uses `design`. */
 export function themeComponents(theme: unknown, design?: ArticleDesign | null): ThemeComponents {
   const id = themeId(theme)
   const designed = id === SMART_THEME ? designPalette(design) : null
@@ -47,7 +47,7 @@ export function themeComponents(theme: unknown, design?: ArticleDesign | null): 
   }
 }
 
-/** The parts of the smart theme that follow the layout of the article's design. */
+/** The parts of the smart theme that depend on the article's design. */
 function designedLook(design: DesignPalette, { box }: Basics): Look {
   const { treatment, gap, accent, pale, corners } = design
   const words = `font-size:15px;font-weight:600;line-height:1.85;color:${design.titleColor}`

@@ -1,18 +1,21 @@
 import type { HeadingPresentation, ThemeComponents } from './records.ts'
 
-/** The label colour of every second heading, where it changes. */
+/** Themes in which every second heading has another label colour. */
 const EVEN: Record<number, string> = { 7: '#9068f0', 9: '#8b6cc0' }
 
 const CAPITALS = '壹贰叁肆伍陆柒捌玖拾'
 
-/** The ring of rays once more, for the platform that drops vector graphics: it lies exactly below them. */
+/**
+ * The ring of rays as a CSS background. It lies exactly below the SVG and replaces it on the platform, which removes
+ * SVG.
+ */
 const RAYS =
   'background:radial-gradient(circle,#fff 22px,transparent 22.5px 29.5px,#fff 30px),' +
   'repeating-conic-gradient(from -1.6deg,#2adb5c 0 3.2deg,transparent 3.2deg 15deg);border-radius:50%'
 
 const twoDigits = (index: number) => String(index).padStart(2, '0')
 
-/** How the `index`-th section heading looks, counted from 1, or null where the render record's template draws it. */
+/** The style of the `index`-th section heading, counted from 1; null if the theme draws headings with a template. */
 export function headingPresentation(components: ThemeComponents, index: number): HeadingPresentation | null {
   const { id, accent, secondary, text, inset, headingKind } = components
   const margin = `margin:28px ${inset}px 16px`

@@ -1,6 +1,6 @@
 import type { ItemPresentation, ListKind, ThemeComponents } from './records.ts'
 
-/** The markers of these themes change their colour from item to item. */
+/** Themes whose markers alternate in colour. */
 const COLOURS: Record<number, readonly string[]> = {
   7: ['#7c5ce7', '#9068f0', '#b088f8'],
   8: ['#c75b3a', '#2d7b8a'],
@@ -9,7 +9,7 @@ const COLOURS: Record<number, readonly string[]> = {
 
 const TWO_DIGITS = new Set([6, 11, 13])
 
-/** How one list item looks; `index` counts from 0 among all children of its list. */
+/** The style of one list item; `index` is its position among all children of the list. */
 export function itemPresentation(components: ThemeComponents, index: number, ordered: boolean): ItemPresentation {
   const { id, accent, text, border, list } = components
   const colours = COLOURS[id] ?? [accent]

@@ -20,19 +20,22 @@ export function over(style: string, changes: string) {
   return [...merged].map(([name, value]) => `${name}:${value}`).join(';')
 }
 
-/** Paragraphs are justified wherever they stand: in a centred box it is their last line that shows it. */
+/** Paragraphs are justified everywhere, so centring must also set their last line. */
 const centred = 'text-align:center;text-align-last:center'
 
 type Roles = Record<BlockVariant, string>
 
-/** What the looks are put together from: a theme's colours and the styles that every theme starts with. */
+/** The theme's colours, and the default styles that the looks build on. */
 export type Basics = Palette & { inset: number; box: string; shared: string; roles: Roles; quote: string }
 
 export type Look = Partial<
   Pick<ThemeComponents, 'quote' | 'quoteMark' | 'separator' | 'list' | 'headingKind'> & { roles: Partial<Roles> }
 >
 
-/** The fill of white cards. The light text of a dark theme can't be read on them: there it is the theme's own. */
+/**
+ * The background of white cards. The light text of dark themes would be unreadable on white, so these use their own
+ * colour.
+ */
 export const cardFill = ({ text, pale }: Pick<Palette, 'text' | 'pale'>, usual = '#fff') =>
   contrast(text, '#ffffff') < 4.5 ? pale : usual
 
@@ -79,7 +82,7 @@ const betweenLines = ({ box, text }: Basics, line: string) =>
   `${box};padding:18px 16px;border-top:1px solid ${line};border-bottom:1px solid ${line};${centred};` +
   `font-size:13px;line-height:1.9;color:${text}`
 
-/** A white card that rides up onto the block before it. */
+/** A white card that overlaps the block above it. */
 const risingLead = ({ accent, border, shared }: Basics) =>
   `margin:-12px 16px 22px;padding:18px 20px;background:#fff;border:1px solid ${border};` +
   `border-left:4px solid ${accent};${shared}`
@@ -94,7 +97,7 @@ const violetCards = (basics: Basics, night: string): Look => ({
   headingKind: 'label',
 })
 
-/** What sets each theme apart from the basics; a theme without a row keeps them as they are. */
+/** Each theme's differences from the default styles. Themes without an entry use the defaults. */
 export const looks: Readonly<Record<number, (basics: Basics) => Look>> = {
   1: basics => ({ quote: betweenLines(basics, basics.border), quoteMark: '“' }),
   2: basics => violetCards(basics, '#312e81'),

@@ -9,10 +9,10 @@ const labels: Record<Separator, string> = {
   history: '— · —',
 }
 
-/** What stands in place of a horizontal rule; nothing where the rule stays a line. */
+/** The text that replaces a horizontal rule; empty if the rule is drawn as a line. */
 export const separatorLabel = ({ separator }: ThemeComponents) => labels[separator]
 
-/** The ring of 24 rays behind a number. */
+/** A ring of 24 rays as SVG, which surrounds a number. */
 export const bambooRays = () =>
   '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64" viewBox="0 0 64 64" fill="none" ' +
   `stroke="#2adb5c" stroke-width="1.5">${Array.from(
@@ -20,7 +20,7 @@ export const bambooRays = () =>
     (_, ray) => `<line x1="32" y1="2" x2="32" y2="10" transform="rotate(${ray * 15} 32 32)"/>`,
   ).join('')}</svg>`
 
-/** The rules that give variant blocks their look in the editor, where elements carry no style of a theme. */
+/** CSS for variant blocks in the editor, where elements have no inline styles of the theme. */
 export function variantCss(components: ThemeComponents) {
   const { roles, outroTail, pale, border } = components
   const tail = [
@@ -31,7 +31,7 @@ export function variantCss(components: ThemeComponents) {
   return [
     ...Object.entries(roles).map(([variant, style]) => `[data-wg-variant="${variant}"]{${style}}`),
     ...(outroTail ? tail : []),
-    // A price inside a card is a block of its own and keeps its look.
+    // A price inside a card keeps its own style.
     '[data-wg-variant] :is(p,strong,b):not([data-wg-variant]){color:inherit}',
     '[data-wg-variant] p:not([data-wg-variant]){margin:0 0 8px;font-size:inherit;line-height:inherit}',
     ':is([data-wg-variant],[data-wg-variant="metrics"]>section,[data-wg-variant="navigation"]>section)' +

@@ -2,7 +2,7 @@ import type { Palette } from './records.ts'
 
 const row = (accent: string, text: string, pale: string, border: string): Palette => ({ accent, text, pale, border })
 
-/** One row a theme, in the order of their ids. */
+/** By theme id. */
 export const palettes: readonly Palette[] = [
   row('#dc2626', '#111111', '#fff1f2', '#fecaca'),
   row('#09090b', '#3f3f46', '#fafafa', '#d4d4d8'),
@@ -27,7 +27,7 @@ export const palettes: readonly Palette[] = [
   row('#f56e0b', '#374151', '#ffffff', '#e5e7eb'),
 ]
 
-/** The look of new articles, and of ids that name no theme. */
+/** The theme of new articles, and the fallback for unknown ids. */
 export const FALLBACK_THEME = 6
 
 /** The theme that takes its colours and layout from the article's design. */

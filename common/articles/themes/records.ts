@@ -17,32 +17,32 @@ export const blockVariants = [
 export type BlockVariant = (typeof blockVariants)[number]
 
 /**
- * The title, the headings and the text of one theme.
- * `title` and `heading` are markup with placeholders. The element right around `{{TITLE}}` or `{{HEADING}}` carries
- * its type: the editor reads it there. The first `style` of `heading` holds the margin of headings.
+ * The title, the headings and the text of one theme. `title` and `heading` are HTML templates. The innermost element
+ * around `{{TITLE}}` or `{{HEADING}}` must carry the font, because the editor reads it there. The first `style` in
+ * `heading` holds the headings' margin.
  */
 export type ThemeRenderRecord = {
   readonly id: number
-  /** The colour of headings that nothing else decorates. */
+  /** The colour of headings without other decoration. */
   readonly color: string
-  /** Holds `{{TITLE}}` once. */
+  /** Contains `{{TITLE}}` once. */
   readonly title: string
-  /** Holds `{{HEADING}}` once, and at most one of `{{INDEX}}`, `{{ROMAN}}` and `{{CHINESE}}`. */
+  /** Contains `{{HEADING}}` once, and at most one of `{{INDEX}}`, `{{ROMAN}}` and `{{CHINESE}}`. */
   readonly heading: string
-  /** Begins with `margin:0 <side> <bottom>`; plain lists take their side margin from it. */
+  /** Begins with `margin:0 <side> <bottom>`. Plain lists use the same side margin. */
   readonly paragraph: string
   readonly strong: string
   readonly body: string
 }
 
 export type Palette = {
-  /** Bars, badges, the frames of key boxes, prices. */
+  /** Bars, badges, borders of key boxes, prices. */
   readonly accent: string
   /** The text inside boxes. */
   readonly text: string
-  /** The fill of boxes. */
+  /** The background of boxes. */
   readonly pale: string
-  /** Hairlines and the frames of boxes. */
+  /** Thin lines and borders of boxes. */
   readonly border: string
 }
 
@@ -51,17 +51,17 @@ export type Separator = 'line' | 'diamonds' | 'dots' | 'stars' | 'history'
 export type ListKind =
   'number' | 'cards' | 'circles' | 'dark-circles' | 'outline' | 'large-number' | 'tiles' | 'reminders' | 'plain'
 
-/** `existing` stands for the heading template of the theme's render record. */
+/** `existing`: headings are drawn with the theme's template. */
 type HeadingKind =
   'existing' | 'label' | 'pill' | 'bar' | 'step' | 'qingfeng' | 'bamboo' | 'history' | 'gentle' | 'plain'
 
-/** What a theme makes of blocks, lists, headings and rules. Styles are CSS declarations, joined by ";". */
+/** The theme's styles for blocks, lists, headings and rules, as CSS declarations. */
 export type ThemeComponents = {
-  /** Closing blocks get a small triangle below them. */
+  /** Closing blocks have a small triangle below them. */
   outroTail: boolean
   id: number
   accent: string
-  /** The second colour of a design; the accent everywhere else. */
+  /** The design's second colour; other themes repeat the accent. */
   secondary: string
   text: string
   pale: string
@@ -70,7 +70,7 @@ export type ThemeComponents = {
   inset: number
   roles: Record<BlockVariant, string>
   quote: string
-  /** The opening mark above a quote, or nothing. */
+  /** The opening quotation mark above a quote, or empty. */
   quoteMark: '“' | ''
   separator: Separator
   list: ListKind
@@ -83,16 +83,16 @@ export type ThemeComponents = {
 export type ItemPresentation = {
   style: string
   badge: string
-  /** Nothing where the item has no marker of its own. */
+  /** Empty if the item has no marker of its own. */
   label: string
 }
 
 export type HeadingPresentation = {
   outer: string
   inner: string
-  /** The number before the text, or nothing. */
+  /** The number before the text, or empty. */
   mark: string
   badge?: string
-  /** A ring of rays behind the mark. */
+  /** Draws a ring of rays behind the number. */
   rays: boolean
 }

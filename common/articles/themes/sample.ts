@@ -73,7 +73,7 @@ function sampleBlocks(theme: number): ArticleBlock[] {
   ]
 }
 
-/** A variant block as a paragraph of its words. */
+/** A variant block with one paragraph. */
 const plain = (block: ArticleBlock): ArticleBlock =>
   'variant' in block && block.variant
     ? {
@@ -82,7 +82,7 @@ const plain = (block: ArticleBlock): ArticleBlock =>
       }
     : block
 
-/** A short article that shows a theme while the user's own has no words yet. It is never saved. */
+/** A sample article that previews a theme while the user's own article is still empty. It is never saved. */
 export const themeSample = (theme: number) => ({
   theme,
   title: '把顾客的问题，变成一篇有用的文章',

@@ -14,7 +14,7 @@ import type {
 } from './records.ts'
 import { MESSAGE_FIELD, UNLIMITED } from './vocabularies.ts'
 
-/** New parts of a flow. Every call makes its own objects, so that two flows never share one. */
+/** Factories for the parts of a flow. Each call creates new objects, so flows never share state. */
 
 export const newNodeId = () => crypto.randomUUID()
 
@@ -38,7 +38,7 @@ export const newConditionGroup = (withItem = false): AutomationConditionGroup =>
   items: withItem ? [automationCondition(MESSAGE_FIELD, 'eq', '')] : [],
 })
 
-/** What an event begins with; whatever belonged to another one is gone. */
+/** A trigger with the defaults of its event. Settings of another event are dropped. */
 export const newTrigger = (event: string): AutomationTrigger => ({
   ...(event === 'customer_message'
     ? { event, first_only: null, mode: '' as const }
@@ -47,7 +47,7 @@ export const newTrigger = (event: string): AutomationTrigger => ({
   ...(event === 'customer_no_reply' && { timeout_seconds: 0, sender: 'agent' as const }),
 })
 
-/** By the accounts that a conversation comes from, none of them chosen yet. */
+/** Filters by the account that a conversation comes from. No account is selected yet. */
 export const dialogSourceCondition = (op = 'contain') => automationCondition('dialog_source', op, [])
 
 export const sendTextNode = (text = ''): SendNode => ({
@@ -67,7 +67,7 @@ export const ifNode = (
   mode: AutomationConditionGroup['mode'] = 'any',
 ): IfNode => ({ id: newNodeId(), type: 'if', conditions: { mode, items }, yes, no: [] })
 
-/** Without a policy the user is asked for one. */
+/** An empty policy has to be chosen by the user. */
 export const assignNode = (
   scope: AssignNode['scope'] = 'unassigned',
   policy: AssignNode['policy'] = '',

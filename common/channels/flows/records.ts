@@ -1,17 +1,17 @@
 import type { PlatformCardType } from '../../console/cards.ts'
 import type { ConsoleRecord, RecordPage } from '../../console/records.ts'
 
-/** A rule that the cloud runs in conversations: what starts it, for whom and when, and what it does then. */
+/** An automation that the cloud runs in conversations: a trigger, conditions, and the actions that follow. */
 export type AutomationFlow = ConsoleRecord<AutomationFlowData>
-/** As it is stored; an old one may lack its trigger and more. */
+/** As stored. Old flows may lack the trigger and other members. */
 export type StoredFlow = ConsoleRecord<Partial<AutomationFlowData>>
 
-/** Members that aren't named here are the cloud's own: whoever edits a flow saves them back as they came. */
+/** The cloud may add other members. The editor must save them back unchanged. */
 export type AutomationFlowData = {
   enabled: boolean
-  /** How often it runs for one customer; `UNLIMITED` stands for no limit. */
+  /** The most runs for one customer; `UNLIMITED` means no limit. */
   execution_limit: number
-  /** Absent: only for chosen accounts exactly when there are any. */
+  /** If absent, it follows from `channel_ids`: "selected" unless the list is empty. */
   channel_scope?: 'all' | 'selected'
   channel_ids: string[]
   schedule: AutomationPeriod[]
@@ -20,19 +20,19 @@ export type AutomationFlowData = {
   created_by?: unknown
 }
 
-/** `day` counts from 0, Monday; the times are seconds after midnight. */
+/** `day`: 0 is Monday. Times are in seconds after midnight. */
 export type AutomationPeriod = { day: number; start: number; end: number }
 
 export type AutomationInitiator = 'customer' | 'agent' | 'automation' | 'platform'
 
-/** What is empty or null hasn't been chosen yet. */
+/** Empty texts and null mean that nothing is selected yet. */
 export type AutomationTrigger = {
-  /** The cloud says which events there are. */
+  /** The cloud defines the events. */
   event: string
   first_only: boolean | null
   mode: '' | 'any' | 'custom'
   conditions?: AutomationConditionGroup
-  /** Absent: whoever has started the conversation. */
+  /** Who may have started the conversation. Absent: anyone. */
   initiators?: AutomationInitiator[]
   frequency?: '' | 'once' | 'unlimited'
   timeout_seconds?: number
@@ -43,7 +43,7 @@ export type ConditionValue = string | boolean | number | readonly string[] | rea
 export type AutomationCondition = { field: string; op: string; value: ConditionValue }
 export type AutomationConditionGroup = { mode: 'any' | 'all'; items: AutomationCondition[] }
 
-/** An account, and the card that is sent from it; empty while none is chosen. */
+/** An account and the card that it sends. Empty ids: nothing is selected yet. */
 export type CardAccountEntry = { channel_id: string; card_id: string }
 export type SmartCardEntry = { channel_id: string; smart_card_id: string }
 
@@ -58,7 +58,7 @@ export type IfNode = {
 }
 export type WaitNode = { id: string; type: 'wait' } & (
   | { mode: 'duration'; seconds: number }
-  /** "HH:MM:SS" on the day that counts from 1, the day of the event. */
+  /** `time` is "HH:MM:SS". `day` 1 is the day of the event. */
   | { mode: 'until'; day: number; time: string }
 )
 export type SendNode = {
@@ -95,7 +95,7 @@ export type XhsReplyNode = {
 export type VideoReplyNode = { id: string; type: 'video_reply'; message_type: 'text'; text: string }
 export type VideoInteractNode = { id: string; type: 'video_interact'; like: boolean; heart: boolean }
 
-/** `if` stands at the top level only. */
+/** `if` is allowed at the top level only. */
 export type AutomationNode =
   | IfNode
   | WaitNode
@@ -114,9 +114,9 @@ export type AutomationChannel = { id: string; name: string; platform: string; au
 export type AutomationSmartCard = { id: string; name: string; status: string; channel_id: string }
 type Named = { id: string; name: string }
 
-/** What the editor offers, from the workspace's own records. */
+/** The workspace's records that the editor offers for selection. */
 export type AutomationResources = {
-  /** The events' labels by their keys, in the order in which they are offered. */
+  /** The events' labels by key, in display order. */
   triggers: Record<string, string>
   fields: { key: string; name: string; type: string }[]
   channel: AutomationChannel[]
@@ -127,5 +127,5 @@ export type AutomationResources = {
   knowledge_space?: Named[]
 }
 
-/** `order_revision` changes with the order in which the flows stand. */
+/** `order_revision` changes when the flows are reordered. */
 export type FlowPage = RecordPage<StoredFlow> & { order_revision: number }

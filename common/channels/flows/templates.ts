@@ -14,7 +14,7 @@ import { MESSAGE_FIELD, UNLIMITED } from './vocabularies.ts'
 
 type TemplateCategory = 'popular' | 'xiaohongshu' | 'video'
 
-/** A flow to begin with. `build` makes a new one at every call. */
+/** A template for new flows. `build` creates a new flow at each call. */
 export type AutomationTemplate = {
   name: string
   description: string
@@ -23,7 +23,7 @@ export type AutomationTemplate = {
   build(): AutomationFlowData
 }
 
-/** `choosesChannels`: the user is asked for the accounts. */
+/** `choosesChannels`: the user has to select the accounts. */
 export const templateFlow = (event: string, limit = 1, choosesChannels = false): AutomationFlowData => ({
   ...newAutomationFlow(),
   execution_limit: limit,
@@ -304,7 +304,7 @@ export const AUTOMATION_TEMPLATES: readonly AutomationTemplate[] = [
 
 export type TemplateTab = TemplateCategory | 'event' | 'all'
 
-/** The platforms' own tabs show all that they have, whatever event was chosen on another. */
+/** A platform's tab ignores the event filter that was set on another tab. */
 export function filterAutomationTemplates(tab: TemplateTab, event?: string): AutomationTemplate[] {
   const byEvent = Boolean(event) && (tab === 'popular' || tab === 'event')
   return AUTOMATION_TEMPLATES.filter(

@@ -1,10 +1,10 @@
 import { CARD_TYPE_LABELS } from '../../console/cards.ts'
 import type { AutomationNodeType, SendMessageType } from './records.ts'
 
-/** How often a flow without a limit may run for one customer. */
+/** The `execution_limit` of flows without a limit. */
 export const UNLIMITED = 1000
 
-/** In the order in which the editor offers them. */
+/** In the order of the editor's palette. */
 export const AUTOMATION_NODE_LABELS: Readonly<Record<AutomationNodeType, string>> = {
   if: '如果',
   wait: '延迟等待',
@@ -18,7 +18,7 @@ export const AUTOMATION_NODE_LABELS: Readonly<Record<AutomationNodeType, string>
   video_interact: '视频号 - 主页互动',
 }
 
-/** Actions whose platforms aren't connected yet: a flow with one of them stays switched off. */
+/** Actions on platforms that aren't connected yet. Flows that contain one can't be enabled. */
 export const waitingForPlatform: readonly string[] = ['xhs_reply', 'video_reply', 'video_interact']
 
 export const sendMessageTypes: readonly (readonly [SendMessageType, string])[] = [
@@ -36,7 +36,7 @@ export const sendMessageTypes: readonly (readonly [SendMessageType, string])[] =
 
 export const WEEKDAY_LABELS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'] as const
 
-/** Events that come with a text, which conditions can ask about. */
+/** Events with a message text, which conditions can test. */
 export const messageEvents: readonly string[] = [
   ...['customer_message', 'xhs_comment', 'video_comment', 'xhs_ad_info', 'xhs_ad_enter'],
 ]
@@ -60,7 +60,7 @@ export const TEXT_CONDITION_OPERATORS: readonly Operator[] = [
 
 export type ConditionFieldType = 'bool' | 'id' | 'date' | 'channel' | 'tags' | 'multi' | 'string'
 
-/** How a field of each type is asked. */
+/** The operators for each type of field. */
 export const conditionOperators: Readonly<Record<ConditionFieldType, readonly Operator[]>> = {
   bool: [equal],
   id: [equal],
@@ -75,14 +75,14 @@ export const conditionOperators: Readonly<Record<ConditionFieldType, readonly Op
   string: TEXT_CONDITION_OPERATORS,
 }
 
-/** Whatever type the cloud names, or none: what isn't known is asked like a text. */
+/** Fields of an unknown type, or of none, are treated as text. */
 export const conditionFieldType = (type: string | undefined): ConditionFieldType =>
   type !== undefined && Object.hasOwn(conditionOperators, type) ? (type as ConditionFieldType) : 'string'
 
-/** Operators that say all by themselves. */
+/** False for operators that need no value to compare with. */
 export const needsNoValue = (op: string): boolean => op === 'exist' || op === 'not_exist'
 
-/** How no and yes are called, by the field; other fields say "否" and "是". */
+/** The labels of false and true by field. Others use "否" and "是". */
 export const booleanLabels: Readonly<Record<string, readonly [no: string, yes: string]>> = {
   is_resource: ['非留资', '留资'],
   is_spoken: ['未开口', '已开口'],

@@ -1,7 +1,7 @@
 import type { Webhook, WebhookForm, WorkEcConfig, XiaoShouYiConfig } from './records.ts'
 import { becomesLead, type PushPlatform, pushPlatforms, type WebhookEventType } from './vocabulary.ts'
 
-/** What a webhook's form begins with, and how one choice changes the others. */
+/** The rules of the webhook form: its defaults, and which fields a change resets. */
 
 const defaultFields = () => ({ push_field_type: 'default', field_config: { is_open: false } }) as const
 const noParts = { workec: null, xiao_shou_yi: null, wx_push: null }
@@ -39,11 +39,11 @@ export const blankXiaoShouYi = (): XiaoShouYiConfig => ({
   security_token: '',
   uri: '',
   default_config: { enable_activity_record: false },
-  // Where a lead came from is always told.
+  // These two fields are always sent: they tell where the lead came from.
   xiao_shou_yi_attr_config: ['source', 'sub_source'].map(value_key => ({ field_name: '', field_id: '', value_key })),
 })
 
-/** What else the cloud keeps with a webhook isn't part of its form, and never sent back. */
+/** Reads the form from a stored webhook. Other members that the cloud stores are dropped and never sent back. */
 export function webhookFormOf(webhook: Webhook | null): WebhookForm {
   const blank = blankWebhook()
   if (!webhook) return blank
@@ -72,7 +72,7 @@ export const withPlatform = (push_platform: PushPlatform, { enabled }: WebhookFo
   ...(push_platform === 'WxPush' && { wx_push: { agent_ids: [] } }),
 })
 
-/** The platforms that an event offers a choice of; one that only reaches the merchant's own address has none. */
+/** The platforms that support an event. Null if only a custom URL is possible. */
 export function platformsFor(event: WebhookForm['event_type']): { choice: PushPlatform[]; fixed: boolean } | null {
   if (!event || event.startsWith('event_type_')) return null
   const choice = Object.entries(pushPlatforms).flatMap(([id, { events }]) =>
@@ -105,7 +105,7 @@ export function isXiaoShouYiComplete(config: XiaoShouYiConfig): boolean {
   )
 }
 
-/** The rows that say where a lead came from can be filled in, and never removed. */
+/** Rows for a lead's source. They can be edited but not removed. */
 export const isChannelRow = ({ value_key }: { value_key?: string }): boolean =>
   value_key === 'source' || value_key === 'sub_source'
 

@@ -5,7 +5,7 @@ export type WebhookCondition = { field: 'source'; operator: string; value: strin
 
 export type PushFieldCatalogItem = { key: string; display_name: string; is_custom: boolean; tag?: string }
 export type PushFieldItem = PushFieldCatalogItem & { order: number; enabled: boolean }
-/** Which fields a group robot is sent, and in which order; without a choice the cloud's own. */
+/** The fields in a group robot's message, in order. Without a selection the cloud uses its defaults. */
 export type PushFieldConfig = { is_open: boolean; items?: PushFieldItem[] }
 
 export type WorkEcAttrRow = { field_name: string; field_id: number; value_key?: string; value?: string }
@@ -66,6 +66,6 @@ export type WebhookPushLog = {
 }
 export type WebhookLogPage = { items: WebhookPushLog[]; total: number; has_more: boolean }
 
-/** The key with which the merchant's own programs read the enterprise's messages. The secret comes only when asked for. */
+/** The API key for the merchant's own programs. The secret is included only on request. */
 export type ApiKey = { app_key: string; version: number; secret_key?: string }
 export type ApiKeys = { items: ApiKey[] }

@@ -1,4 +1,4 @@
-/** What a webhook can tell, and to whom. */
+/** The events and the target platforms of webhooks. */
 
 export const webhookEvents = [
   ['client_become_resource', '顾客成为客资'],
@@ -15,7 +15,7 @@ export const becomesLead = 'client_become_resource' satisfies WebhookEventType
 const ofCustomers: readonly WebhookEventType[] = [becomesLead, 'update_client_attr']
 const everything = webhookEvents.map(([id]) => id)
 
-/** The parts of a webhook that only one platform has. */
+/** The settings that only one platform has. */
 export type PlatformPart = 'workec' | 'xiao_shou_yi' | 'wx_push'
 
 export type PushPlatform = 'FeiShu' | 'Lark' | 'DingDing' | 'WeCom' | 'WxPush' | 'WorkEC' | 'XiaoShouYi' | 'Custom'
@@ -26,10 +26,10 @@ export const pushPlatforms: Readonly<
     {
       label: string
       events: readonly WebhookEventType[]
-      /** Sends a message to the group that an address belongs to, with fields of the merchant's choice. */
+      /** The URL belongs to a group robot. The merchant selects the fields of its messages. */
       robot?: true
       part?: PlatformPart
-      /** The cloud doesn't push there yet: saved, but never switched on. */
+      /** The cloud doesn't support this platform yet: webhooks can be saved but not enabled. */
       staysOff?: true
     }
   >
@@ -72,7 +72,7 @@ const labelIn = (table: readonly (readonly [string, string])[], id: string) =>
 export const eventLabel = (id: string): string => labelIn(webhookEvents, id)
 export const pushLogLabel = (id: string): string => labelIn(pushLogStatuses, id)
 
-/** The values that the CRM's own fields can be filled with. */
+/** The data that can be written into a CRM's own fields. */
 export const ecValueFields = [
   ['chat_entry', '聊天入口'],
   ['chat_history', '聊天记录'],

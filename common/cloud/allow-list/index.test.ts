@@ -48,7 +48,7 @@ const textBody = (kind: string, length: number) => ({ body: { kind, text: 'x'.re
 const look = portraitBeautySchema.defaults
 
 test.each<Case>([
-  // The page's cloud call always names a body, if only an undefined one.
+  // The page's cloud call always passes `body`, even if it is undefined.
   [`GET /v1/projects/${id}/thumbnail?cover_asset_id=${id}`, { body: undefined }],
   ['GET /v1/library/items?'],
   ['GET /v1/library/favorites?limit=007&offset=10000&keyword=%E5%92%96+%E5%95%A1'],

@@ -20,11 +20,13 @@ function sizeLimit(path: string, body: unknown): number {
   return typeof size === 'function' ? size(body) : size
 }
 
-/** How long one attempt at a request may take, in milliseconds. */
+/** The timeout of one attempt, in milliseconds. */
 export const requestTimeLimit = (path: string): number =>
   times.find(({ pattern }) => pattern.test(path))?.time ?? 30_000
 
-/** Fails with the refusal's sentence unless the request may be sent. The first refusal in this order is the one that counts. */
+/**
+ * Throws unless the request is allowed. The order of the checks matters: the first failing one determines the message.
+ */
 export function validateRequest(input: unknown): void {
   const request = isRecord(input) ? input : {}
   const { body, idempotencyKey, workspaceId } = request

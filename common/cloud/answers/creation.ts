@@ -30,7 +30,7 @@ export function readProject(answer: unknown): CreationProject {
 const isWhole = (row: unknown) =>
   isRecord(row) && row.source !== undefined && Number.isFinite(row.source_revision) && Array.isArray(row.outputs)
 
-/** A listed project that doesn't tell its videos is left out: it would pass for one without any. */
+/** Rows without `outputs` are dropped: such a project would look like one without any videos. */
 export const readProjects = (rows: unknown): CreationProject[] =>
   checkedRows(rows, row => projectShape(row) && isWhole(row)).map(readProject)
 
@@ -39,7 +39,7 @@ export function readModels(answer: unknown): ModelCatalog {
   return { ...catalog, models: checkedRows(catalog.models, hasId), scenes: checkedRows(catalog.scenes, hasId) }
 }
 
-/** The version of the price list that an order is paid by. */
+/** The version of the price list that the order refers to. */
 export type Quote = { catalog_version: number }
 
 const groupShape = recordOf({ id: text, name: text, status: text, qr_data_url: optional(text) })

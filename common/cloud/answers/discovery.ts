@@ -6,12 +6,12 @@ export type FoundVideo = { source_id: string; title: string; likes: number | nul
 
 export const searchStatuses = ['queued', 'running', 'succeeded', 'failed', 'cancelled'] as const
 
-/** One search of the video platform. */
+/** A search on the video platform. */
 export type DiscoverySearch = {
   id: string
   keyword: string
   status: (typeof searchStatuses)[number]
-  /** The search that this one continues. */
+  /** The search whose next page this is. */
   after_id?: string
   error?: { code?: string; message?: string }
   result?: { items: readonly FoundVideo[]; has_more?: boolean }
@@ -19,13 +19,13 @@ export type DiscoverySearch = {
 
 export type SearchOrder = { keyword: string; origin: string; sort: string; refresh: boolean; after_id?: string }
 
-/** Keywords that were searched before. Each is examined where it is shown. */
+/** Recent keywords. The screen validates each of them. */
 export const readSearchHistory: Reader<{ items: readonly unknown[] }> = answer => {
   if (isRecord(answer) && Array.isArray(answer.items)) return { items: answer.items }
   throw new Failure('搜索历史格式无效')
 }
 
-/** A video's text, fetched by its link. */
+/** A text extracted from a video by its link. */
 export type Extraction = {
   id: string
   kind: string
@@ -38,10 +38,10 @@ export type Extraction = {
 
 export type LibraryIndustry = { id: string; name: string; count: number }
 
-/** Null where it wasn't collected. */
+/** Null if it wasn't collected. */
 type Collected = number | null
 
-/** A copy of the industry library. Lists leave its three texts out. Times are Unix seconds. */
+/** A text of the industry library. Lists omit `transcript`, `clean_script` and `ocr`. Times are Unix seconds. */
 export type LibraryItem = {
   id: string
   version: number
@@ -57,7 +57,7 @@ export type LibraryItem = {
   metrics_captured_at?: Collected
   metrics?: Partial<Record<'likes' | 'comments' | 'shares' | 'favorites' | 'views', Collected>>
   likes_label?: string
-  /** New copies may be made from it. */
+  /** It may be used as the source of new texts. */
   can_reference: boolean
   favorite: boolean
   transcript?: string

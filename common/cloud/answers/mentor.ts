@@ -1,7 +1,7 @@
 import type { DiagnosisPlatform } from '../../companion/state.ts'
 import { flag, listOf, recordOf, shaped, text } from './shapes.ts'
 
-/** What the mentor is told before a conversation. */
+/** The mentor's instructions. */
 export type MentorConfig = { version: number; rules: string }
 
 export type FoundKnowledge = {
@@ -12,12 +12,12 @@ export type FoundKnowledge = {
 
 export type MentorMemory = { content: string; updated_at: number }
 
-/** A platform, and whether the accounts on it can be read. */
+/** Whether accounts on this platform can be captured. */
 export type CaptureCapability = { id: DiagnosisPlatform; available: boolean; reason?: string }
 
 export const readCapabilities = shaped<{ platforms: readonly CaptureCapability[] }>(
   recordOf({ platforms: listOf(recordOf({ id: text, available: flag })) }),
 )
 
-/** What became of reading an account. The diagnosis examines the snapshot. */
+/** One capture of an account. The diagnosis validates `snapshot`. */
 export type AccountCapture = { id: string; status: string; message?: string; snapshot?: unknown }

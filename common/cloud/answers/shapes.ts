@@ -1,12 +1,12 @@
 import { isRecord } from '../../checks.ts'
 import { Failure } from '../../failure.ts'
 
-/** Takes a cloud answer as it came and gives it in the form that the program works with, or fails. */
+/** Validates and normalises a cloud answer; throws if it is unusable. */
 export type Reader<Answer> = (answer: unknown) => Answer
 
 /**
- * What is asked of an answer where it arrives: the members that are read without a look, and no more. Members that a
- * shape doesn't name pass as they are, so the cloud can grow.
+ * A partial check of an answer: only members that the program reads without further checks. Other members pass
+ * unchanged, so the cloud can add new ones.
  */
 export type Shape = (value: unknown) => boolean
 
@@ -26,15 +26,15 @@ export const recordOf =
   value =>
     isRecord(value) && Object.entries(members).every(([name, shape]) => shape(value[name]))
 
-/** An answer that is not examined: only the compiler knows its type. */
+/** Accepts an answer without any check at run time; only its type is declared. */
 export const trusted =
   <Answer>(): Reader<Answer> =>
   answer =>
     answer as Answer
 
 /**
- * The answer, if it has the shape. A broken one counts as no answer (status 0), so that a paid order stays unclear and
- * is looked up by its key.
+ * Returns the answer if it has this shape. A broken answer is thrown with status 0, like a lost one, so that the
+ * outcome of a paid order stays unclear and is looked up by its key.
  */
 export const shaped =
   <Answer>(shape: Shape): Reader<Answer> =>
@@ -43,6 +43,6 @@ export const shaped =
     throw new Failure('云端返回的内容不完整，请稍后重试', { status: 0, code: 'BROKEN_ANSWER' })
   }
 
-/** The rows of a list that have the shape: a broken row costs itself, never the list. */
+/** The valid rows of a list. A broken row is dropped without failing the whole list. */
 export const checkedRows = <Row>(rows: unknown, shape: Shape): Row[] =>
   shaped<Row[]>(Array.isArray)(rows).filter(row => shape(row))

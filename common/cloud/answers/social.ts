@@ -1,7 +1,7 @@
 import { isAmong } from '../../checks.ts'
 import { listOf, optional, recordOf, type Shape, shaped, text } from './shapes.ts'
 
-/** In the order of every list by platform. */
+/** In the display order of all lists. */
 export const socialPlatforms = ['douyin', 'tencent', 'kuaishou', 'xiaohongshu'] as const
 export type SocialPlatform = (typeof socialPlatforms)[number]
 export const isSocialPlatform = isAmong(socialPlatforms)
@@ -10,12 +10,12 @@ export type SocialAccount = {
   account_ref: string
   platform: string
   display_name: string
-  /** `user_label`: the name is the note that the user typed. */
+  /** `user_label`: the name is a note that the user entered. */
   name_source?: string
   status: string
 }
 
-/** One scanning of a code; `qr` is absent while it is being prepared. */
+/** A login by QR code. `qr` is absent while the code is being prepared. */
 export type SocialAuthorization = { id: string; status: string; qr?: string; message?: string }
 
 export type PublishJob = {
@@ -27,7 +27,7 @@ export type PublishJob = {
   message?: string
 }
 
-/** What is published on one platform; keywords have no "#". */
+/** The texts for one platform. Keywords have no "#". */
 export type PlatformMetadata = { platform: SocialPlatform; title: string; summary: string; keywords: string[] }
 
 export type PublishRequest = {
@@ -39,11 +39,11 @@ export type PublishRequest = {
   platform_metadata: PlatformMetadata[]
 }
 
-/** `script` only where the user has typed the narration. */
+/** `script`: only if the user typed the narration. */
 export type MetadataInput = { asset_id: string; script?: string; platforms: SocialPlatform[] }
 
 const note = optional(text)
-/** Whole or not at all: what isn't listed counts as gone. */
+/** A broken row fails the whole list: an account or a publication that is missing would count as deleted. */
 const itemsOf = <Item>(item: Shape) => shaped<{ items: Item[] }>(recordOf({ items: listOf(item) }))
 
 export const readAccounts = itemsOf<SocialAccount>(

@@ -8,7 +8,7 @@ import type { HeartfeltCatalog, HeartfeltEvidence, HeartfeltPreview } from '../.
 import { listOf, number, optional, recordOf, shaped, text } from './shapes.ts'
 import { readItems } from './works.ts'
 
-/** `client_supported` is for the program to say. */
+/** The program itself adds `client_supported`. */
 export type PackagingCatalog = {
   schema_version: number
   templates: readonly Omit<PackagingTemplate, 'client_supported'>[]
@@ -20,7 +20,7 @@ export type CoverTemplates = {
   legacy_templates?: readonly LegacyCoverTemplate[]
 }
 
-/** Where the package of a standard template is loaded from. */
+/** The download address of a standard template's package. */
 export type TemplateDownload = { template_id: string; content_sha256: string; filename: string; url: string }
 
 export const readCustomStyles = readItems<CustomStyle>(recordOf({ id: text, display_name: text }))

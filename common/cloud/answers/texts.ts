@@ -2,15 +2,15 @@ import type { PlainRecord } from '../../checks.ts'
 import { number, recordOf, text } from './shapes.ts'
 import { readItems } from './works.ts'
 
-/** What a text is written from. Unless `use_my_context` is false, the cloud may add what it knows of the business. */
+/** A request for a text. The cloud may use what it knows of the business unless `use_my_context` is false. */
 export type TextOrder = { kind: string; text: string; context?: string; use_my_context?: boolean }
 
 export type TextResult = { id: string; kind: string; provider?: string; text: string }
 
-/** A text comes with its request. A plan for a video is only begun with it, and a review has a report of its own. */
+/** Texts are returned at once. Video plans are returned as jobs in progress, and reviews as reports. */
 export type TextReply = Omit<TextResult, 'text'> & { text?: string; status?: string; review?: unknown }
 
-/** A text request as its key finds it. */
+/** A text request, looked up by its idempotency key. */
 export type TextRequest = {
   id?: string
   key?: string
@@ -20,10 +20,10 @@ export type TextRequest = {
   error?: { message?: string }
 }
 
-/** A copy of the library, or the transcript of a video. The cloud tells more about it than is named here. */
+/** The source of a text: an item of the library or a video's transcript. The cloud adds other members. */
 export type CopySource = PlainRecord & { kind: 'library' | 'extraction'; id: string; version: number; title?: string }
 
-/** What a copy was made from, and in which way. */
+/** The source and the method of a text. */
 export type SourceGeneration = {
   id: string
   action: 'rewrite' | 'structured'
@@ -32,10 +32,10 @@ export type SourceGeneration = {
   persona_id?: string | null
 }
 
-/** A copy that was made from a source. */
+/** A text written from a source. */
 export type CopyGeneration = SourceGeneration & { text: string }
 
-/** What a copy is made from; with notes, how the one that came of it is changed. */
+/** A request for a text from a source. With `revision_notes` it revises `current_text`. */
 export type SourceOrder = {
   source_kind: CopySource['kind']
   source_id: string
@@ -47,7 +47,7 @@ export type SourceOrder = {
   current_text?: string
 }
 
-/** One way to build a new copy. */
+/** A structure for new texts. */
 export type CopyStructure = { value: number; key: string; name: string; description: string; example: string }
 export const readStructures = readItems<CopyStructure>(recordOf({ key: text, name: text }))
 
@@ -58,5 +58,5 @@ export const readCopyHistory = readItems<SavedCopy>(
 
 export type CopyVariant = 1 | 2 | 3
 
-/** What is said in a video, once it has been listened to. */
+/** The transcript of a video, once it is ready. */
 export type Transcription = { id: string; status: string; url?: string; transcript?: string }

@@ -8,7 +8,7 @@ const versioned = recordOf({ version: number })
 export const readCapabilities = shaped<{ voice_creation: boolean }>(isRecord)
 export const readExpressions = readItems<SavedExpression>(recordOf({ id: text, name: text }))
 export const readPronunciations = readItems<Pronunciation>(recordOf({ id: text, word: text, reading: text }))
-/** Ways to read a word. Each is examined where it is offered. */
+/** The possible readings of a word. The screen validates each of them. */
 export const readReadings = readItems<PlainRecord>(isRecord)
 
 export const readDraft = shaped<VoiceDraft>(versioned)

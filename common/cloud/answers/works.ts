@@ -10,7 +10,7 @@ export const assetShape = recordOf({ id: text, kind: text, name: text, duration:
 export const readAsset = shaped<LibraryAsset>(assetShape)
 export const readAssets: Reader<LibraryAsset[]> = rows => checkedRows(rows, assetShape)
 
-/** An answer whose `items` are rows of this shape. */
+/** Reads an answer whose `items` have this shape. Broken ones are dropped. */
 export const readItems =
   <Item>(shape: Shape): Reader<Listed<Item>> =>
   answer => {
@@ -30,7 +30,7 @@ export const readJob: Reader<GenerationJob> = answer => {
   return { ...job, snapshot: job.snapshot ?? {} }
 }
 
-/** What became of an order, by its key. */
+/** The outcome of an order, looked up by its key. */
 export const readLookup: Reader<JobLookup> = answer =>
   isRecord(answer) && answer.status === 'unknown' ? { status: 'unknown' } : readJob(answer)
 
@@ -70,5 +70,5 @@ export function parseWorksPage(answer: unknown): WorksPage {
   return answer as WorksPage
 }
 
-/** What the cloud tells of a work that it has deleted. */
+/** The cloud's answer after deleting a work. */
 export type DeletedWork = { deleted: boolean; project_id: string; asset_ids: readonly string[] }

@@ -20,7 +20,7 @@ type Change = { expected_revision: number; category: DefaultSettingKey; value: u
 
 const update = exactly({ expected_revision: whole(), category: anything, value: anything })
 
-/** The user's default settings for new creations. */
+/** The user's default settings for new videos. */
 export const defaultSettings = {
   rows: {
     'GET /v1/me/default-settings': { ...bare, answer: parseDefaultSettings },

@@ -16,7 +16,7 @@ const send = (method: string, path: string, body?: unknown, idempotencyKey?: str
 const post = (path: string, body?: unknown) => send('POST', path, body, key)
 const put = (path: string, body?: unknown) => send('PUT', path, body)
 
-/** What passes, and beside it the nearest things that don't. */
+/** Requests that pass, each followed by slight variations that don't. */
 test.each([
   ['a query where none belongs', ['/channels', '/automations?'], ['/channels?', '/']],
   ['spaces', ['/conversations?q=a%20b', '/conversations?q=a+b'], ['/conversations?q=a b', '/conversations?q=a%09b']],

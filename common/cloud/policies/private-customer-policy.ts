@@ -29,15 +29,15 @@ const rows = {
   ...webhooks,
 }
 
-/** What the compiler knows of the console's requests; their paths are those below its root. */
+/** The types of the console's requests. Their paths are relative to `consoleRoot`. */
 export type ConsoleRequests = RequestsOf<typeof rows>
 
-/** Made at the console's first request: the start of the program has no use for it. */
+/** Created at the console's first request, to keep the program's start fast. */
 let findRow: ReturnType<typeof rowFinder> | undefined
 
 const readOnly = /^\/v1\/private-customer\/records\/(?:conversation|role|comment)(?:\/|$)/
 
-/** Whether the customer-service console may send a request. It reaches no other part of the cloud. */
+/** Whether the customer-service console may send this request. It has no access to other parts of the cloud. */
 export function validRequest(input: unknown): boolean {
   if (!hasOnly(input, ['method', 'path', 'body', 'idempotencyKey', 'workspaceId'])) return false
   const { method, path, workspaceId } = input

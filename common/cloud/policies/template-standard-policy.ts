@@ -17,11 +17,11 @@ const application = exactly(
   },
 )
 
-/** A portrait that was beautified already comes with the settings that it was made by. */
+/** A beautified portrait needs the settings that it was made with. */
 const isApplication = (body: unknown): body is Passed<typeof application> =>
   application(body) && (body.portrait_asset_id === undefined || body.portrait_config !== undefined)
 
-/** Applying a standard packaging template to a recording. */
+/** Applies a standard packaging template to a recording. */
 export const templateStandard = {
   rows: {
     'POST /v1/templates/<slug>/apply': { key: 'required', body: isApplication, answer: readJob },

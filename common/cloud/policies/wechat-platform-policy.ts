@@ -5,10 +5,10 @@ import { trusted } from '../answers/shapes.ts'
 import { anything, exactly, like, oneOf, recordOf, searchText, text } from '../request-checks.ts'
 import { bare, type Family, parametersOf, rowFinder, rowsOf } from '../request-rows.ts'
 
-/** How the sending of a draft stands; not every state has a sentence. */
+/** The state of sending a draft. Some states have no message. */
 const draft = trusted<Omit<SyncReceipt, 'message'> & { message?: string }>()
 
-/** The user's official accounts and the article drafts that are sent to them. */
+/** The user's official accounts, and sending article drafts to them. */
 export const wechatPlatform = {
   rows: {
     'GET /v1/wechat-platform/accounts': { ...bare, answer: trusted<{ accounts: readonly GrowthAccount[] }>() },
@@ -43,7 +43,7 @@ const findRow = rowFinder(rowsOf(wechatPlatform))
 export const validRequest = (input: unknown): boolean =>
   isRecord(input) && input.workspaceId === undefined && findRow(input) !== undefined
 
-/** The address when it is this page of one of the origins: HTTPS, without credentials or fragment. */
+/** The parsed URL if it is this page on one of the origins: HTTPS, no credentials, no fragment. Null otherwise. */
 function pageOf(value: unknown, origins: readonly string[], path: string): URL | null {
   if (typeof value !== 'string' || !URL.canParse(value)) return null
   const url = new URL(value)
@@ -55,7 +55,7 @@ const returnQuery = exactly({ state: like(/^[A-Za-z0-9_-]{20,200}$/) })
 
 const picture = like(/^data:image\/png;base64,[A-Za-z0-9+/]+={0,2}$/)
 
-/** Whether the page may open the login address that an authorization answer holds. */
+/** Whether the login URL in an authorisation answer is safe to open. */
 export function validAuthorizationResponse(value: unknown, apiOrigin: string): boolean {
   if (!isRecord(value) || !isId(value.id) || value.status !== 'pending') return false
   if (!isNumberWithin(value.expiresAt, Number.MIN_VALUE, Number.MAX_VALUE) || !text(0, 8192)(value.url)) return false

@@ -5,10 +5,10 @@ import { block, h2 } from './markup.ts'
 import { tenToTwenty } from './ten-to-twenty.ts'
 import { zeroToNine } from './zero-to-nine.ts'
 
-/** One row a theme, in the order of their ids. */
+/** By theme id. */
 const themeRecords = [...zeroToNine, ...tenToTwenty]
 
-/** The render record of a theme; the smart theme's is drawn from the article's design. */
+/** The record of a theme. For the smart theme it is built from the article's design. */
 export function articleTheme(theme: unknown, design?: ArticleDesign | null): ThemeRenderRecord {
   const id = themeId(theme)
   const record = themeRecords[id] as ThemeRenderRecord

@@ -1,4 +1,4 @@
-/** An element that carries its whole look in its own style. */
+/** An element with an inline style. */
 const element =
   (tag: string) =>
   (style: string, ...inside: string[]) =>
@@ -10,13 +10,13 @@ export const p = element('p')
 export const h1 = element('h1')
 export const h2 = element('h2')
 
-/** The text of a heading beside its ornament: it wraps in the width that is left. */
+/** The heading's text beside an ornament. It wraps within the remaining width. */
 export const beside = (style: string) => span(`min-width:0;${style}`, '{{HEADING}}')
 
-/** An ornament drawn by its box alone; it keeps its size beside a long heading. */
+/** An ornament made of a styled box. It doesn't shrink beside a long heading. */
 export const shape = (style: string) => span(`display:block;flex-shrink:0;${style}`)
 
-/** A centred rule below a title. */
+/** A centred line below a title. */
 export const rule = (width: number, height: number, colour: string, above: number) =>
   block(`width:${width}px;height:${height}px;margin:${above}px auto 0;background:${colour}`)
 
@@ -33,7 +33,7 @@ export const text = (side: string, bottom: string, lineHeight: number, colour: s
 
 export const bold = (colour: string, weight: string | number) => `color:${colour};font-weight:${weight}`
 
-/** Where the theme's components draw the headings, the template gives no more than their margin and their type. */
+/** For themes whose headings are drawn by code: this template only sets margin and font. */
 export const drawnElsewhere = (colour: string) =>
   h2(`margin:26px 18px 12px;font-size:20px;line-height:1.5;color:${colour}`, '{{HEADING}}')
 

@@ -22,7 +22,7 @@ import {
   white,
 } from './markup.ts'
 
-/** The themes 10 to 20. Colours, sizes and distances are the themes' own: none follows the house. */
+/** The themes 10 to 20. Their colours, sizes and distances are their own and don't follow the program's design. */
 export const tenToTwenty: readonly ThemeRenderRecord[] = [
   {
     id: 10,
@@ -176,7 +176,7 @@ export const tenToTwenty: readonly ThemeRenderRecord[] = [
     strong: bold('#5D7A74', 700),
     body,
   },
-  // Colours and layout of this one come from the article's design; here they only keep its place.
+  // A placeholder: this theme's colours and layout come from the article's design.
   {
     id: 19,
     color: '#8b5cf6',

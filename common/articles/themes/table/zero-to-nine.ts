@@ -22,7 +22,7 @@ import {
   white,
 } from './markup.ts'
 
-/** The themes 0 to 9. Colours, sizes and distances are the themes' own: none follows the house. */
+/** The themes 0 to 9. Their colours, sizes and distances are their own and don't follow the program's design. */
 export const zeroToNine: readonly ThemeRenderRecord[] = [
   {
     id: 0,
@@ -55,7 +55,7 @@ export const zeroToNine: readonly ThemeRenderRecord[] = [
     ),
     heading: baselineRow(
       '24px 22px 12px',
-      // It stands on the baseline, but the letters reach below it.
+      // Aligned to the baseline, with room for descenders.
       shape('width:2px;height:16px;margin:0 8px -2px 0;background:#09090b'),
       beside(heading(14, 800, '#09090b')),
     ),
@@ -141,7 +141,7 @@ export const zeroToNine: readonly ThemeRenderRecord[] = [
     heading: row(
       '22px 18px 12px',
       span(
-        // VIII and its like are wider than the square.
+        // Wide numerals such as VIII don't fit into the square.
         'flex-shrink:0;box-sizing:border-box;min-width:26px;height:26px;margin-right:10px;padding:0 3px;' +
           'border:1px solid #c8a048;' +
           'text-align:center;font-size:13px;font-weight:900;line-height:24px;color:#c8a048',

@@ -25,7 +25,7 @@ const telemetryEvent = exactly(
   },
 )
 
-/** The user's own account: storage, referrals, contact with the support, usage figures. */
+/** The user's account: storage, referrals, support and usage. */
 export const account = {
   rows: {
     'GET /v1/storage/usage': { ...bare, answer: trusted<StorageUsage>() },

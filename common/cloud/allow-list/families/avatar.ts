@@ -5,7 +5,7 @@ import { trusted } from '../../answers/shapes.ts'
 import { exactly, oneOf } from '../../request-checks.ts'
 import { bare, type Family } from '../../request-rows.ts'
 
-/** Whether videos can be made of a photo, and how sharp; else why not. */
+/** Whether videos can be made from a photo and in which resolutions, or the reason why not. */
 type PhotoVideoService = { enabled?: boolean; resolutions?: readonly string[]; message?: string }
 
 /** Digital humans, made from recordings or from a photo. */

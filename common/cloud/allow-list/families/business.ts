@@ -8,7 +8,7 @@ import { bare, type Family } from '../../request-rows.ts'
 
 const context = trusted<StoredContext>()
 
-/** What the user has told about the business: its context, personas and brand images. */
+/** The user's business: context, personas and brand images. */
 export const business = {
   rows: {
     'GET /v1/my-context': { ...bare, answer: context },

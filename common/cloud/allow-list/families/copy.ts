@@ -27,7 +27,7 @@ function isWorkLink(value: unknown): value is string {
 
 const workLink = { key: 'none', body: exactly({ url: isWorkLink }) } as const
 
-/** Texts: generated, transcribed, kept. */
+/** Texts: written by models, transcribed from videos, and saved ones. */
 export const copy = {
   rows: {
     'POST /v1/text/generate': { body: unchecked<TextOrder>(), answer: trusted<TextReply>() },

@@ -21,7 +21,7 @@ import { readJob } from '../../answers/works.ts'
 import { exactly, like, only, text, unchecked } from '../../request-checks.ts'
 import { bare, type Family } from '../../request-rows.ts'
 
-/** The members beside these depend on the mode and the model, and the cloud judges them. */
+/** The other members depend on mode and model. The cloud validates them. */
 type VideoOrder = {
   project_id: string
   mode: CreationMode
@@ -30,13 +30,13 @@ type VideoOrder = {
   [member: string]: unknown
 }
 
-/** `analysis_job_id` names the look at the materials that the script is written from. */
+/** `analysis_job_id`: the analysis of the materials that the script is based on. */
 type ScriptOrder = { project_id: string; material_ids: readonly string[]; brief: string; analysis_job_id?: string }
 
 const keyed = { key: 'required' } as const
 const remixJob = { ...keyed, answer: readRemixJob } as const
 
-/** Creation projects with the portraits of their product videos, and remixes of finished videos. */
+/** Creation projects, the portraits for product videos, and remixes of finished videos. */
 export const creation = {
   rows: {
     'GET /v1/creation/models': { ...bare, answer: readModels },

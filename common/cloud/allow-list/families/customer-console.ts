@@ -2,7 +2,7 @@ import type { Family } from '../../request-rows.ts'
 
 const MiB = 1024 * 1024
 
-/** The limits of the customer-service console. Which requests it may send is its own policy's to say. */
+/** Size and time limits of the customer-service console. Its allowed requests are in policies/private-customer. */
 export const customerConsole = {
   rows: {},
   limits: {

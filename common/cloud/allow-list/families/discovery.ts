@@ -28,7 +28,7 @@ const libraryList = {
 const search = trusted<DiscoverySearch>()
 const extraction = trusted<Extraction>()
 
-/** Finding what works for others: searches, extractions, the library. */
+/** Research of popular videos and texts: searches, extractions and the library. */
 export const discovery = {
   rows: {
     'POST /v1/discovery/searches': { body: unchecked<SearchOrder>(), answer: search },

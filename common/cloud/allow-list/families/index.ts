@@ -16,7 +16,7 @@ import { templates } from './templates.ts'
 import { voice } from './voice.ts'
 import { works } from './works.ts'
 
-/** Every request that may reach the cloud. A new family is a file beside this one and a line here. */
+/** All requests that may be sent to the cloud. A new family needs a file in this folder and an entry here. */
 export const families = [
   account,
   avatar,

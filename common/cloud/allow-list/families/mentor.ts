@@ -12,7 +12,7 @@ import { bare, type Family } from '../../request-rows.ts'
 
 const question = (value: unknown): value is string => isFilledText(value, 2000) && !value.includes('\0')
 
-/** The mentor, and the account diagnosis of its companion. */
+/** The mentor and the account diagnosis. */
 export const mentor = {
   rows: {
     'GET /v1/mentor/agent-config': { ...bare, answer: trusted<MentorConfig>() },

@@ -18,17 +18,17 @@ import { bare, type Family, open } from '../../request-rows.ts'
 
 type PhotoPreset = Pick<(typeof photoPresets)[number], 'id' | 'name' | 'kind' | 'industries'>
 
-/** The page reads the covers itself: only it knows from which origins their pictures may come. */
+/** Validated by the page, which alone knows the origins that pictures may come from. */
 const covers = { ...bare, answer: trusted<CoverTemplates>() }
 
 const isSet = (options: unknown): options is HeartfeltJobOptions => Boolean(options)
 
-/** Ready-made looks: packaging and cover templates, styles, photo edits, heartfelt cards. */
+/** Templates for packaging and covers, styles, photo edits, and heartfelt videos. */
 export const templates = {
   rows: {
     'GET /v1/packaging-templates': {
       refusesExtras: '包装模板目录查询不接受附加参数',
-      // The page judges the templates' forms itself: which of them it can fill in changes with the page.
+      // Validated by the page: which template forms are supported depends on the page's version.
       answer: trusted<PackagingCatalog>(),
     },
     'GET /v1/templates/<slug>/download-info?sha256=<sha>': { answer: trusted<TemplateDownload>() },

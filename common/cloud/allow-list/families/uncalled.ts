@@ -5,7 +5,7 @@ import { pagesWith } from './works.ts'
 
 const pages = { ...bare, query: only({ limit: digits(1, 100, 3), offset: digits(0, 100_000, 6) }) }
 
-/** Requests that may be sent, although nothing in the program sends them today. The compiler offers none of them. */
+/** Allowed requests that the program doesn't send at present. They have no types for callers. */
 export const uncalled = {
   rows: {
     'GET /v1/me/referrals/materials': bare,

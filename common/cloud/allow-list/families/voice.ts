@@ -22,9 +22,9 @@ import { readAsset } from '../../answers/works.ts'
 import { unchecked } from '../../request-checks.ts'
 import { type Family, open } from '../../request-rows.ts'
 
-/** What a change sends: the record without its own id and version, and the version that it was made from. */
+/** The body of an update: the record without id and version, and the version that it is based on. */
 type Change<Item> = Omit<Item, 'id' | 'version'> & { expected_version: number }
-/** Without a range the cloud chooses one. */
+/** Without `start` and `end` the cloud selects the range. */
 type ClipOrder = { source_id: string; start?: number; end?: number }
 
 export const voice = {

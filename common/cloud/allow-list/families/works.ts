@@ -7,7 +7,7 @@ import { type DeletedWork, parseWorksPage, readAssets, readJob, readLookup } fro
 import { digits, exactly, oneOf, only, searchText, unchecked } from '../../request-checks.ts'
 import { bare, type Family } from '../../request-rows.ts'
 
-/** The query by which a list of works is narrowed; its states are its own. */
+/** The query of a paged list of works; `states` are the allowed values of `status`. */
 export const pagesWith = (...states: string[]) =>
   only({
     limit: digits(1, 50),
@@ -16,13 +16,13 @@ export const pagesWith = (...states: string[]) =>
     keyword: searchText(80),
   })
 
-/** Only the page knows from which origins pictures may come. */
+/** Validated by the page, which alone knows the origins that pictures may come from. */
 const thumbnail = { ...bare, answer: trusted<{ candidates: readonly ThumbnailCandidate[] }>() }
 
-/** What is ordered on a medium; the members depend on the kind, and the cloud judges them. */
+/** The order of a generation job. The other members depend on the kind, and the cloud validates them. */
 type JobOrder = { kind: string; [member: string]: unknown }
 
-/** What the user makes and has made: generation jobs, assets, projects, works. */
+/** The user's works and what they are made of: generation jobs, assets, projects. */
 export const works = {
   rows: {
     'POST /v1/jobs': { body: unchecked<JobOrder>(), answer: readJob },

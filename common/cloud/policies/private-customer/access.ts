@@ -6,7 +6,7 @@ import { type ConsoleRows, change } from './forms.ts'
 
 const events = { ...bare, answer: trusted<ConsoleEvents>() }
 
-/** Who may use the console, for which enterprise, who is there, and what has changed. */
+/** Access to the console, its enterprises and members, and its event stream. */
 export const access = {
   'GET /capabilities': { ...bare, answer: trusted<ConsoleAccess>() },
   'GET /workspaces': { ...bare, answer: trusted<{ items: Workspace[] }>() },

@@ -52,7 +52,7 @@ const forms = {
   shop: exactly({ app_id: text(0, 1024), app_secret: text(0, 1024) }),
   scan: exactly({ province: text(0, 50) }),
 }
-/** How each platform's accounts are connected; others can't be connected from here. */
+/** How accounts are connected on each platform. Other platforms aren't supported. */
 const modes: Record<string, (keyof typeof forms)[]> = {
   ...Object.fromEntries(
     ['douyin', 'xiaohongshu', 'wechat_public', 'wechat_kf', 'wechat_mini', 'kuaishou', 'douyin_local'].map(platform => [

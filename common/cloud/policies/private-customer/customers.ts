@@ -47,7 +47,7 @@ const fields = {
 }
 const tags = { ...change(exactly({ expected_version: integer(1), tag_ids: idList(0, 100) })), ...customer }
 
-/** The people who write to the shop: found, changed, exported, and their histories shown to others. */
+/** Customers: search, edit, export, and shared histories. */
 export const customers = {
   'GET /customer-resources': { ...bare, answer: trusted<CustomerResources>() },
   'GET /customer-columns': { ...bare, ...columns },

@@ -6,7 +6,7 @@ import { bare } from '../../request-rows.ts'
 import { both, type ConsoleRows, change, id, once, second, secondNumber } from './forms.ts'
 
 const year = 365 * 86_400
-/** From one second to another, at most a year later. */
+/** A time range in seconds, at most one year long. */
 const isSpan = (value: unknown) => {
   const { start, end } = value as { start: string | number; end: string | number }
   return Number(end) >= Number(start) && Number(end) - Number(start) <= year

@@ -15,11 +15,11 @@ import {
 } from '../../request-checks.ts'
 import { bare, type CloudMethod, type RequestRule } from '../../request-rows.ts'
 
-/** The value forms that the console's requests share. */
+/** Value checks that several of the console's requests share. */
 
 /**
- * Rows of one subject, with paths below the console's own. Their answers are `trusted`: the console's page loads no rows,
- * so a check in one would never run.
+ * The requests of one subject. Paths are relative to `consoleRoot`. Answers are `trusted`, because the console's page
+ * doesn't load these rows and so can't run their readers.
  */
 export type ConsoleRows = Readonly<Record<`${CloudMethod} /${string}`, RequestRule>>
 
@@ -31,7 +31,7 @@ const lastSecond = 4_102_444_799
 export const second = digits(0, lastSecond, 10)
 export const secondNumber = whole(0, lastSecond)
 
-/** A number without a fraction, of any size. */
+/** An integer, not limited to the safe range. */
 export const integer =
   (least: number): Guard<number> =>
   (value): value is number =>
@@ -45,7 +45,7 @@ export const distinct =
   <Rule extends Check>(check: Rule): Guard<Passed<Rule>> =>
   (value): value is Passed<Rule> =>
     check(value) && Array.isArray(value) && new Set(value).size === value.length
-/** The first check says of which type the value is. */
+/** All checks must pass. The type is that of the first. */
 export const both =
   <First extends Check>(...checks: [First, ...Check[]]): Guard<Passed<First>> =>
   (value): value is Passed<First> =>
@@ -56,14 +56,14 @@ export const either =
     checks.some(check => check(value))
 
 export const idList = (least: number, most: number) => distinct(list(id, least, most))
-/** Versions by id. */
+/** A record of versions by id. */
 export const versions = (most: number, latest?: number) =>
   both(recordOf(whole(1, latest), most), value => {
     const names = Object.keys(value as object)
     return names.length > 0 && names.every(id)
   })
 
-/** Checked by its letters, not by a pattern for the whole: that would not bear a text of this length. */
+/** Without a pattern for the whole text, which would overflow the regex engine's stack on megabytes. */
 export const base64 =
   (most: number): Guard<string> =>
   (value): value is string => {
@@ -71,7 +71,7 @@ export const base64 =
     const letters = value.endsWith('==') ? value.slice(0, -2) : value.endsWith('=') ? value.slice(0, -1) : value
     return !/[^A-Za-z0-9+/]/.test(letters)
   }
-/** By how much they may hold once decoded. */
+/** The longest base64 text for each file size. */
 export const encoded = { '5 MiB': 6_990_508, '10 MiB': 13_981_016, '20 MiB': 27_962_028, '25 MiB': 34_952_536 }
 
 export const fileName = (...endings: string[]): Guard<string> => {
@@ -93,21 +93,21 @@ const condition = exactly({
     list(either(text(0, 100), Number.isFinite), 0, 100),
   ),
 })
-/** What customers are searched and exported by. */
+/** The filter of customer searches and exports. */
 export const customerFilter = { q: text(0, 100), conditions: list(condition, 0, 20) }
 export const validCustomerFilter = exactly(customerFilter)
 
-/** A query in which these names may occur, each at most once. */
+/** A request without a body whose query may have these parameters, each at most once. */
 export const parameters = (members: Record<string, Check>) =>
   ({ ...bare, query: only(members) }) as const satisfies RequestRule
-/** The same, with some that must occur. */
+/** The same with required parameters. */
 export const withParameters = (needed: Record<string, Check>, more: Record<string, Check> = {}) =>
   ({ ...bare, query: exactly(needed, more) }) as const satisfies RequestRule
-// Their types are written out: the compiler would take the rule's for that of the body.
-/** Made only once, under its key. */
+// The return types are explicit: otherwise `Body` would be inferred from the rule.
+/** A request that must not be repeated: it needs an idempotency key. */
 export const once = <Body extends Check | 'none'>(body: Body): { key: 'required'; body: Body } => ({
   key: 'required',
   body,
 })
-/** A change that names the version it was based on. */
+/** An update. Its body names the version that it is based on. */
 export const change = <Body extends Check | 'none'>(body: Body): { key: 'none'; body: Body } => ({ key: 'none', body })

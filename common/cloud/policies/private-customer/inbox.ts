@@ -45,7 +45,7 @@ const film = exactly({
 const uploaded = { answer: trusted<{ id: string }>() }
 const fileMessage = once(exactly({ asset_id: id, expected_version: integer(1) }))
 
-/** Conversations, and what is said in them. */
+/** Conversations and their messages. */
 export const inbox = {
   'GET /conversations': {
     ...parameters({

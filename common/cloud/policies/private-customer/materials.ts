@@ -31,7 +31,7 @@ const ofChannel = (...types: string[]) => ({
   ...catalogue,
 })
 
-/** What a shop keeps ready for its conversations, and the cards that its accounts can send. */
+/** Prepared materials for conversations, and the accounts' cards. */
 export const materials = {
   'GET /materials/<tag_group|tag|quick_group|quick_reply|field>': {
     ...parameters({

@@ -4,16 +4,16 @@ import { anything, exactly, type Guard, recordOf } from '../../request-checks.ts
 import { bare } from '../../request-rows.ts'
 import { type ConsoleRows, change, id, integer, named, once, paging, parameters, search } from './forms.ts'
 
-/** Each kind of record has members of its own, and the cloud judges them. */
+/** The members depend on the kind of record. The cloud validates them. */
 const recordData: Guard<object> = recordOf(anything, Number.POSITIVE_INFINITY)
-/** Only the version is examined. */
+/** Only the version is checked here. */
 const recordChange = (value: unknown): value is { name: string; data: object; expected_version: number } =>
   typeof value === 'object' && integer(1)((value as { expected_version?: unknown } | null)?.expected_version)
 
 const record = { answer: trusted<ConsoleRecord>() }
 const page = { answer: trusted<RecordPage>() }
 
-/** Records of every kind. */
+/** Generic access to records of all kinds. */
 export const records = {
   'GET /records/knowledge_document': { ...parameters({ ...search, ...paging, space_id: id }), ...page },
   'GET /records/<listed-record-kind>': { ...parameters({ ...search, ...paging }), ...page },

@@ -45,7 +45,7 @@ const previewOptions = {
 const preview = { answer: trusted<StaffPreview>() }
 const previewSent = { answer: trusted<StaffPreviewSent>() }
 
-/** AI staff, what they know, and trying them out. */
+/** AI staff, their knowledge, and test conversations. */
 export const staff = {
   'GET /staff-field-catalog': { ...bare, answer: trusted<{ items: ConsoleRecord[] }>() },
   'GET /smart-tasks': {

@@ -53,7 +53,7 @@ const stored = { answer: trusted<Role>() }
 const thresholds = { answer: trusted<ConversationSetting<Thresholds>>() }
 const exclusions = { answer: trusted<ConversationSetting<Exclusions>>() }
 
-/** The team, its roles, and how conversations are run. */
+/** The team, its roles, and the settings of conversations. */
 export const team = {
   'GET /team/settings': { ...bare, ...settings },
   'PUT /team/settings': { ...change(exactly({ revision, name: named(30) })), ...settings },

@@ -2,7 +2,7 @@ import { exactly } from '../../request-checks.ts'
 import { bare } from '../../request-rows.ts'
 import { type ConsoleRows, change, id, named, paging, parameters, version } from './forms.ts'
 
-/** Requests that may be sent, although nothing in the program sends them today. The compiler offers none of them. */
+/** Allowed requests that the program doesn't send at present. They have no types for callers. */
 export const uncalled = {
   'GET /channels/<id>/revocations/<key>': bare,
   'GET /exports/customers': bare,

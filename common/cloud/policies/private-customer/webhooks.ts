@@ -79,7 +79,7 @@ const validEc = either(
   ),
 )
 
-/** Text that is neither blank nor holds control characters. */
+/** Text without control characters that isn't blank. */
 const plain = (most: number): Check => both(named(most), like(/^[^\0-\x1f]*$/))
 const salesRow = {
   needed: { field_name: plain(160) },
@@ -142,7 +142,7 @@ const fieldConfig = exactly(
   },
 )
 
-/** The configuration that some platforms need. */
+/** The extra settings that some platforms require. */
 const configs: Record<PlatformPart, Check> = { workec: validEc, xiao_shou_yi: validSales, wx_push: validWxPush }
 
 const members = {
@@ -176,7 +176,7 @@ function fitsPlatform(value: unknown): boolean {
 
 const webhook = { answer: trusted<Webhook>() }
 
-/** The open platform: the merchant's key, and what other systems are told. */
+/** The open platform: API keys and webhooks. */
 export const webhooks = {
   'GET /api-key': { ...bare, answer: trusted<ApiKeys>() },
   'GET /api-key?reveal=true': { ...bare, answer: trusted<ApiKeys>() },
