@@ -1,7 +1,7 @@
 import { isId, isRecord } from '#common/checks.ts'
 
 /** A mentor session and a prepared question that another screen chose just before it opened the mentor. */
-export type MentorHandOff = { sessionId: string; prompt: string }
+type MentorHandOff = { sessionId: string; prompt: string }
 
 const keyOf = (owner: string) => `morvia-mentor-open:${owner}`
 

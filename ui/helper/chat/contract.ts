@@ -144,8 +144,8 @@ export type PageEvents = Record<never, never>
 export type PageContext = Context<PageServices, PageEvents>
 
 /** A call that is being written or runs, and one that has its result. */
-export type LiveToolBlock = { kind: 'live'; name: string; label: string; argsRaw: string }
-export type SettledToolBlock = {
+type LiveToolBlock = { kind: 'live'; name: string; label: string; argsRaw: string }
+type SettledToolBlock = {
   kind: 'settled'
   call: { name: string; label: string; argsRaw: string }
   isError: boolean

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { OnboardingProgress } from './controller.ts'
 import { createTourController } from './controller.ts'
-import type { OnboardingProgress } from './progress.ts'
 
 function setUp() {
   const world = {

@@ -1,12 +1,37 @@
 import { onboardingSteps } from '#common/agent/tour.ts'
+import { isRecord, isWhole } from '#common/checks.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { TourAction } from './overlay.ts'
-import type { OnboardingProgress } from './progress.ts'
 
-export type TourState = { owner: string; step: number; phase: 'idle' | 'navigation' | 'tour' | 'editing' }
+export type OnboardingProgress = { step: number; status: 'paused' | 'skipped' | 'completed' }
+
+const statuses: readonly unknown[] = ['paused', 'skipped', 'completed']
+const keyOf = (userId: string) => `morvia:onboarding:1:${encodeURIComponent(userId)}`
+
+/** How far a user has come; null for one who has never seen the tour. */
+export function readProgress(userId: string): OnboardingProgress | null {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(keyOf(userId)) ?? 'null')
+    const isValid =
+      isRecord(stored) && isWhole(stored.step, 0, onboardingSteps.length - 1) && statuses.includes(stored.status)
+    return isValid ? (stored as OnboardingProgress) : null
+  } catch {
+    return null
+  }
+}
+
+export function writeProgress(userId: string, progress: OnboardingProgress): void {
+  try {
+    localStorage.setItem(keyOf(userId), JSON.stringify(progress))
+  } catch {
+    // The tour then starts once more, which does no harm.
+  }
+}
+
+type TourState = { owner: string; step: number; phase: 'idle' | 'navigation' | 'tour' | 'editing' }
 
 /** What the controller asks of the shell at every step; `key` changes with the account's session. */
-export type TourSurroundings = {
+type TourSurroundings = {
   session(): { key: string; userId: string | null }
   /** A task runs, or the workspace is still loading. */
   busy(): boolean

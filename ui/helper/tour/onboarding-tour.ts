@@ -6,10 +6,9 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
-import { createTourController, type TourController } from './controller.ts'
-import { readProgress, writeProgress } from './progress.ts'
+import { createTourController, readProgress, type TourController, writeProgress } from './controller.ts'
 
-export type OnboardingTour = {
+type OnboardingTour = {
   /** A step is on the screen, so the rest of the window is out of reach. */
   active: boolean
   /** The user fills in the business context as part of the tour. */

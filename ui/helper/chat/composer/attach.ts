@@ -1,8 +1,7 @@
 import { messageOf } from '#common/failure.ts'
-import type { Remote } from '../wire/remote.ts'
-import { randomId } from '../wire/remote.ts'
-import type { Attachment, Drafts } from './drafts.ts'
-import { seenPicture } from './seen-picture.ts'
+import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
+import type { Attachment, Drafts } from '../services/drafts.ts'
+import { type Remote, randomId } from '../wire/remote.ts'
 
 const largest = 20 * 1024 * 1024
 
@@ -39,3 +38,26 @@ export async function attachFiles(files: readonly File[], sessionId: string, { d
   }
 }
 type Parts = { drafts: Drafts; remote: Remote }
+
+const longestSide = 2000
+
+/** A phone's photo is too large for a model to look at: it gets a smaller one. What can't be drawn here stays as it is. */
+async function seenPicture(file: File): Promise<File> {
+  if (file.size <= MAX_MODEL_PICTURE_BYTES || !/^image\/(jpeg|png|webp)$/.test(file.type)) return file
+  const picture = await createImageBitmap(file).catch(() => null)
+  if (!picture) return file
+  const scale = Math.min(1, longestSide / Math.max(picture.width, picture.height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(picture.width * scale))
+  canvas.height = Math.max(1, Math.round(picture.height * scale))
+  const surface = canvas.getContext('2d')
+  if (surface) {
+    surface.fillStyle = 'white'
+    surface.fillRect(0, 0, canvas.width, canvas.height)
+    surface.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  }
+  picture.close()
+  const smaller = surface && (await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.88)))
+  if (!smaller) return file
+  return new File([smaller], `${file.name.replace(/\.[^.]*$/, '')}.jpg`, { type: 'image/jpeg' })
+}

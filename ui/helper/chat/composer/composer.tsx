@@ -1,19 +1,21 @@
-import { ArrowUp, Paperclip, Square, X } from 'lucide-react'
+import { ArrowUp, CircleAlert, FileText, Paperclip, Square, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import type { ContentPart, InteractionAnswer } from '#common/agent/events.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
-import { Button } from '#ui/kit/parts/buttons.tsx'
+import { Button, Spinner } from '#ui/kit/parts/buttons.tsx'
 import { catchFocus } from '#ui/kit/parts/over/return-focus.ts'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
+import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
 import { useStore } from '#ui/kit/store.ts'
 import type { Candidate } from '../contract.ts'
-import { usePage } from '../services/use-page.ts'
+import { fileAddress } from '../file-addresses.ts'
+import type { Attachment, Draft } from '../services/drafts.ts'
+import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 import type { Talk } from '../talk/talk.ts'
 import { attachFiles } from './attach.ts'
-import { Attachments } from './attachments.tsx'
 import { CandidateList, useCandidates } from './candidates.tsx'
 import { PermissionMenu } from './permission.tsx'
-import { contentOf, replyOf } from './submit.ts'
 
 type Props = {
   talk: Talk
@@ -222,4 +224,42 @@ export function Composer({ talk, running, asked, onSent }: Props) {
       </div>
     </div>
   )
+}
+
+/** The files that go with the next message. */
+function Attachments({ entries, onRemove }: { entries: readonly Attachment[]; onRemove(key: string): void }) {
+  const sessionId = useSessionId()
+  return (
+    <ul className="attachments scrolls">
+      {entries.map(({ key, name, part, failure }) => (
+        <li key={key} className="tag" data-failed={failure ? '' : undefined}>
+          {part?.type === 'image' && <LazyPicture src={fileAddress(sessionId, part.path)} alt="" />}
+          {part?.type === 'file' && <FileText className="icon" />}
+          {failure && <CircleAlert className="icon" />}
+          {!part && !failure && <Spinner />}
+          <span className="cut" title={name}>
+            {name}
+          </span>
+          {failure && <span role="alert">{failure}</span>}
+          <button type="button" aria-label={`移除${name}`} onClick={() => onRemove(key)}>
+            <X className="icon" />
+          </button>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+const partsOf = ({ attachments }: Draft) => attachments.flatMap(({ part }) => part ?? [])
+
+/** The message that a draft becomes: its files, then its words with the skill before them. */
+export function contentOf(draft: Draft): ContentPart[] {
+  const text = [draft.skill && `/${draft.skill}`, draft.text.trim()].filter(Boolean).join(' ')
+  return text ? [...partsOf(draft), { type: 'text', text }] : partsOf(draft)
+}
+
+/** The same as an answer to a question, which holds words only: files are named by their place. */
+export function replyOf(draft: Draft): InteractionAnswer {
+  const files = partsOf(draft).map(({ path }) => `附件：${path}`)
+  return { kind: 'question', choices: [], text: [draft.text.trim(), ...files].filter(Boolean).join('\n') }
 }

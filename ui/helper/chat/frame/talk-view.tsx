@@ -1,19 +1,21 @@
-import { ArrowDown } from 'lucide-react'
+import { ArrowDown, Check, ChevronDown, Folder, FolderPlus, PanelLeft } from 'lucide-react'
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useState } from 'react'
-import { Spinner } from '#ui/kit/parts/buttons.tsx'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button, Spinner } from '#ui/kit/parts/buttons.tsx'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/faces.tsx'
+import { oneStop } from '#ui/kit/parts/fields/one-stop.ts'
+import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '#ui/kit/parts/over/menus.tsx'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
-import { useStore } from '#ui/kit/store.ts'
+import { usePicked, useStore } from '#ui/kit/store.ts'
 import { attachFiles } from '../composer/attach.ts'
 import { Composer } from '../composer/composer.tsx'
+import type { DesktopGlobals } from '../contract.ts'
 import { TalkItem } from '../items/index.tsx'
-import { useConversations, usePage } from '../services/use-page.ts'
+import { Slot, Slots } from '../services/slots.tsx'
+import { useConversations, useInConversation, usePage } from '../services/use-page.ts'
+import { isFromHere } from '../talk/conversations.ts'
 import type { Talk } from '../talk/talk.ts'
-import { Hero } from './hero.tsx'
-import { TalkHead } from './talk-head.tsx'
-import { useFollowing } from './use-following.ts'
-import { useOlder } from './use-older.ts'
-import { useResting } from './use-resting.ts'
+import { useFollowing, useOlder, useResting } from './talk-scrolling.ts'
 
 function Lost() {
   const connected = useConversations(state => state.connected)
@@ -118,5 +120,107 @@ export function TalkView({ talk }: { talk: Talk }) {
         <p className="small quiet note">内容由 AI 生成，重要信息请核对</p>
       </footer>
     </main>
+  )
+}
+
+export function TalkHead({ sessionId }: { sessionId: string }) {
+  const { panes } = usePage()
+  const title = useConversations(({ rows }) => rows[sessionId]?.projections.values.title)
+  const inConversation = useInConversation(sessionId)
+  return (
+    <header className="talk-head">
+      <Tool label="对话列表" className="opens-list" onClick={() => panes.set({ list: true })}>
+        <PanelLeft className="icon" />
+      </Tool>
+      <h1 className="cut" title={title}>
+        {title || '新对话'}
+      </h1>
+      <div className="beside push">
+        <Slots name="conversation.session.header.actions" props={inConversation} />
+      </div>
+    </header>
+  )
+}
+
+/** A blank conversation: who one talks to, and who else there is. */
+export function Hero({ talk }: { talk: Talk }) {
+  const { sessionId } = talk
+  const { conversations, panes } = usePage()
+  const presets = useConversations(state => state.presets)
+  const chosen = useConversations(({ rows }) => rows[sessionId]?.projections.values.agentPreset)
+  const inConversation = useInConversation(sessionId)
+  const choose = (id: string) => conversations.choosePreset(sessionId, id).catch(toastFailure)
+  return (
+    <section className="hero" aria-label="新对话">
+      <Slot name="conversation.hero.brand.mark" props={{}} otherwise={<h2>想办什么事？直接说</h2>} />
+      {presets.length > 1 && isFromHere(sessionId) && (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
+        <div ref={oneStop} className="presets" role="group" aria-label="和谁聊">
+          {presets.map(({ id, name, description }) => (
+            <button
+              key={id}
+              type="button"
+              className="choice"
+              aria-pressed={id === chosen}
+              onClick={() => id !== chosen && choose(id)}
+            >
+              <b>{name}</b>
+              <small className="quiet">{description}</small>
+            </button>
+          ))}
+        </div>
+      )}
+      <WorkspaceMenu talk={talk} />
+      <Slots name="settings.onboarding" props={{ close: () => panes.set({ settings: null }) }} />
+      <Slots name="conversation.hero.options" props={inConversation} />
+    </section>
+  )
+}
+
+/** The folder that a new conversation works in. Without the desktop there is one, and nothing to choose. */
+function WorkspaceMenu({ talk }: { talk: Talk }) {
+  const { conversations } = usePage()
+  const workspaces = useConversations(state => state.workspaces)
+  const chosen = usePicked(talk.store, state => state.workspaceId)
+  const { __VAV_DIRECTORY_PICKER__: picker } = globalThis as DesktopGlobals
+  if (!picker && workspaces.length < 2) return null
+
+  const nameOf = (id: string) =>
+    (id !== 'default' && workspaces.find(({ workspaceId }) => workspaceId === id)?.name) || '默认文件夹'
+  const pick = async () => {
+    const path = await picker?.pick()
+    if (path) await conversations.beginIn(path)
+  }
+  return (
+    <Menu>
+      <MenuTrigger asChild>
+        <Button variant="ghost" size="sm">
+          <Folder className="icon" />
+          <span className="cut">{nameOf(chosen)}</span>
+          <ChevronDown className="icon" />
+        </Button>
+      </MenuTrigger>
+      <MenuContent>
+        {workspaces.map(({ workspaceId }) => (
+          <MenuItem
+            key={workspaceId}
+            onSelect={() => conversations.uiWorkspace.startSession(workspaceId).catch(toastFailure)}
+          >
+            <Folder className="icon" />
+            <span className="cut">{nameOf(workspaceId)}</span>
+            {workspaceId === chosen && <Check className="icon push" aria-label="当前" />}
+          </MenuItem>
+        ))}
+        {picker && (
+          <>
+            <MenuSeparator />
+            <MenuItem onSelect={() => pick().catch(toastFailure)}>
+              <FolderPlus className="icon" />
+              选择其他文件夹…
+            </MenuItem>
+          </>
+        )}
+      </MenuContent>
+    </Menu>
   )
 }

@@ -1,12 +1,46 @@
+import { Check } from 'lucide-react'
 import { memo } from 'react'
-import type { Item } from '../talk/item.ts'
-import { Answer } from './answer.tsx'
+import { MarkdownText, useRevealed } from '../markdown/markdown-text.tsx'
+import type { Item, ItemOf } from '../talk/item.ts'
 import { AskedCard } from './asked.tsx'
 import { End } from './end.tsx'
 import { FileCard } from './file-card.tsx'
 import { Step } from './step.tsx'
-import { Todos } from './todos.tsx'
 import { UserMessage } from './user-message.tsx'
+
+/** The same component from the first piece to the finished text, so that nothing is drawn twice. */
+export const Answer = memo(({ item: { text, live } }: { item: ItemOf<'answer'> }) => {
+  const shown = useRevealed(text)
+  return <MarkdownText text={shown} growing={live || shown.length < text.length} />
+})
+
+const words = { open: '待办', doing: '进行中', done: '已完成' }
+
+const Todos = memo(({ item: { todos } }: { item: ItemOf<'todos'> }) => {
+  const done = todos.filter(({ state }) => state === 'done').length
+  return (
+    <section className="card" aria-label="待办清单">
+      <header className="beside">
+        <b>待办清单</b>
+        <span className="quiet small push">
+          {done} / {todos.length}
+        </span>
+      </header>
+      <ul className="todos">
+        {todos.map(({ text, state }, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the list is written anew each time
+          <li key={at} data-state={state}>
+            <span className="todo-mark">{state === 'done' && <Check className="icon" />}</span>
+            <span>
+              {text}
+              <span className="only-spoken">（{words[state]}）</span>
+            </span>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+})
 
 function Inner({ item, isLast }: { item: Item; isLast: boolean }) {
   switch (item.kind) {

@@ -2,10 +2,10 @@ import { ChevronDown, CircleAlert } from 'lucide-react'
 import { memo, useMemo } from 'react'
 import { Spinner } from '#ui/kit/parts/buttons.tsx'
 import type { ToolViewProps } from '../contract.ts'
-import { nameOf } from '../files/addresses.ts'
+import { nameOf } from '../file-addresses.ts'
 import { Slot } from '../services/slots.tsx'
 import type { ItemOf } from '../talk/item.ts'
-import { subjectOf } from '../talk/subject.ts'
+import { subjectOf } from '../talk/item.ts'
 
 const longest = 4000
 const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text)

@@ -2,7 +2,7 @@ import { FileText } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
-import { fileAddress, nameOf } from '../files/addresses.ts'
+import { fileAddress, nameOf } from '../file-addresses.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 

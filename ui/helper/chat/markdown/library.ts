@@ -1,5 +1,5 @@
 import { createStore } from '#ui/kit/store.ts'
-import { laterPart } from '../services/later.ts'
+import { laterPart } from '../later-parts.ts'
 import type { DrawnMarkdown } from './markdown.tsx'
 
 type Library = {

@@ -3,10 +3,29 @@ import { type ComponentProps, memo, useMemo, useRef } from 'react'
 import Markdown, { type Components } from 'react-markdown'
 import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
-import { fileAddress, localPath, nameOf } from '../files/addresses.ts'
+import { fileAddress, localPath, nameOf } from '../file-addresses.ts'
 import { copyText, LazyPicture, Tool, toast, toastFailure, usePage, useSessionId } from '../primitives.ts'
 import { blocksOf, settled } from './blocks.ts'
-import { lineBreaks } from './line-breaks.ts'
+
+type Node = { type: string; value?: string; children?: Node[] }
+
+const broken = (text: string): Node[] =>
+  text
+    .split('\n')
+    .flatMap((value, at) => [...(at ? [{ type: 'break' }] : []), ...(value ? [{ type: 'text', value }] : [])])
+
+/** Lines end where the writer ended them, and `<br>` is one, as models write it into tables. */
+function lineBreaks() {
+  const visit = (node: Node) => {
+    if (!node.children) return
+    node.children = node.children.flatMap(child => {
+      visit(child)
+      if (child.type === 'text' && child.value?.includes('\n')) return broken(child.value)
+      return child.type === 'html' && /^<br\s*\/?>$/i.test(child.value ?? '') ? { type: 'break' } : child
+    })
+  }
+  return visit
+}
 
 // One "~" is a range of numbers far more often than a struck-out word.
 const plugins: ComponentProps<typeof Markdown>['remarkPlugins'] = [

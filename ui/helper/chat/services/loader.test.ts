@@ -3,7 +3,7 @@ import { Context } from '#common/agent/context.ts'
 import type { ModuleEntry, PageContext, PageEvents, PageServices } from '../contract.ts'
 import { createModuleLoader } from './loader.ts'
 import { createSlotRegistry, foremost } from './slots.tsx'
-import { withServices } from './with-services.ts'
+import { withServices } from './use-page.ts'
 
 test('a module installs another in its own way, and a broken one harms nobody', async () => {
   const report = vi.spyOn(console, 'error').mockImplementation(() => {})

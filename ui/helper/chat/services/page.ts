@@ -1,13 +1,53 @@
 import { Context } from '#common/agent/context.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { createDrafts } from '../composer/drafts.ts'
-import { createTrigger } from '../composer/trigger.ts'
-import type { PageEvents, PageServices, SessionsState, Snapshot, WorkspacesState } from '../contract.ts'
-import { fileAddress } from '../files/addresses.ts'
+import type { PageContext, PageEvents, PageServices, SessionsState, Snapshot, WorkspacesState } from '../contract.ts'
+import { fileAddress } from '../file-addresses.ts'
 import { type ConversationsState, createConversations } from '../talk/conversations.ts'
 import { createRemote, unreachable } from '../wire/remote.ts'
-import { createLocale, createTheme } from './locale.ts'
+import { createDrafts } from './drafts.ts'
 import { createSlotRegistry } from './slots.tsx'
+import { createTrigger } from './trigger.ts'
+
+type Texts = Parameters<PageServices['locale']['register']>[1]
+
+/** The page is Chinese; modules register both languages all the same. */
+function createLocale() {
+  const texts = new Map<string, Texts>()
+  const listeners = new Set<() => void>()
+  const state = { language: 'zh' } as const
+  const tell = () => {
+    for (const listener of listeners) listener()
+  }
+  return (caller: PageContext): PageServices['locale'] => ({
+    getSnapshot: () => state,
+    subscribe(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    register: (ns, both) =>
+      caller.effect(() => {
+        texts.set(ns, both)
+        tell()
+        return () => {
+          if (texts.get(ns) === both) texts.delete(ns)
+        }
+      }),
+    bind: ns => key => texts.get(ns)?.[state.language][key] ?? key,
+  })
+}
+
+/** Colours that modules name for the page; it uses those that its own sheet asks for. */
+const createTheme =
+  (root: HTMLElement) =>
+  (caller: PageContext): PageServices['theme'] => ({
+    overrideTokens: (_ns, tokens) =>
+      caller.effect(() => {
+        for (const [name, { light }] of Object.entries(tokens)) root.style.setProperty(name, light)
+        return () => {
+          for (const name of Object.keys(tokens)) root.style.removeProperty(name)
+        }
+      }),
+  })
 
 export type Page = ReturnType<typeof createPage>
 export type OpenFile = { sessionId: string; path: string; name: string }

@@ -6,7 +6,7 @@ import type { PageContext, PageServices, SlotName, SlotPlace, SlotProps } from '
 // biome-ignore lint/suspicious/noExplicitAny: the registry holds components of all slots; `register` checks each
 type Entry = { id: number; place: SlotPlace<any>; component: ComponentType<any> }
 type Entries = readonly Entry[]
-export type SlotRegistry = ReturnType<typeof createSlotRegistry>
+type SlotRegistry = ReturnType<typeof createSlotRegistry>
 
 export function createSlotRegistry() {
   const store = createStore<{ entries: Entries }>({ entries: [] })

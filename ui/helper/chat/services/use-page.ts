@@ -1,14 +1,14 @@
 import { createContext, use, useMemo, useSyncExternalStore } from 'react'
 import { usePicked } from '#ui/kit/store.ts'
-import type { PageServices, UseSessions } from '../contract.ts'
+import type { PageContext, PageServices, UseSessions } from '../contract.ts'
 import type { ConversationsState } from '../talk/conversations.ts'
 import type { Page, PanesState } from './page.ts'
 
-const PageContext = createContext<Page | null>(null)
-export const PageProvider = PageContext
+const HeldPage = createContext<Page | null>(null)
+export const PageProvider = HeldPage
 
 export function usePage(): Page {
-  const page = use(PageContext)
+  const page = use(HeldPage)
   if (!page) throw new Error('The page needs its provider')
   return page
 }
@@ -34,3 +34,15 @@ export const useSessions: UseSessions = pick => {
 
 /** What slots in a conversation get. */
 export const useInConversation = (sessionId: string) => useMemo(() => ({ sessionId, useSessions }), [sessionId])
+
+/**
+ * The same context with some services replaced, for installing a module in another way: what it registers still ends
+ * with `ctx`.
+ */
+export function withServices(ctx: PageContext, replaced: Partial<PageServices>): PageContext {
+  const inner: PageContext = Object.create(ctx)
+  return Object.assign(inner, {
+    get: (name: keyof PageServices) => (name in replaced ? replaced[name] : ctx.get(name)),
+    child: (...options: Parameters<PageContext['child']>) => withServices(ctx.child(...options), replaced),
+  })
+}

@@ -1,10 +1,51 @@
 import type { ComponentType } from 'react'
+import type { PermissionPreset } from '#common/agent/events.ts'
+import { FailedFace, LoadingFace } from '#ui/kit/parts/faces.tsx'
+import { Radios } from '#ui/kit/parts/fields/choices.tsx'
 import { Dialog, DialogBody, DialogContent, DialogTitle } from '#ui/kit/parts/over/dialogs.tsx'
-import { useSlotPlaces } from '../services/slots.tsx'
+import { permissionNames, permissions } from '../composer/permission.tsx'
+import { Slots, useSlotPlaces } from '../services/slots.tsx'
 import { usePage, usePanes } from '../services/use-page.ts'
-import { General } from './general.tsx'
-import { Plugins } from './plugins.tsx'
+import { useSettings } from './use-settings.ts'
 import './settings.css'
+
+function General() {
+  const { row, loaded, failure, load, change } = useSettings()
+  if (failure) return <FailedFace title="设置没有读到" text={failure} onRetry={load} />
+  if (!loaded) return <LoadingFace label="正在读取设置" />
+  return (
+    <section className="stack">
+      <header>
+        <h2>新对话的权限</h2>
+        <p className="quiet">帮手做什么之前要先问你。每段对话里也可以单独调整。</p>
+      </header>
+      <Radios<PermissionPreset>
+        label="新对话的权限"
+        value={row('general')?.value.permission as PermissionPreset | undefined}
+        options={permissionNames.map(value => ({
+          value,
+          label: (
+            <span className="option-words">
+              <b>{permissions[value].label}</b>
+              <small className="quiet">{permissions[value].text}</small>
+            </span>
+          ),
+        }))}
+        onChange={permission => change('general', { permission })}
+      />
+    </section>
+  )
+}
+
+const Plugins = ({ close }: { close(): void }) => (
+  <section className="stack">
+    <header>
+      <h2>插件</h2>
+      <p className="quiet">帮手的技能和工具。关掉之后，新的回答就不再用到它。</p>
+    </header>
+    <Slots name="settings.plugins.tab" props={{ close }} />
+  </section>
+)
 
 type Section = { id: string; label: string; order: number; Component: ComponentType<{ close(): void }> }
 

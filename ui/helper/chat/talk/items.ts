@@ -1,8 +1,7 @@
 import type { Attempt } from './attempt.ts'
 import type { Item, ItemOf, Sending } from './item.ts'
+import { subjectOf, todoTool } from './item.ts'
 import { type Logged, preparedStep } from './logged.ts'
-import { subjectOf } from './subject.ts'
-import { todoTool } from './todos.ts'
 
 /** Tools whose outcome is a card of its own. */
 const cardTools = new Set(['ask_user', 'present'])

@@ -1,7 +1,7 @@
 import type { LogData, LogEvent, UserMessage } from '#common/agent/events.ts'
 import { segmentsOf } from './attempt.ts'
 import type { Item, ItemOf } from './item.ts'
-import { todosOf, todoTool } from './todos.ts'
+import { todosOf, todoTool } from './item.ts'
 
 /** What a log says of its talk, with what is still open at its end. */
 export type Logged = {

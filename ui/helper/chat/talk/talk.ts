@@ -11,7 +11,7 @@ import { itemsOf, keepSame } from './items.ts'
 import { foldLog } from './logged.ts'
 
 export type Talk = ReturnType<typeof createTalk>
-export type TalkState = {
+type TalkState = {
   phase: 'loading' | 'ready' | 'failed'
   failure: string
   items: readonly Item[]

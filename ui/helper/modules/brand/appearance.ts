@@ -4,7 +4,7 @@ import type { Appearances } from './filled-in.ts'
 
 const NAMESPACE = 'morvia-brand'
 
-export type AppearanceState = {
+type AppearanceState = {
   id: string
   ready: boolean
   saving: boolean

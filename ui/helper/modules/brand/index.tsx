@@ -1,15 +1,53 @@
+import { useState } from 'react'
 import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { createStore } from '../../../kit/store.ts'
-import type { PageContext, PageModule } from '../../chat/contract.ts'
+import type { DesktopGlobals, PageContext, PageModule, SlotProps } from '../../chat/contract.ts'
+import { Button } from '../../chat/primitives.ts'
 import { addStyles } from '../add-styles.ts'
 import { createAppearance } from './appearance.ts'
 import styles from './brand.css?inline'
-import { ContextSettings } from './context-settings.tsx'
 import { HeaderAvatar, HeroBrand, Mark, Name } from './faces.tsx'
 import { appearances, companions } from './filled-in.ts'
-import { installInventoryDisplay, installModelsDisplay } from './settings-display.ts'
-import { installSkillDisplay } from './skill-display.tsx'
-import { registerTexts } from './texts.ts'
+import { installInventoryDisplay, installModelsDisplay, installSkillDisplay } from './page-modules.tsx'
+import { registerTexts, useTexts } from './texts.ts'
+
+/** The way from the helper's settings to what the program knows of the business. */
+export function ContextSettings({ close }: SlotProps['settings.section']) {
+  const text = useTexts()
+  const [busy, setBusy] = useState(false)
+  const [failed, setFailed] = useState(false)
+  const open = async () => {
+    setFailed(false)
+    setBusy(true)
+    try {
+      const { morviaContext } = globalThis as DesktopGlobals
+      if (!morviaContext) throw new Error('Only the desktop program has that page')
+      await morviaContext.open()
+      close()
+    } catch {
+      setBusy(false)
+      setFailed(true)
+    }
+  }
+  return (
+    <div className="stack">
+      <header>
+        <h2>{text('myContext')}</h2>
+        <p className="quiet">{text('contextDescription')}</p>
+      </header>
+      <div>
+        <Button busy={busy} onClick={open}>
+          {text('openContext')}
+        </Button>
+      </div>
+      {failed && (
+        <p className="trouble" role="alert">
+          {text('contextFailed')}
+        </p>
+      )}
+    </div>
+  )
+}
 
 export const inject: PageModule['inject'] = ['slots', 'theme', 'locale', 'remote']
 

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { builtIn } from '#common/agent/names.ts'
 import type { Candidate, CandidateSource, PluginRow, ToolViewProps } from '../../chat/contract.ts'
-import { labelledPlugins } from './plugin-labels.ts'
-import { labelledCall, labelledSource } from './skill-labels.ts'
+import { labelledCall, labelledPlugins, labelledSource } from './labels.ts'
 
 const labels = { 'corvane-campaign-plan': 'Corvane·活动策划' }
 

@@ -22,7 +22,7 @@ const zh = {
   failed: '形象保存失败，请重试。',
   loadFailed: '暂时无法读取形象设置，请重试。',
 }
-export type TextKey = keyof typeof zh
+type TextKey = keyof typeof zh
 
 const en: Record<TextKey, string> = {
   myContext: 'My context',

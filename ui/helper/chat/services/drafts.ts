@@ -3,7 +3,7 @@ import { createStore, type Store } from '#ui/kit/store.ts'
 import type { PageServices } from '../contract.ts'
 import type { Remote } from '../wire/remote.ts'
 
-export type FileOrImage = Extract<ContentPart, { path: string }>
+type FileOrImage = Extract<ContentPart, { path: string }>
 /** A file on its way into the conversation's folder, there, or refused with a sentence. */
 export type Attachment = { key: string; name: string; part?: FileOrImage; failure?: string }
 export type Draft = {
@@ -18,7 +18,7 @@ export type Drafts = ReturnType<typeof createDrafts>
 const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.length === 0
 
 /** The host keeps one text a conversation; beside plain text it holds the skill and the files, too. */
-export function writeDraft({ text, skill, attachments }: Draft): string {
+function writeDraft({ text, skill, attachments }: Draft): string {
   const parts = attachments.flatMap(({ part }) => part ?? [])
   return skill || parts.length ? JSON.stringify({ text, skill, parts }) : text
 }

@@ -1,4 +1,4 @@
-import type { PageGlobals } from '../contract.ts'
+import type { PageGlobals } from './contract.ts'
 
 /** Loads what not every visit needs: a module that the build lays beside the page's script. */
 export async function laterPart<Exports>(name: 'markdown' | 'workbooks'): Promise<Exports> {
