@@ -5,7 +5,7 @@ import {
   type ChannelPlatform,
 } from '#common/channels/accounts.ts'
 import { ConsoleEmptyState } from '#ui/console/shared/lists/record-table.tsx'
-import { PlatformMark } from '#ui/console/shared/platforms/platform-mark.tsx'
+import { PlatformMark } from '#ui/console/shared/platform-mark.tsx'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
 import { Button, classes, oneStop } from '#ui/kit/parts/index.ts'
 import { ChannelAccountMenu } from './account-menu.tsx'

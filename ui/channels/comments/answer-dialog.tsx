@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import type { CommentAction, CommentItem, CommentReceipt } from '#common/channels/comments.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { CustomerRequestError, customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
-import { useOpenedRequest } from '#ui/console/shared/requests/use-opened-request.ts'
+import { useOpenedRequest } from '#ui/console/shared/requests/use-record-writes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,

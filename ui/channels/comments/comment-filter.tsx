@@ -1,7 +1,6 @@
 import { COMMENT_REPLY_STATES, type CommentFilter } from '#common/channels/comments.ts'
-import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
-import type { useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
-import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
+import { FilterButtons } from '#ui/console/shared/lists/record-table.tsx'
+import { searchField, type useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
 import { ChecklistPicker, Input, SearchInput } from '#ui/kit/parts/index.ts'
 import { endOfDay, startOfDay, toDateInputValue } from './rules.ts'
 

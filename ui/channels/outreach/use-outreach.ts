@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { OutreachKind, OutreachPageAnswer, OutreachRecord } from '#common/channels/outreach.ts'
-import { usePageSize } from '#ui/console/shared/lists/sized-foot.tsx'
+import { usePageSize } from '#ui/console/shared/lists/record-table.tsx'
 import { usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'

@@ -2,7 +2,7 @@ import { Check, Plus, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Input, onEnter } from '#ui/kit/parts/index.ts'
-import { KeywordImport } from '../shared/keyword-import.tsx'
+import { KeywordImport } from '../shared/keywords.tsx'
 import { withPhrases } from './settings.ts'
 
 const ROW = 44

@@ -6,8 +6,7 @@ import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
-import { isUnclear } from '../shared/requests/outcome-rules.ts'
-import { workspaceScopeKey } from '../shared/requests/request.ts'
+import { isUnclear, workspaceScopeKey } from '../shared/requests/request.ts'
 
 /**
  * A setting with what is being changed of it. An unclear save is read back instead of repeated: the same content confirms

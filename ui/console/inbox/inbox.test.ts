@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { ConversationMessage, HistoryPage } from '#common/console/conversations.ts'
-import { formatBytes } from '../shared/thread/attachment.ts'
+import { formatBytes } from '../shared/thread/attachments.tsx'
 import { messagesOf, olderThan } from './history/pages.ts'
 import { checkedShareLink } from './history/share-link.ts'
 import { choose, isMarked, noFilter } from './list/filters.ts'

@@ -1,8 +1,7 @@
 import { serialQueue } from '#common/queues.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { accountMemory } from '../shared/requests/account-memory.ts'
 import { workspaceScopeKey } from '../shared/requests/request.ts'
-import { createPendingMemory } from '../shared/requests/use-pending-request.ts'
+import { accountMemory, createPendingMemory } from '../shared/requests/use-pending-request.ts'
 import { createTypedTexts } from './talk/typed-texts.ts'
 
 function createMemory(scope: string) {

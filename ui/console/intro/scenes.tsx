@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { At, Clip, Plant } from '#ui/kit/drawings/industries/place.tsx'
 import { Figure, looks, Person, ShopOwner, Tamsi, Vensu } from '#ui/kit/drawings/people.tsx'
-import { PlatformLines } from '../shared/platforms/platform-mark.tsx'
+import { PlatformLines } from '../shared/platform-mark.tsx'
 
 /** The introduction's pictures: ink lines, one sand-coloured ground, one thing in the accent. */
 

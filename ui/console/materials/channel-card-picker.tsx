@@ -9,7 +9,7 @@ import {
   NativeSelect,
   SearchInput,
 } from '#ui/kit/parts/index.ts'
-import { CardCatalogNotice, useCardCatalog } from '../shared/cards/card-catalog.tsx'
+import { CardCatalogNotice, useCardCatalog } from '../shared/card-catalog.tsx'
 import { Options } from '../shared/options.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'

@@ -1,5 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
-import { richTree } from '../rich-text/sanitize.ts'
+import { richTree } from '../shared/rich-text.ts'
 
 export const QUICK_REPLY_MESSAGE_TYPES = {
   text: '文本',

@@ -1,5 +1,5 @@
 import type { SurfaceHandle } from '../shared/editors/editable-surface.tsx'
-import { sanitizeRichHtml } from './sanitize.ts'
+import { sanitizeRichHtml } from '../shared/rich-text.ts'
 
 const LONGEST = 20_000
 

@@ -7,10 +7,9 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, DialogFooter, Field, Input, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { MaterialImageField } from '../shared/files/material-image-field.tsx'
-import { isUnclear } from '../shared/requests/outcome-rules.ts'
-import { customerRequest, newRequestKey } from '../shared/requests/request.ts'
+import { customerRequest, isUnclear, newRequestKey } from '../shared/requests/request.ts'
+import { isPictureSize } from '../shared/rich-text.ts'
 import { dataUrlOf, readAsset } from './pictures.ts'
-import { isPictureSize } from './sanitize.ts'
 
 export type InitialPicture = { id: string; alt: string; width: string; height: string }
 

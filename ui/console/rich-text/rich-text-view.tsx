@@ -1,5 +1,5 @@
 import { Fragment, type ReactNode } from 'react'
-import { richTree } from './sanitize.ts'
+import { richTree } from '../shared/rich-text.ts'
 import './rich-text.css'
 
 export type PictureFormat = { alt?: string; width?: number; height?: number }

@@ -1,13 +1,13 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { consoleKey } from '../shared/requests/catalog.ts'
-import { onceMore } from '../shared/requests/outcome-rules.ts'
 import {
   bindUser,
   bindWorkspace,
   CustomerRequestError,
   customerRequest,
   followSession,
+  onceMore,
 } from '../shared/requests/request.ts'
 
 /** What an event of the cloud makes out of date. */

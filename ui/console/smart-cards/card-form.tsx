@@ -9,7 +9,7 @@ import {
   SideSheetTitle,
   Textarea,
 } from '#ui/kit/parts/index.ts'
-import { CardCatalogNotice, useCardCatalog } from '../shared/cards/card-catalog.tsx'
+import { CardCatalogNotice, useCardCatalog } from '../shared/card-catalog.tsx'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '../shared/editors/use-record-draft.ts'
 import { Options } from '../shared/options.tsx'

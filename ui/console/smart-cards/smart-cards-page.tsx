@@ -13,10 +13,8 @@ import {
   SideSheetContent,
 } from '#ui/kit/parts/index.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
-import { FilterButtons } from '../shared/lists/filter-buttons.tsx'
-import { type Column, ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
-import { searchField, useFilter, usePagedList } from '../shared/lists/use-paged-list.ts'
-import { useRowInQuestion } from '../shared/lists/use-row-in-question.ts'
+import { type Column, FilterButtons, ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
+import { searchField, useFilter, usePagedList, useRowInQuestion } from '../shared/lists/use-paged-list.ts'
 import { Options } from '../shared/options.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'

@@ -1,7 +1,6 @@
 import { ArrowUp, CalendarCheck, ImageIcon, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { pictureTrouble } from '#ui/console/shared/files/picture-trouble.ts'
-import { useObjectUrl } from '#ui/console/shared/files/use-object-url.ts'
+import { pictureTrouble, useObjectUrl } from '#ui/console/shared/files/local-files.ts'
 import { Button, Input, Menu, MenuContent, MenuItem, MenuTrigger, onEnter, Tool } from '#ui/kit/parts/index.ts'
 import { PreviewEventDialog } from './preview-event-dialog.tsx'
 import type { StaffPreviewTalk } from './use-staff-preview.ts'

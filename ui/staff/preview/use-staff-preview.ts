@@ -7,7 +7,7 @@ import type {
   StaffPreview,
   StaffPreviewSent,
 } from '#common/staff/preview.ts'
-import { afterPaint, base64Of } from '#ui/console/shared/files/read-file.ts'
+import { afterPaint, base64Of } from '#ui/console/shared/files/local-files.ts'
 import { CustomerRequestError, customerRequest } from '#ui/console/shared/requests/request.ts'
 import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
 

@@ -1,9 +1,8 @@
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
-import { offerWritten } from '#ui/console/shared/editors/written.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
-import { isOutdated } from '#ui/console/shared/requests/outcome-rules.ts'
-import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
+import { isOutdated, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
 /** What a dialog or sheet writes, one thing at a time, and why it didn't work. What was typed stays there. */

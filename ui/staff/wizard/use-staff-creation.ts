@@ -1,14 +1,13 @@
 import { useRef, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { AiStaff } from '#common/staff/records.ts'
-import { tellWhenBack } from '#ui/console/shared/requests/account-memory.ts'
 import {
   CustomerRequestError,
   newRequestKey,
   saveRecord,
   workspaceScopeKey,
 } from '#ui/console/shared/requests/request.ts'
-import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
+import { tellWhenBack, usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 

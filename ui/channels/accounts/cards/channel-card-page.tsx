@@ -10,8 +10,7 @@ import {
   channelCardTypes,
 } from '#common/channels/accounts.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
-import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
-import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
+import { type Column, FilterButtons, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { listStateOf, searchField, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { consoleKey, useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'

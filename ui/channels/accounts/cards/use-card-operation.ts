@@ -1,9 +1,8 @@
 import { useRef, useState } from 'react'
 import type { ChannelCardOperation, OperationAnswer } from '#common/channels/accounts.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
-import { offerWritten } from '#ui/console/shared/editors/written.ts'
-import { isOutdated, isUnclear } from '#ui/console/shared/requests/outcome-rules.ts'
-import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
+import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
+import { customerRequest, isOutdated, isUnclear, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
 /** `working`: the platform isn't done yet; the same request, sent again, tells how it stands. */

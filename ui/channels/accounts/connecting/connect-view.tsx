@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { ChannelAccount, ChannelContract, ChannelPlatform } from '#common/channels/accounts.ts'
-import { PlatformMark } from '#ui/console/shared/platforms/platform-mark.tsx'
+import { PlatformMark } from '#ui/console/shared/platform-mark.tsx'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { openChannelAuthorizationPage } from '#ui/console/shared/requests/desktop.ts'
 import { customerRequest, newRequestKey, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'

@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import type { ChannelAccount, OperationAnswer } from '#common/channels/accounts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { isOutdated, isUnclear } from '#ui/console/shared/requests/outcome-rules.ts'
-import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, isOutdated, isUnclear, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 

@@ -8,7 +8,7 @@ import {
   MESSAGE_FIELD,
   needsNoValue,
 } from '#common/channels/flows/vocabularies.ts'
-import type { ConditionControlProps, ConditionKind } from '#ui/console/shared/conditions/condition-rows.tsx'
+import type { ConditionControlProps, ConditionKind } from '#ui/console/shared/condition-rows.tsx'
 import { ChecklistPicker, DateTimeInput, Input, NativeSelect } from '#ui/kit/parts/index.ts'
 import { KeywordListInput } from './keyword-list-input.tsx'
 

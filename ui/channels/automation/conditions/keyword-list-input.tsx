@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ConditionValue } from '#common/channels/flows/records.ts'
 import { automationLimits } from '#common/channels/flows/vocabularies.ts'
-import { KeywordTags } from '#ui/console/shared/keyword-tags.tsx'
+import { KeywordTags } from '#ui/console/shared/keywords.tsx'
 import { Input, onEnter, onLeave } from '#ui/kit/parts/index.ts'
 
 type KeywordListInputProps = {

@@ -2,7 +2,7 @@ import { Bot, Clock, GitBranch, type LucideIcon, MessageSquareText, Power, Tag, 
 import { Fragment, memo, useRef } from 'react'
 import type { AutomationNodeType } from '#common/channels/flows/records.ts'
 import { AUTOMATION_NODE_LABELS } from '#common/channels/flows/vocabularies.ts'
-import { PlatformMark } from '#ui/console/shared/platforms/platform-mark.tsx'
+import { PlatformMark } from '#ui/console/shared/platform-mark.tsx'
 import type { NodeDrag } from './node-drag.ts'
 
 const marks: Partial<Record<AutomationNodeType, LucideIcon>> = {

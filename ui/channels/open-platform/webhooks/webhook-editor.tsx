@@ -3,7 +3,7 @@ import type { Webhook, WebhookForm } from '#common/channels/open-platform/record
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
-import { useOpenedRequest } from '#ui/console/shared/requests/use-opened-request.ts'
+import { useOpenedRequest } from '#ui/console/shared/requests/use-record-writes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,

@@ -17,7 +17,7 @@ import {
   webhookEvents,
 } from '#common/channels/open-platform/vocabulary.ts'
 import { channelPlatforms } from '#common/console/platforms.ts'
-import { type ConditionKind, ConditionRows } from '#ui/console/shared/conditions/condition-rows.tsx'
+import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { ChecklistPicker, Field, Input, NativeSelect } from '#ui/kit/parts/index.ts'

@@ -8,9 +8,7 @@ import {
   reachAudienceLabel,
   reachTriggerLabel,
 } from '#common/channels/outreach.ts'
-import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
-import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
-import { SizedFoot } from '#ui/console/shared/lists/sized-foot.tsx'
+import { type Column, FilterButtons, RecordTable, SizedFoot } from '#ui/console/shared/lists/record-table.tsx'
 import { searchField, useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'

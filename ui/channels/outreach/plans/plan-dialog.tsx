@@ -9,7 +9,7 @@ import {
   reachTriggerLabel,
 } from '#common/channels/outreach.ts'
 import { deepEqual } from '#common/deep-equal.ts'
-import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
+import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/card-catalog.tsx'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'

@@ -5,7 +5,7 @@ import {
   massLimits,
   type OutreachResources,
 } from '#common/channels/outreach.ts'
-import { type ConditionKind, ConditionRows } from '#ui/console/shared/conditions/condition-rows.tsx'
+import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { DateTimeInput, Input, NativeSelect } from '#ui/kit/parts/index.ts'
 import { OutreachPicker } from './outreach-picker.tsx'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
-import { useOpenedRequest } from '#ui/console/shared/requests/use-opened-request.ts'
+import { useOpenedRequest } from '#ui/console/shared/requests/use-record-writes.ts'
 import { Field, Input, onEnter } from '#ui/kit/parts/index.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
 import { TeamDialog } from '../team-dialog.tsx'

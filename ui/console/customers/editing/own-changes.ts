@@ -1,8 +1,8 @@
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { type SerialQueue, serialQueue } from '#common/queues.ts'
-import { accountMemory } from '../../shared/requests/account-memory.ts'
 import { workspaceScopeKey } from '../../shared/requests/request.ts'
+import { accountMemory } from '../../shared/requests/use-pending-request.ts'
 
 /** What a change of one part has made of the customer's version. */
 type Step = { part: string; from: number; to: number }

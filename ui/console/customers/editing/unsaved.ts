@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { Customer } from '#common/console/customers.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
-import { accountMemory } from '../../shared/requests/account-memory.ts'
+import { accountMemory } from '../../shared/requests/use-pending-request.ts'
 
 /** A change of a customer that can be made again, of the customer as they are by then. */
 export type Change<Body> = {

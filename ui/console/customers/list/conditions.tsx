@@ -1,6 +1,6 @@
 import type { CustomerCondition, CustomerConditionField, CustomerResources } from '#common/console/customers.ts'
 import { ChecklistPicker, DateTimeInput, Input, NativeSelect } from '#ui/kit/parts/index.ts'
-import type { ConditionControlProps, ConditionKind } from '../../shared/conditions/condition-rows.tsx'
+import type { ConditionControlProps, ConditionKind } from '../../shared/condition-rows.tsx'
 
 /** What customers can be looked for by. */
 

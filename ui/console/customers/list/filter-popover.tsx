@@ -2,7 +2,7 @@ import { ListFilter } from 'lucide-react'
 import { useState } from 'react'
 import type { CustomerCondition, CustomerResources } from '#common/console/customers.ts'
 import { Button, Popover, PopoverContent, PopoverTrigger, Tool } from '#ui/kit/parts/index.ts'
-import { ConditionRows } from '../../shared/conditions/condition-rows.tsx'
+import { ConditionRows } from '../../shared/condition-rows.tsx'
 import { addedCondition, conditionErrors, conditionKind } from './conditions.tsx'
 
 const MOST = 20

@@ -1,4 +1,4 @@
-import { pictureTrouble } from '../../shared/files/picture-trouble.ts'
+import { pictureTrouble } from '../../shared/files/local-files.ts'
 
 const MB = 1_048_576
 

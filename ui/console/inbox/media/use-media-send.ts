@@ -1,10 +1,9 @@
 import { useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
-import { useKeyedUpload } from '../../shared/files/use-keyed-upload.ts'
-import { tellWhenBack } from '../../shared/requests/account-memory.ts'
+import { useKeyedUpload } from '../../shared/files/local-files.ts'
 import { customerRequest, workspaceScopeKey } from '../../shared/requests/request.ts'
-import { orNothing, type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
+import { orNothing, type Settled, tellWhenBack, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 
 export type MediaComposerProps = {
   conversationId: string

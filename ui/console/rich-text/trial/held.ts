@@ -1,5 +1,5 @@
 import type { CloudRequest } from '#common/cloud/exchange.ts'
-import type { sanitizeRichHtml } from '../sanitize.ts'
+import type { sanitizeRichHtml } from '../../shared/rich-text.ts'
 
 declare global {
   interface Window {

@@ -5,7 +5,7 @@ import { bytesOfBase64 } from '#common/base64.ts'
 import { useNear } from '#ui/creation/media/use-near.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../requests/request.ts'
-import { useObjectUrl } from './use-object-url.ts'
+import { useObjectUrl } from './local-files.ts'
 
 /** Where the cloud answers with a picture's bytes. */
 type PicturePath =

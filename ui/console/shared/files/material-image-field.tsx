@@ -8,9 +8,7 @@ import { useShown } from '#ui/kit/use-shown.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import { customerRequest } from '../requests/request.ts'
 import { AssetImage } from './asset-image.tsx'
-import { pictureTrouble } from './picture-trouble.ts'
-import { useKeyedUpload } from './use-keyed-upload.ts'
-import { useObjectUrl } from './use-object-url.ts'
+import { pictureTrouble, useKeyedUpload, useObjectUrl } from './local-files.ts'
 
 export type MaterialImageFieldProps = {
   /** The chosen picture; may be empty. */

@@ -1,9 +1,10 @@
-import { useLatest } from '#ui/kit/use-latest.ts'
 import '../shared.css'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Inbox } from 'lucide-react'
-import { type ComponentProps, type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
-import { Button, FailedFace, LoadingFace, Table } from '#ui/kit/parts/index.ts'
+import { type ComponentProps, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { Button, FailedFace, LoadingFace, NativeSelect, Table } from '#ui/kit/parts/index.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
+import { Options } from '../options.tsx'
 import type { ListState } from './use-paged-list.ts'
 
 export type Column<Row> = {
@@ -176,4 +177,54 @@ export const ListFoot = ({ total, offset, hasNext, next, previous, page, disable
       下一页
     </Button>
   </footer>
+)
+
+const sizes = [20, 50, 100].map(size => [String(size), String(size)] as const)
+
+/** How many rows a page has, as the user chooses. */
+export const usePageSize = () => useState(20)
+
+export type SizedFootProps = ListFootProps & { size: number; onSize(size: number): void }
+
+export const SizedFoot = ({ size, onSize, ...foot }: SizedFootProps) => (
+  <div className="sized-foot">
+    <span className="small quiet">每页显示</span>
+    <NativeSelect aria-label="每页显示" value={String(size)} onChange={event => onSize(Number(event.target.value))}>
+      <Options options={sizes} />
+    </NativeSelect>
+    <span className="small quiet">条</span>
+    <ListFoot {...foot} />
+  </div>
+)
+
+type GrowingList<Row> = ListState<Row> & { hasMore: boolean; loadingMore: boolean; moreFailed: string; more(): unknown }
+
+/** A further page that can't be read is told in place of the list, like the first one. */
+export const withFurtherFailure = <Row,>(list: GrowingList<Row>): ListState<Row> =>
+  list.moreFailed ? { ...list, failure: list.moreFailed, retry: () => void list.more() } : list
+
+/** How many there are, and the next ones at a press. */
+export const MoreFoot = <Row,>({ list }: { list: GrowingList<Row> }) => (
+  <footer className="list-foot">
+    <span className="small quiet">共{list.total}条记录</span>
+    {list.hasMore && (
+      <Button variant="ghost" size="sm" busy={list.loadingMore} onClick={() => void list.more()}>
+        加载更多
+      </Button>
+    )}
+  </footer>
+)
+
+export type FilterButtonsProps = { onReset(): void; onSearch(): void; disabled?: boolean }
+
+/** The end of a filter: what is typed counts once "搜索" is pressed. */
+export const FilterButtons = ({ onReset, onSearch, disabled }: FilterButtonsProps) => (
+  <>
+    <Button variant="ghost" size="sm" onClick={onReset}>
+      重置
+    </Button>
+    <Button variant="secondary" size="sm" disabled={disabled} onClick={onSearch}>
+      搜索
+    </Button>
+  </>
 )

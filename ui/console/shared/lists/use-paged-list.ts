@@ -1,10 +1,40 @@
-import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import {
+  type InfiniteData,
+  keepPreviousData,
+  replaceEqualDeep,
+  useInfiniteQuery,
+  useQuery,
+} from '@tanstack/react-query'
 import { type ChangeEvent, useMemo, useState } from 'react'
 import type { RecordPage } from '#common/console/records.ts'
 import { onEnter } from '#ui/kit/parts/index.ts'
 import { consoleKey } from '../requests/catalog.ts'
-import type { onceMore } from '../requests/outcome-rules.ts'
-import { keepRows } from './growing-pages.ts'
+import type { onceMore } from '../requests/request.ts'
+
+/** What the lists and threads that grow page by page have in common. */
+
+type Pages = InfiniteData<{ items: readonly { id: string }[] }>
+
+/**
+ * For `structuralSharing`. One new message moves all rows to other places: each stays the object that it was unless it
+ * has changed itself, so that only what is new is drawn.
+ */
+export function keepRows(before: unknown, now: unknown): unknown {
+  const known = new Map((before as Pages | undefined)?.pages.flatMap(({ items }) => items.map(row => [row.id, row])))
+  const { pages, pageParams } = now as Pages
+  return {
+    pageParams,
+    pages: pages.map(page => ({ ...page, items: page.items.map(row => replaceEqualDeep(known.get(row.id), row)) })),
+  }
+}
+
+type Growing = { isFetching: boolean; fetchNextPage(): Promise<unknown>; refetch(): Promise<unknown> }
+
+/** Reads a further page at once. That breaks off a refresh, and what it would have brought is read afterwards. */
+export async function readFurther({ isFetching, fetchNextPage, refetch }: Growing): Promise<void> {
+  await fetchNextPage()
+  if (isFetching) await refetch()
+}
 
 export type ListState<Row> = {
   rows: readonly Row[]
@@ -158,4 +188,15 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
       void query.fetchNextPage()
     },
   }
+}
+
+/**
+ * The row that a question is about, such as the one before a deletion, as its list has it by now: with the version of
+ * the press a colleague's change would refuse every further answer. The question ends with the row.
+ */
+export function useRowInQuestion<Row extends { id: string }>(rows: readonly Row[]) {
+  const [id, setId] = useState('')
+  const row = rows.find(row => row.id === id) ?? null
+  if (id && !row) setId('')
+  return [row, (next: Row | null) => setId(next?.id ?? '')] as const
 }

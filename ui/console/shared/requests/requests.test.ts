@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fetchCatalogPages } from './catalog.ts'
-import { isUnclear, type OutcomeRule, settlesBy } from './outcome-rules.ts'
-import { CustomerRequestError, queryOf } from './request.ts'
+import { CustomerRequestError, isUnclear, type OutcomeRule, queryOf, settlesBy } from './request.ts'
 
 const rows = (from: number, count: number) => Array.from({ length: count }, (_, place) => ({ id: `${from + place}` }))
 

@@ -1,11 +1,57 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { codeOf, Failure } from '#common/failure.ts'
 import { createSendOnce, type Found, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
-import { isUnclear, type OutcomeRule, settlesBy } from './outcome-rules.ts'
-import { CustomerRequestError, newRequestKey, workspaceScopeKey } from './request.ts'
+import {
+  CustomerRequestError,
+  isUnclear,
+  newRequestKey,
+  type OutcomeRule,
+  settlesBy,
+  workspaceScopeKey,
+} from './request.ts'
+
+/**
+ * In-memory state that outlives its screens: one for each account and enterprise, as long as the program runs, and found
+ * again at the account's next sign-in.
+ */
+export function accountMemory<Memory>(create: (scope: string) => Memory): () => Memory {
+  const memories = new Map<string, Memory>()
+  return () => {
+    const scope = workspaceScopeKey()
+    const memory = memories.get(scope) ?? create(scope)
+    memories.set(scope, memory)
+    return memory
+  }
+}
+
+/** The account and enterprise whose console is on the screen. */
+let present = ''
+const owed = new Map<string, (() => void)[]>()
+
+/**
+ * Tells what became of a write whose account was signed out before the answer came: notices end with their account, so
+ * this one waits until its console is opened again.
+ */
+export function tellWhenBack(scope: string, tell: () => void): void {
+  if (scope === present) tell()
+  else owed.set(scope, [...(owed.get(scope) ?? []), tell])
+}
+
+/** For the console itself, which is mounted anew for every account and enterprise. */
+export function useOwedNotices(): void {
+  useEffect(() => {
+    present = workspaceScopeKey()
+    const notices = owed.get(present) ?? []
+    owed.delete(present)
+    for (const tell of notices) tell()
+    return () => {
+      present = ''
+    }
+  }, [])
+}
 
 export type Settled<Answer> =
   | { state: 'done'; value: Answer }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { PlatformPause } from '#common/staff/records.ts'
-import { KeywordTags } from '#ui/console/shared/keyword-tags.tsx'
+import { KeywordTags } from '#ui/console/shared/keywords.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Checkbox, Input, NativeSelect, onEnter, onLeave, Table } from '#ui/kit/parts/index.ts'

@@ -1,6 +1,6 @@
 import { CircleQuestionMark, Plus } from 'lucide-react'
 import type { StaffExclusionFilter } from '#common/staff/records.ts'
-import { type ConditionKind, ConditionRows } from '#ui/console/shared/conditions/condition-rows.tsx'
+import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Button, NativeSelect, Radios, ScrollTabs, Segments, Textarea, Tool } from '#ui/kit/parts/index.ts'
 import { TEAM_ROLES } from '#ui/staff/shared/vocabularies.ts'

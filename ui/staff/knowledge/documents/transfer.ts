@@ -1,8 +1,7 @@
 import { bytesOfBase64 } from '#common/base64.ts'
-import { handOver } from '#ui/console/shared/files/hand-over.ts'
-import { afterPaint, base64Of } from '#ui/console/shared/files/read-file.ts'
+import { afterPaint, base64Of, handOver } from '#ui/console/shared/files/local-files.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
-import { useContentKeys } from '#ui/console/shared/requests/use-content-keys.ts'
+import { useContentKeys } from '#ui/console/shared/requests/use-record-writes.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import { bytesOf, unreadableFile } from '#ui/kit/file-bytes.ts'
 

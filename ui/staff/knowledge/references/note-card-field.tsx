@@ -1,4 +1,4 @@
-import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
+import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/card-catalog.tsx'
 import { ChecklistPicker } from '#ui/kit/parts/index.ts'
 import type { ReferenceKnowledge } from './reference.ts'
 

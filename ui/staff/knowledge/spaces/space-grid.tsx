@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
-import { useRowInQuestion } from '#ui/console/shared/lists/use-row-in-question.ts'
+import { useRowInQuestion } from '#ui/console/shared/lists/use-paged-list.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { ConfirmDialog, useLastShown } from '#ui/kit/parts/index.ts'

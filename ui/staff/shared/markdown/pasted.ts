@@ -1,5 +1,4 @@
-import { pastedHtml } from '#ui/console/rich-text/pasted.ts'
-import { withPlainFormats } from '#ui/console/rich-text/sanitize.ts'
+import { pastedHtml, withPlainFormats } from '#ui/console/shared/rich-text.ts'
 import { markdownToHtml } from '#ui/staff/shared/markdown/markdown-lite.ts'
 import { htmlToMarkdown } from './to-markdown.ts'
 

@@ -1,7 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react'
 import type { LeadGuidance } from '#common/staff/skills.ts'
 import { Options } from '#ui/console/shared/options.tsx'
-import { PlatformMark } from '#ui/console/shared/platforms/platform-mark.tsx'
+import { PlatformMark } from '#ui/console/shared/platform-mark.tsx'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
 import { STAFF_CARD_TYPES } from '#ui/staff/shared/vocabularies.ts'
 import type { Catalogue } from '../../shared/form.ts'

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
+import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/card-catalog.tsx'
 import { RemoveTool } from '#ui/kit/parts/index.ts'
 
 type StaffCardMatchProps = {

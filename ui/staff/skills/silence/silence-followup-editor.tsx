@@ -1,6 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { newFollowupStep, type SilenceFollowup, type SilenceTarget } from '#common/staff/skills.ts'
-import { type ConditionKind, ConditionRows } from '#ui/console/shared/conditions/condition-rows.tsx'
+import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { Button, Input, RemoveTool } from '#ui/kit/parts/index.ts'
 import { SILENCE_CONDITION_OPERATORS } from '#ui/staff/shared/vocabularies.ts'
 import type { FieldChoice } from '../rules.ts'

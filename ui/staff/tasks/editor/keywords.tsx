@@ -1,7 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
-import { KeywordImport } from '#ui/console/shared/keyword-import.tsx'
+import { KeywordImport } from '#ui/console/shared/keywords.tsx'
 import { Button, Input, onEnter, RemoveTool, Table } from '#ui/kit/parts/index.ts'
 import { mergeKeywords } from '#ui/staff/shared/keywords.ts'
 import { type TaskForm, withWord } from './form.ts'

@@ -2,11 +2,9 @@ import { useState } from 'react'
 import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
-import { offerWritten } from '#ui/console/shared/editors/written.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
 import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
-import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-idempotent-record-save.ts'
 import {
   Button,
   DialogBody,
@@ -27,6 +25,8 @@ import { ActionSection } from './action-section.tsx'
 import { faultOf, type TaskForm, taskDataFrom, taskFormOf, withWord } from './form.ts'
 import { TriggerSection } from './trigger-section.tsx'
 import '../tasks.css'
+import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
+import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-record-writes.ts'
 
 const LONGEST_NAME = 30
 const nothing = '没有找到选项'

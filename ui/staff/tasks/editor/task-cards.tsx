@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { isConnected } from '#common/console/platforms.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import type { TaskCardRef } from '#common/staff/tasks.ts'
-import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/cards/card-catalog.tsx'
+import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/card-catalog.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import {
   Button,

@@ -1,4 +1,4 @@
-import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
+import { FilterButtons } from '#ui/console/shared/lists/record-table.tsx'
 import { searchField } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Input, NativeSelect } from '#ui/kit/parts/index.ts'

@@ -1,8 +1,7 @@
 import { deepEqual } from '#common/deep-equal.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
-import { onceMore } from '#ui/console/shared/requests/outcome-rules.ts'
-import { customerRequest, queryOf } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, onceMore, queryOf } from '#ui/console/shared/requests/request.ts'
 
 type TaskFilter = { q: string; action: string; trigger: string }
 const noFilter: TaskFilter = { q: '', action: '', trigger: '' }

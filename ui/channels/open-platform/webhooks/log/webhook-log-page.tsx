@@ -4,9 +4,13 @@ import type { WebhookLogPage as LogPage, WebhookPushLog } from '#common/channels
 import { eventLabel, pushLogLabel, pushLogStatuses } from '#common/channels/open-platform/vocabulary.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { FilterButtons } from '#ui/console/shared/lists/filter-buttons.tsx'
-import { MoreFoot, withFurtherFailure } from '#ui/console/shared/lists/more-foot.tsx'
-import { type Column, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
+import {
+  type Column,
+  FilterButtons,
+  MoreFoot,
+  RecordTable,
+  withFurtherFailure,
+} from '#ui/console/shared/lists/record-table.tsx'
 import { useFilter, useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { customerRequest, queryOf } from '#ui/console/shared/requests/request.ts'

@@ -1,8 +1,8 @@
 import { isId, isRecord } from '#common/checks.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
-import { richTree } from '../../rich-text/sanitize.ts'
-import { isOutdated } from '../requests/outcome-rules.ts'
+import { richTree } from '../rich-text.ts'
+import { isOutdated } from './request.ts'
 
 /** They don't belong in the middle of a text that may be pasted anywhere. */
 const isSecret = (name: string) => /secret|password|token/i.test(name)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { keepRows } from './growing-pages.ts'
+import { keepRows } from './use-paged-list.ts'
 
 test('rows that have moved stay what they were, and only a changed one is new', () => {
   const pagesOf = (...pages: string[][]) => ({

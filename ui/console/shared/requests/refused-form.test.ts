@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { writtenIn } from './written.ts'
+import { writtenIn } from './refused-form.ts'
 
 const id = 'a'.repeat(32)
 const before = { id, name: '营业时间', data: { type: 'text', messages: [{ type: 'text', text: '十点开门' }] } }

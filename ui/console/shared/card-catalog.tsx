@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Button } from '#ui/kit/parts/index.ts'
-import { consoleKey } from '../requests/catalog.ts'
-import { customerRequest, queryOf } from '../requests/request.ts'
+import { consoleKey } from './requests/catalog.ts'
+import { customerRequest, queryOf } from './requests/request.ts'
 
 /** Where the cloud tells an account's cards; each subject offers other types. */
 type CardCatalogPath =

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createOpenEditors } from './open-editors.ts'
+import { createOpenEditors } from './editor-guard.tsx'
 
 const editor = (saves = true) => ({ dirty: true, save: vi.fn(async () => saves), discard: vi.fn() })
 

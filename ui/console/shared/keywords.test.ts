@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseKeywordCsv } from './keyword-csv.ts'
+import { parseKeywordCsv } from './keywords.tsx'
 
 test.each([
   ['a,b\nc', ['a', 'c']],

@@ -1,15 +1,44 @@
 import { File, Video } from 'lucide-react'
 import { useState } from 'react'
+import { bytesOfBase64 } from '#common/base64.ts'
+import type { ConversationAttachment } from '#common/console/conversations.ts'
+import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
-import { handOver } from '../files/hand-over.ts'
-import { useObjectUrl } from '../files/use-object-url.ts'
+import { AssetImage } from '../files/asset-image.tsx'
+import { handOver, useObjectUrl } from '../files/local-files.ts'
+import { consoleKey } from '../requests/catalog.ts'
 import { saveAttachmentAs } from '../requests/desktop.ts'
 import { customerRequest } from '../requests/request.ts'
-import { checkedBytes, formatBytes } from './attachment.ts'
+
+export function formatBytes(count: number): string {
+  if (count >= 1_048_576) return `${(count / 1_048_576).toFixed(2)} MB`
+  return count >= 1024 ? `${(count / 1024).toFixed(2)} KB` : `${count} B`
+}
+
+/** The file's bytes; fails when they aren't those that were sent. */
+export async function checkedBytes({ content_base64, data }: ConversationAttachment): Promise<Uint8Array<ArrayBuffer>> {
+  const bytes = bytesOfBase64(content_base64)
+  if (bytes.length !== data.bytes || (await sha256Hex(bytes)) !== data.sha256) throw new Error('附件原文件校验未通过')
+  return bytes
+}
+
+export type ImageFormat = { alt?: string; width?: number; height?: number }
+
+export type MessageImageProps = { conversationId: string; assetId: string; format?: ImageFormat }
+
+/** A picture that was sent in a conversation. */
+export const MessageImage = ({ conversationId, assetId, format }: MessageImageProps) => (
+  <AssetImage
+    queryKey={consoleKey('conversation-image', conversationId, assetId)}
+    path={`/conversations/${conversationId}/images/${assetId}`}
+    failure="图片暂时无法显示 "
+    {...format}
+  />
+)
 
 export type AttachmentMessageProps = {
   conversationId: string
