@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { type AccountScope, accountScope, type SnapshotSource } from '#common/account.ts'
 import type { MyContextDocument } from '#common/bridge/records.ts'
@@ -16,6 +15,7 @@ import { serialQueue } from '#common/queues.ts'
 import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 import { accountCaller, refusal } from './cloud/account-caller.ts'
 import type { CloudClient } from './cloud/index.ts'
+import { sha256 } from './sha256.ts'
 
 /** The first `most` code units, without half a character at the end. */
 const cut = (text: string, most: number) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '')
@@ -98,7 +98,7 @@ export function createMyContext({
 
   async function formerPersona(account: AccountScope): Promise<string | null> {
     account.check()
-    const name = createHash('sha256').update(account.ownerId).digest('hex')
+    const name = sha256(account.ownerId)
     const upkeep = { name: '当前人设的记录', parse: parseRecord, anew: '会使用第一个人设的资料' }
     const pointer = await storedFile(join(root, `${name}.json`), upkeep).read()
     account.check()

@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { privateFolder } from '#platform/node/index.ts'
 import { storedFile } from '#platform/node/stored-file.ts'
+import { sha256 } from './sha256.ts'
 
 const MAX_DRAFT_BYTES = 10 * 1024 * 1024
 
@@ -14,7 +14,7 @@ export function createWorkflowDrafts(directory: string) {
 
   function fileFor(ownerId: unknown): string {
     if (typeof ownerId !== 'string' || ownerId === '' || ownerId.length > 160) throw new Error('账号无效')
-    return join(directory, `${createHash('sha256').update(ownerId).digest('hex')}.json`)
+    return join(directory, `${sha256(ownerId)}.json`)
   }
 
   async function replace(file: string, text: string) {

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto'
 import type { PublicUser } from '#common/account.ts'
 import { isId, isNumberWithin, isRecord, type PlainRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
+import { sha256 } from '../sha256.ts'
 import { type HeldReceipt, holdReceipt, isPositive, loginReceipt, remaining } from './answers.ts'
 import { exclusively, isSmsCode, type SignInHost, signingIn } from './sign-in.ts'
 import { isTestLoginKey } from './test-login-key.ts'
@@ -15,9 +15,7 @@ export function createPhoneLogin(host: SignInHost) {
   let pending: (HeldReceipt & { binding: string }) | null = null
 
   async function receiptFor(phone: string, challenge_id: string, code: string) {
-    const binding = createHash('sha256')
-      .update(JSON.stringify([phone, challenge_id, code]))
-      .digest('hex')
+    const binding = sha256(JSON.stringify([phone, challenge_id, code]))
     if (pending?.binding !== binding) {
       pending = null
       const answer = await host.post('/v1/auth/sms/login', { phone, challenge_id, code, device: process.platform })

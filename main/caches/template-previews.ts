@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto'
 import { isHash, isRecord } from '#common/checks.ts'
 import { type PictureType, pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import { limiter, singleFlight } from '#common/queues.ts'
 import { readCapped, usableFile } from '#platform/node/index.ts'
 import { memorySink, transferResumable } from '../media/transfer.ts'
 import { type DownloadHosts, downloadURL } from '../program/policy.ts'
+import { sha256 as sha256Of } from '../sha256.ts'
 import { type AccountFolder, accountFolders, type CacheDependencies, type CacheEntry } from './account-folder.ts'
 
 const LIMIT = 10 * 1024 * 1024
@@ -103,8 +103,6 @@ export function createTemplatePreviewCache(dependencies: CacheDependencies) {
     },
   }
 }
-
-const sha256Of = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
 
 function isSidecar(value: unknown): value is { extension: PictureType; sha256?: unknown; size?: unknown } {
   return isRecord(value) && typeof value.extension === 'string' && Object.hasOwn(pictureMediaTypes, value.extension)

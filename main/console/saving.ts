@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import type { SaveOutcome } from '#common/bridge/index.ts'
 import { hasExactly, hasOnly, isHash, isId, isRecord, isWhole, matches, type PlainRecord } from '#common/checks.ts'
 import type { PathAt } from '#common/cloud/contract.ts'
@@ -10,6 +9,7 @@ import { consoleRoot } from '#common/console/access.ts'
 import { compactDate, type ReportData, type ReportRange, reportSheets } from '#common/console/figures.ts'
 import { Failure } from '#common/failure.ts'
 import { suggestedName } from '../program/policy.ts'
+import { sha256 } from '../sha256.ts'
 
 export type ConsoleServices = {
   request(request: CloudRequest): Promise<unknown>
@@ -21,8 +21,6 @@ export type ConsoleServices = {
 
 const MiB = 1024 * 1024
 const MOST_BYTES = 20 * MiB
-
-const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
 
 /** A request of the console in one of the user's enterprises. */
 export const requestIn = <Method extends CloudMethod, Path extends string>(

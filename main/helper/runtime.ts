@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { delimiter, dirname, join } from 'node:path'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import { sha256 } from '../sha256.ts'
 import lock from './harness-lock.json' with { type: 'json' }
 
 /** The agent runtime that ships beside the program: which one it must be, and what its child is started with. */
@@ -12,7 +12,7 @@ export const harnessVersion = lock.version
 /** Names an account's home and its browser partition. */
 export function ownerKey(id: unknown): string {
   if (typeof id !== 'string' || !id.trim() || id.length > 256) throw new Failure('请先登录Morvia账号')
-  return createHash('sha256').update(id).digest('hex')
+  return sha256(id)
 }
 
 export const partitionName = (key: string) => `persist:morvia-harness-${key}`

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import type { SessionScope, SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/index.ts'
@@ -7,6 +6,7 @@ import { codeOf, Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { GeneratedDownloads } from '../media/downloads.ts'
+import { sha256 } from '../sha256.ts'
 import { createOrders } from './orders.ts'
 import { createPictures, type PictureSources } from './pictures.ts'
 import { createPlanBindings } from './plan-bindings.ts'
@@ -51,7 +51,7 @@ const isSignInTrouble = (error: unknown) =>
 /** The one way to posters, for the poster page, the agent and the articles. */
 export function createPosterService(options: PosterServiceOptions) {
   const { root, downloads, exportFile, warn = console.warn } = options
-  const folderOf = (ownerId: string) => join(root, createHash('sha256').update(ownerId).digest('hex'))
+  const folderOf = (ownerId: string) => join(root, sha256(ownerId))
   const bindings = createPlanBindings(ownerId => join(folderOf(ownerId), 'plans'))
   const receipts = createReceipts(ownerId => join(folderOf(ownerId), 'requests'), warn)
   const orders = createOrders({ receipts, bindings })

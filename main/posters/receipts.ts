@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isKey, isRecord } from '#common/checks.ts'
@@ -6,6 +5,7 @@ import { Failure } from '#common/failure.ts'
 import { limiter, serialQueue } from '#common/queues.ts'
 import { ifExists, privateFolder, writeAtomic } from '#platform/node/index.ts'
 import { tellStoredDamage } from '#platform/node/stored-file.ts'
+import { sha256 } from '../sha256.ts'
 
 /** What is known of one order. It stays for good, so that its key never orders a second poster. */
 export type PosterRequestReceipt = {
@@ -24,10 +24,7 @@ const settled = ['succeeded', 'failed', 'cancelled', 'rejected']
 export const isInFlight = ({ state }: PosterRequestReceipt) => !settled.includes(state)
 
 /** By the body's text exactly as it was given: the order of its members counts. */
-export const hashOf = (body: unknown) =>
-  createHash('sha256')
-    .update(JSON.stringify(body ?? null))
-    .digest('hex')
+export const hashOf = (body: unknown) => sha256(JSON.stringify(body ?? null))
 
 /** The receipt of this key; null for a text that makes no sense. */
 function parseReceipt(text: string, key: string): PosterRequestReceipt | null {

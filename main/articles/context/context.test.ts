@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GrowthConstraints } from '#common/articles/tasks.ts'
-import { formatWechatGrowthContext } from './format.ts'
-import { type ContextSources, createWechatGrowthContextBuilder } from './snapshot.ts'
+import { type ContextSources, createWechatGrowthContextBuilder, formatWechatGrowthContext } from './snapshot.ts'
 import { validateTask } from './task.ts'
 
 const task = { workflow: 'write', inputMode: 'ai_topic', instruction: '写一篇' }

@@ -7,8 +7,27 @@ import {
   workflows,
 } from '#common/articles/tasks.ts'
 import { hasOnly, isAmong, isFilledText, isWhole, matches, type PlainRecord } from '#common/checks.ts'
-import { ContextSnapshotError } from './error.ts'
+import { Failure } from '#common/failure.ts'
 import { withWishes } from './wishes.ts'
+
+export type ContextCode =
+  | 'INVALID_TASK'
+  | 'AUTH_REQUIRED'
+  | 'CANCELLED'
+  | 'SCOPE_CHANGED'
+  | 'SCOPE_MISMATCH'
+  | 'REVISION_CONFLICT'
+  | 'CONTEXT_UNAVAILABLE'
+  | 'INVALID_CONTEXT'
+  | 'CONTEXT_TOO_LARGE'
+
+/** Why a task can't begin. Nothing has been stored or sent by then. */
+export class ContextSnapshotError extends Failure {
+  constructor(code: ContextCode, message: string, cause?: unknown) {
+    super(message, { code, cause })
+    this.name = 'ContextSnapshotError'
+  }
+}
 
 const fields = [
   ...['workflow', 'inputMode', 'accountId', 'sessionId', 'articleId', 'baseRevisionId', 'instruction'],

@@ -6,8 +6,7 @@ import { isUnfetched, type PosterJob } from '#common/posters/orders.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import type { PosterService } from '../../posters/index.ts'
 import { COVER_RATIO, COVER_RENDITION, type CoverWish, coverBrief, coverWish, pictureBrief } from './briefs.ts'
-import { closestRatio } from './ratios.ts'
-import { type Codec, normalizeCover, normalizePicture } from './renditions.ts'
+import { type Codec, closestRatio, normalizeCover, normalizePicture } from './renditions.ts'
 
 /** How far a picture is. The caller keeps it between two steps. */
 export type MediaState = {

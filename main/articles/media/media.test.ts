@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createGrowthMedia, type MediaRequest, type MediaState } from './index.ts'
-import { closestRatio } from './ratios.ts'
+import { closestRatio } from './renditions.ts'
 
 const id = (digit: string) => digit.repeat(32)
 

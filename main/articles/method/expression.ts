@@ -5,7 +5,7 @@ import {
   type ExpressionPolicy,
   type ExpressionSpec,
 } from '#common/articles/method/index.ts'
-import { sha256 } from '../sha256.ts'
+import { sha256 } from '../../sha256.ts'
 import type { GrowthTask } from '../task-records.ts'
 
 type Text = { title: string; blocks: ArticleBlock[] }

@@ -1,5 +1,5 @@
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
-import { sha256 } from '../sha256.ts'
+import { sha256 } from '../../sha256.ts'
 
 /** Stands for a picture wherever the model sees the article. The domain can never exist. */
 const referenceOf = (src: string) => `https://article-images.invalid/${sha256(src)}`

@@ -4,8 +4,8 @@ import { renderWechat } from '#common/articles/render/index.ts'
 import { codePointLength } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { limiter } from '#common/queues.ts'
+import { sha256 } from '../../sha256.ts'
 import type { ImageImport, JpegMaker } from '../outside/images.ts'
-import { sha256 } from '../sha256.ts'
 import { isLostPicture } from '../store/pictures.ts'
 
 const MOST_TITLE = 32

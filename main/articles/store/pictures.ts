@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '#common/checks.ts'
 import { privateFolder, usableFile, writeAtomic } from '#platform/node/index.ts'
-import { sha256 } from '../sha256.ts'
+import { sha256 } from '../../sha256.ts'
 
 const types = new Map([
   ['png', 'png'],

@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import type { ApprovalPolicy } from '#common/agent/events.ts'
 import { isHash, isRecord } from '#common/checks.ts'
 import { messageOf } from '#common/failure.ts'
 import type { AgentRuntime, HostContext, Session } from '#platform/agent/contract.ts'
 import { refuseLater, storedFile, tellStoredDamage } from '#platform/node/stored-file.ts'
+import { sha256 } from '../../sha256.ts'
 
 const FILE = 'morvia-auto-review-resume.json'
 const MOST_BYTES = 1_048_576
@@ -18,9 +18,7 @@ const isParked = (row: unknown): row is Parked =>
 
 /** Changes with every permission event of a session. */
 const fingerprint = (session: Session) =>
-  createHash('sha256')
-    .update(JSON.stringify(session.snapshotEvents().filter(({ type }) => permissionEvents.includes(type))))
-    .digest('hex')
+  sha256(JSON.stringify(session.snapshotEvents().filter(({ type }) => permissionEvents.includes(type))))
 
 function parse(text: string): Parked[] {
   const file: unknown = JSON.parse(text)

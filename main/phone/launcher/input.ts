@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
 import { codePointLength, hasExactly, isAmong, isKey, matches } from '#common/checks.ts'
 import { type Persona, personas } from '#common/phone/calls.ts'
+import { sha256 } from '../../sha256.ts'
 import { Refusal } from '../contract.ts'
 
 const LONGEST_TEXT = 16_000
@@ -27,4 +27,4 @@ export function validateLaunch(input: unknown): Launch {
 
 /** Tells whether a repeated key brings the same request. Stored and compared across updates: its form never changes. */
 export const fingerprintOf = ({ persona, text, sessionId }: Omit<Launch, 'key'>): string =>
-  createHash('sha256').update(JSON.stringify({ persona, text, sessionId })).digest('hex')
+  sha256(JSON.stringify({ persona, text, sessionId }))

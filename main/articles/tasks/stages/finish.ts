@@ -5,8 +5,7 @@ import type { Capture } from '../../outside/capture.ts'
 import type { StoredArticle } from '../../store/records.ts'
 import { ended, failedBy, mergeRows, type StagedTask, type TaskRecord, withoutMaterial } from '../../task-records.ts'
 import { applyResult, pictureBlock, recordConversation } from '../article.ts'
-import { shownBlocks } from './answers.ts'
-import { checkedResult, checkedText } from './results.ts'
+import { checkedResult, checkedText, shownBlocks } from './answers.ts'
 
 export type Surroundings = {
   capture?: Capture

@@ -1,6 +1,6 @@
 import type { GrowthHostAsk } from '#common/agent/article-request.ts'
 import { isRecord } from '#common/checks.ts'
-import { formatWechatGrowthContext } from '../../context/format.ts'
+import { formatWechatGrowthContext } from '../../context/snapshot.ts'
 import {
   contextRecord,
   expressionSource,

@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto'
 import type { GrowthHostAsk, GrowthHostReceipt } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
 import { turnOf, wasAdmitted } from '#common/agent/receipts.ts'
 import { Failure, sentenceOf } from '#common/failure.ts'
 import type { HostContext } from '#platform/agent/contract.ts'
+import { sha256 } from '../../../sha256.ts'
 import { limited } from '../limited.ts'
 import { isLogLost } from '../lost-log.ts'
 import type { GrowthHostRecord, HostIndexStore } from './host-index.ts'
@@ -105,7 +105,7 @@ export function createOperations({
 
   async function ask(input: GrowthHostAsk): Promise<GrowthHostReceipt> {
     const { key, sessionId, instruction } = input
-    const fingerprint = createHash('sha256').update(JSON.stringify(input)).digest('hex')
+    const fingerprint = sha256(JSON.stringify(input))
     const known = index.request(key)
     if (known && known.fingerprint !== fingerprint) throw new Failure('请求标识已用于其他文章任务')
     if (known) return receipt(known)

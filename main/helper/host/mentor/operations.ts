@@ -1,10 +1,11 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import type { LogEvent } from '#common/agent/events.ts'
 import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { type MentorReceipt, mentorMessages, mentorReceipt, wasAdmitted } from '#common/agent/receipts.ts'
 import { Failure, sentenceOf } from '#common/failure.ts'
 import type { HostContext } from '#platform/agent/contract.ts'
 import { tellStoredDamage } from '#platform/node/stored-file.ts'
+import { sha256 } from '../../../sha256.ts'
 import { limited } from '../limited.ts'
 import { isLogLost } from '../lost-log.ts'
 import type { MentorIndexStore } from './mentor-index.ts'
@@ -90,7 +91,7 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
   }
 
   async function ask(id: string, text: string, key: string): Promise<MentorReceipt> {
-    const fingerprint = createHash('sha256').update(`${id}\n${text}`).digest('hex')
+    const fingerprint = sha256(`${id}\n${text}`)
     const known = index.question(key)
     if (known && known.fingerprint !== fingerprint) throw new Failure('请求标识已用于另一问题')
     if (known) return request(key)

@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { builtIn } from '#common/agent/names.ts'
 import { readTextIfExists } from '#platform/node/index.ts'
+import { sha256 } from '../../../sha256.ts'
 import { adaptWindowsTerminalHandle, type TerminalHandle } from './terminal-handle.ts'
 
 /** Packages of the runtime's folder `vav` whose files the adaptation relies on, and the versions that were reviewed. */
@@ -37,9 +37,7 @@ export async function installWindowsTerminalLifecycle(
   if (![subprocess, pseudoTerminal].every((one, at) => one.versions.includes(String(versions[at]))))
     throw new Error('Windows terminal lifecycle requires upstream version review')
   for (const file of reviewed) {
-    const digest = createHash('sha256')
-      .update(await readFile(join(packages, file)))
-      .digest('hex')
+    const digest = sha256(await readFile(join(packages, file)))
     if (digest !== digests[file]) throw new Error(`Windows terminal lifecycle asset changed: ${file}`)
   }
 

@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto'
 import { join, parse } from 'node:path'
 import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
 import { createFile, privateFolder } from '#platform/node/index.ts'
 import { storedFile } from '#platform/node/stored-file.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
+import { sha256 } from '../../../sha256.ts'
 import { type MediaCall, newId, readByKey, ToolFailure } from '../frame/index.ts'
 import { assetView } from '../rules.ts'
 import { type FileChooser, MOST_NAME } from './upload.ts'
@@ -64,7 +64,7 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
   try {
     call.check()
     const folder = await privateFolder(join(context.home, 'avatar-pair-uploads'))
-    const path = join(folder, `${createHash('sha256').update(JSON.stringify(hashes)).digest('hex')}.json`)
+    const path = join(folder, `${sha256(JSON.stringify(hashes))}.json`)
     const file = receiptAt(path)
     const earlier = await earlierKey(file, context.owner)
     if (earlier) return await lookUp(call, earlier)
