@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { journalPrefix } from '#ui/creation/workspace/drafts/crash-safe-storage.ts'
+import { journalPrefix } from '#ui/creation/workspace/projects/crash-safe-storage.ts'
 import type { RunningProgram } from './program.ts'
 
 /** How many of the page's writes a kill would still take: its journal gathers them for a moment. */

@@ -1,7 +1,7 @@
 import { heartfeltLayoutForText } from '#common/heartfelt/lines.ts'
 import { defaultHeartfeltOptions } from '#common/heartfelt/options.ts'
 import { type ReadSession, signedIn } from '#ui/creation/cloud/account.ts'
-import type { WorkspaceOperations } from '#ui/creation/workspace/projects.ts'
+import type { WorkspaceOperations } from '#ui/creation/workspace/projects/projects.ts'
 
 type Needs = Pick<WorkspaceOperations, 'selectMode' | 'flush' | 'patchDraft'> & {
   session: ReadSession

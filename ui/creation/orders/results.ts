@@ -14,7 +14,7 @@ import {
   type WorkflowArtifact,
   type WorkflowState,
 } from '../model/workflow/state.ts'
-import type { Workflow } from '../workspace/workflow-store.ts'
+import type { Workflow } from '../workspace/workflow/workflow-store.ts'
 import { checkableKinds, coverBodyOf, type PendingGenerationLedger } from './ledger.ts'
 import type { GenerationState, TrackedJob } from './state.ts'
 

@@ -9,7 +9,7 @@ import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
 import { createTaskLock } from '../model/workflow/task-lock.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
-import type { Workflow } from '../workspace/workflow-store.ts'
+import type { Workflow } from '../workspace/workflow/workflow-store.ts'
 import { shownProgress } from './state.ts'
 import { createGeneration } from './step-orders.ts'
 

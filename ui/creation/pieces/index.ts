@@ -1,6 +1,6 @@
 /** What the screens of the creation steps share. */
 
-export { useWork } from '../workspace/use-work.ts'
+export { useWork } from '../workspace/workflow.tsx'
 export * from './artifact/artifact-preview-player.tsx'
 export { AssetDeleteDialog } from './assets/asset-delete-dialog.tsx'
 export { AvatarCard } from './assets/avatar-card.tsx'

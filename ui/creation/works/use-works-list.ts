@@ -5,7 +5,7 @@ import { useStore } from '#ui/kit/store.ts'
 import { callCloud } from '../cloud/call-cloud.ts'
 import { localCoverOverride } from '../model/works/thumbnails.ts'
 import { workspaceActions } from '../workspace/actions.ts'
-import { draftStorage } from '../workspace/drafts/draft-storage.ts'
+import { draftStorage } from '../workspace/projects/crash-safe-storage.ts'
 import { GENERATED_SAVED } from './downloads/downloads.ts'
 import { createWorksList, type WorksList } from './works-list.ts'
 

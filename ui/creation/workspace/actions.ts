@@ -1,5 +1,5 @@
-import type { WorkspaceOperations } from './projects.ts'
-import type { WorkflowOperations } from './workflow-store.ts'
+import type { WorkspaceOperations } from './projects/projects.ts'
+import type { WorkflowOperations } from './workflow/workflow-store.ts'
 
 /** Holds the newest of its kind until whoever has put it there takes it back. */
 function place<Operations>(missing: string) {

@@ -9,9 +9,10 @@ import { usePicked, useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { creationApi } from '../cloud/creation-api.ts'
 import { bindWorkspace } from './actions.ts'
-import { draftStorage } from './drafts/draft-storage.ts'
 import { recoverHeartfeltIntent } from './heartfelt.ts'
-import { createWorkspace, type WorkspaceOperations, type WorkspaceState } from './projects.ts'
+import { draftStorage } from './projects/crash-safe-storage.ts'
+import type { WorkspaceState } from './projects/project-store.ts'
+import { createWorkspace, type WorkspaceOperations } from './projects/projects.ts'
 import { WorkflowProvider } from './workflow.tsx'
 
 export type CreationWorkspace = WorkspaceState & WorkspaceOperations

@@ -2,8 +2,8 @@ import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { KeyValueStore } from '../model/projects/storage.ts'
 import { idOf, projectOf } from '../model/workflow/fixture.ts'
-import type { CrashSafeStorage } from './drafts/crash-safe-storage.ts'
-import { createWorkspace, type WorkspaceNeeds } from './projects.ts'
+import type { CrashSafeStorage } from './projects/crash-safe-storage.ts'
+import { createWorkspace, type WorkspaceNeeds } from './projects/projects.ts'
 
 export const user = idOf('1')
 

@@ -1,6 +1,6 @@
 import { isRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
-import type { MediaAsset } from '#common/creation/media.ts'
+import type { MediaAsset, MediaLink } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import {
   defaultHeartfeltOptions,
@@ -119,5 +119,31 @@ export function withHeartfeltVideo(state: WorkflowState, video: WorkflowArtifact
     creationMode: 'heartfelt',
     videoStale: false,
     artifacts: { ...kept.artifacts, video: { ...video, label: '走心视频' } },
+  }
+}
+
+type RecoveryNeeds = {
+  api: { media(id: string): Promise<MediaLink> }
+  recoverHeartfeltIntent: typeof recoverHeartfeltIntent
+  /** The project with its draft as it is on this machine. */
+  withDraft(project: CreationProject): CreationProject
+}
+
+/** Lets a heartfelt work that is reopened or retried go on with its job. */
+export function heartfeltRecovery({ api, recoverHeartfeltIntent, withDraft }: RecoveryNeeds) {
+  /** The video that the job worked on. Only a draft that has to be made anew is worth asking the cloud for it. */
+  async function sourceOf({ source, outputs, draft }: CreationProject, id: string): Promise<MediaAsset | undefined> {
+    const sources = [source, ...outputs.filter(({ role }) => role === 'source').map(({ asset }) => asset)]
+    const known = sources.find(asset => asset?.id === id)
+    if (known || Object.keys(draft.heartfelt ?? {}).length > 0) return known ?? undefined
+    // Without it the user chooses the video again.
+    return (await api.media(id).catch(() => undefined))?.asset
+  }
+
+  /** Waits for what is needed. The answer makes the project from its draft as it is by then: the user goes on typing. */
+  return async (project: CreationProject, job?: GenerationJob): Promise<() => CreationProject> => {
+    if (!job || !isHeartfeltEffectsJob(project, job)) return () => withDraft(project)
+    const source = await sourceOf(withDraft(project), String(job.snapshot.reference_id))
+    return () => recoverHeartfeltIntent(withDraft(project), job, source)
   }
 }

@@ -3,17 +3,28 @@ import type { PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { getDesktopBridge, isDesktopShell } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+  Button,
+} from '#ui/kit/parts/index.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { createStore, useStore } from '#ui/kit/store.ts'
+import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
+import { createStore, usePicked, useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { voiceApi } from '../cloud/voice-api.ts'
 import { bindWorkflow } from './actions.ts'
-import { CopyReplacementDialog } from './copy-replacement-dialog.tsx'
-import { draftStorage } from './drafts/draft-storage.ts'
-import { createWorkflowStore, type Workflow } from './workflow-store.ts'
+import { draftStorage } from './projects/crash-safe-storage.ts'
+import { createWorkflowStore, type Workflow } from './workflow/workflow-store.ts'
+import './workspace.css'
 
-export type { Workflow } from './workflow-store.ts'
+export type { Workflow } from './workflow/workflow-store.ts'
 
 const WorkflowContext = createContext<Workflow | null>(null)
 
@@ -86,3 +97,32 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
     </WorkflowContext>
   )
 }
+
+/** Asks before a new copy takes the place of the one that voice and videos were made from. */
+export function CopyReplacementDialog({ text, onAnswer }: { text: string | null; onAnswer(accepted: boolean): void }) {
+  return (
+    <AlertDialog open={text !== null} onOpenChange={open => !open && onAnswer(false)}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>使用这篇文案？</AlertDialogTitle>
+          <AlertDialogDescription>
+            将替换当前文案，并移除当前草稿中关联的配音、数字人视频、包装视频、标题和封面。已完成作品和原素材保留。
+          </AlertDialogDescription>
+        </AlertDialogHeader>
+        <div className="new-copy">
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long copy scrolls by the keyboard, too. */}
+          <section className="scrolls" aria-label="新文案" tabIndex={0}>
+            {text}
+          </section>
+        </div>
+        <AlertDialogFooter>
+          <AlertDialogCancel>保留当前文案</AlertDialogCancel>
+          <Button onClick={() => onAnswer(true)}>确认使用</Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}
+
+/** What this screen waits for belongs to the account, the session and the open project. */
+export const useWork = () => useAccountWork(usePicked(useWorkflowStore().store, ({ state }) => state.projectId ?? ''))

@@ -4,7 +4,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { DropPlace } from '#ui/creation/pieces/pictures/drop-place.tsx'
-import { useWork } from '#ui/creation/workspace/use-work.ts'
+import { useWork } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,

@@ -6,7 +6,7 @@ import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.t
 import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { removeMaterial } from '#ui/creation/model/form/prompts.ts'
-import { useWork } from '#ui/creation/workspace/use-work.ts'
+import { useWork } from '#ui/creation/workspace/workflow.tsx'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, LazyPicture, Tool } from '#ui/kit/parts/index.ts'
 

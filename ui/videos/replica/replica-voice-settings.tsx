@@ -3,7 +3,7 @@ import type { LibraryAsset } from '#common/creation/media.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import type { CreationForm } from '#ui/creation/model/form/form.ts'
 import { ChoiceRow, LabelledSwitch, WaveformPlayer } from '#ui/creation/pieces/index.ts'
-import { useWork } from '#ui/creation/workspace/use-work.ts'
+import { useWork } from '#ui/creation/workspace/workflow.tsx'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, NativeSelect, Slider, Textarea } from '#ui/kit/parts/index.ts'
 

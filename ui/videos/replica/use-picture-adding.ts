@@ -3,7 +3,7 @@ import type { BrandAsset, LibraryAsset } from '#common/creation/media.ts'
 import type { MaterialRole } from '#common/creation/models.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
-import { useWork } from '#ui/creation/workspace/use-work.ts'
+import { useWork } from '#ui/creation/workspace/workflow.tsx'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { brandImageRoles, roleFor } from './rules.ts'
 

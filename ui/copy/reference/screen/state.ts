@@ -1,6 +1,6 @@
 import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/discovery.ts'
 import type { CopyGeneration, CopyStructure } from '#common/cloud/answers/texts.ts'
-import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.ts'
+import type { WorkflowOperations } from '#ui/creation/workspace/workflow/workflow-store.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { LibraryQuery, LibrarySearch, ReferenceTopic } from '../../library/topics.ts'
 import type { TextGeneration } from '../../requests/index.ts'

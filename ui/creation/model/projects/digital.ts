@@ -1,3 +1,4 @@
+import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { WorkflowState } from '../workflow/state.ts'
@@ -90,4 +91,27 @@ export async function archiveWorkflowMedia(
   const outcomes = await Promise.allSettled(items.map(item => archive({ ownerId, ...item })))
   const failed = outcomes.filter(({ status }) => status === 'rejected').length
   if (failed > 0) throw new Error(`${failed}份工程媒体未能保存在本机，请检查网络和素材有效期后再次保存`)
+}
+
+type KeeperNeeds = {
+  userId: string
+  bridge(): Partial<Pick<DovrelDesktop, 'archiveProjectMedia'>>
+  sayIncomplete(sentence: string): void
+}
+
+/** Copies the media of a project to this machine as they come up; each is tried once. */
+export function createMediaKeeper({ userId: ownerId, bridge, sayIncomplete }: KeeperNeeds) {
+  const tried = new Set<string>()
+  return (state: WorkflowState): void => {
+    const { archiveProjectMedia } = bridge()
+    if (!archiveProjectMedia) return
+    for (const item of workflowMediaItems(state)) {
+      if (tried.has(item.assetId)) continue
+      tried.add(item.assetId)
+      archiveProjectMedia({ ownerId, ...item }).catch(error => {
+        console.warn('工程媒体本地备份未完成', error)
+        sayIncomplete('部分工程媒体未能保存在本机，请检查网络后重新打开工程重试')
+      })
+    }
+  }
 }

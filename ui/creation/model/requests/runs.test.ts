@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { voiceDraftContent, voiceDraftFingerprint, workflowFromVoiceDraft } from '../voice/draft.ts'
 import { fullState, idOf } from '../workflow/fixture.ts'
 import { generationFingerprint, quickVideoFingerprint } from './jobs.ts'
 import { effectPartsOf, effectStatusText, effectSteps, remainingText, wantedEffectParts } from './progress.ts'
@@ -85,12 +84,4 @@ test('a failed job says what to do next, its code before its stage', () => {
   expect(jobFailureMessage({ ...job, error: 'NO_TIMED_SPEECH', snapshot: {} })).toContain('未识别到')
   expect(jobFailureMessage({ ...job, status: 'cancelled', snapshot: {} })).toBe('任务已取消')
   expect(jobFailureMessage({ ...job, kind: 'cover', error: 'constructor', snapshot: {} })).toBe('生成失败，请重试')
-})
-
-test('a voice draft that another device has written reads as in step once it is taken over', () => {
-  const { text, ...content } = voiceDraftContent(fullState({ speed: 1.2 }))
-  const draft = JSON.parse(JSON.stringify({ version: 3, text, ...content }))
-  const taken = { ...fullState({ copy: '旧' }), ...workflowFromVoiceDraft(draft) }
-  expect(voiceDraftFingerprint(voiceDraftContent(taken))).toBe(voiceDraftFingerprint({ text, ...content }))
-  expect(workflowFromVoiceDraft({ version: 0 })).toBeUndefined()
 })

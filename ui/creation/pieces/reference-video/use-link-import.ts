@@ -3,7 +3,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { creationApi } from '../../cloud/creation-api.ts'
 import type { ReferenceVideo } from '../../model/form/form.ts'
-import { useWork } from '../../workspace/use-work.ts'
+import { useWork } from '../../workspace/workflow.tsx'
 import { parseShareLink } from './share-link.ts'
 import { probeVideoPreview } from './video-files.ts'
 

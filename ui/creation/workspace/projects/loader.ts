@@ -1,16 +1,103 @@
-import { cleanBridgeError } from '#common/failure.ts'
+import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import { hasExpired } from '#common/creation/media.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
+import { limiter } from '#common/queues.ts'
 import { knownProjects } from '../../model/projects/drafts.ts'
 import { holdsWorkOfItsOwn, projectToOpen } from '../../model/projects/routes.ts'
-import { storageKeys } from '../../model/projects/storage.ts'
-import type { WorkspaceNeeds } from '../projects.ts'
-import { readKnownProjects, takesOldWorkflow, withOldWorkflow } from './known-projects.ts'
-import type { Shelf } from './shelf.ts'
+import { type KeyValueStore, storageKeys, stripMediaUrls, workflowBrowserKey } from '../../model/projects/storage.ts'
+import { settlementOf } from '../../model/requests/settling.ts'
+import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
+import { signedInWorkflowState } from '../../model/workflow/state.ts'
+import type { CrashSafeStorage } from './crash-safe-storage.ts'
+import type { ProjectStore, ProjectsApi } from './project-store.ts'
 
-type LoaderNeeds = Pick<WorkspaceNeeds, 'storage' | 'api' | 'route' | 'newId'> & { shelf: Shelf }
+/** How many projects are read at once. */
+const SLOTS = 12
+/** How many are read one by one where the list doesn't hold them. */
+const MOST_SINGLE = 200
 
-/** Fills the shelf at the start, and again when something couldn't be read. */
-export function createLoader({ shelf, storage, api, route, newId }: LoaderNeeds) {
-  const { store, drafts, active } = shelf
+/**
+ * Reads the projects that this machine knows. More than a few come with one request for the list; the first, which was
+ * open last, is read by itself at the same time, and so are those that the list doesn't hold. One that the cloud no
+ * longer has is dropped; one that can't be read for now is named in `unread` with the reason for the first of them.
+ */
+export async function readKnownProjects(ids: readonly string[], api: Pick<ProjectsApi, 'project' | 'projects'>) {
+  const inSlots = limiter(SLOTS)
+  const listed = (ids.length > SLOTS ? api.projects() : Promise.resolve([])).then(
+    projects => new Map(projects.map(project => [project.id, project])),
+  )
+  const outcomes = await Promise.allSettled(
+    ids.map(async (id, index) => {
+      if (index >= MOST_SINGLE) return (await listed).get(id)
+      const found = index > 0 && (await listed.catch(() => null))?.get(id)
+      return found || inSlots(() => api.project(id))
+    }),
+  )
+  const projects = outcomes.flatMap(outcome => (outcome.status === 'fulfilled' && outcome.value ? [outcome.value] : []))
+  const failures = outcomes.flatMap((outcome, index) =>
+    outcome.status === 'rejected' && !isGone(outcome.reason) ? [{ id: ids[index] ?? '', reason: outcome.reason }] : [],
+  )
+  return { projects, unread: failures.map(({ id }) => id), failure: failures[0]?.reason as unknown }
+}
+
+function oldWorkflow(storage: KeyValueStore, userId: string): PlainRecord | undefined {
+  try {
+    const stored: unknown = JSON.parse(storage.getItem(workflowBrowserKey(userId)) ?? 'null')
+    return isRecord(stored) ? stored : undefined
+  } catch {
+    return undefined
+  }
+}
+
+type Migration = {
+  storage: KeyValueStore
+  userId: string
+  confirm(project: CreationProject, assetId: string): Promise<CreationProject>
+}
+
+/** Whether a project may take over the work of the time before there were projects. */
+export function takesOldWorkflow(
+  { mode, draft, source }: CreationProject,
+  projects: readonly CreationProject[],
+  { storage, userId }: Pick<Migration, 'storage' | 'userId'>,
+): boolean {
+  const isNew = mode === 'digital' && !draft.workflow && !source
+  const isOnly = projects.filter(project => project.mode === 'digital').length <= 1
+  return isNew && isOnly && storage.getItem(storageKeys.projectsMigrated(userId)) === null
+}
+
+/** The project with that work and its digital human as the source. */
+export async function withOldWorkflow(
+  project: CreationProject,
+  { storage, userId, confirm }: Migration,
+): Promise<CreationProject> {
+  const workflow = oldWorkflow(storage, userId)
+  if (!workflow) return project
+  const { avatar } = normalizeWorkflowState(signedInWorkflowState, workflow).artifacts
+  const isUsable = avatar && !avatar.demo && isId(avatar.id) && !hasExpired(avatar.expiresAt)
+  const confirmed = isUsable
+    ? await confirm(project, avatar.id).catch(error => {
+        // The cloud won't have it: the copy and the settings are worth keeping without it.
+        if (settlementOf('generation', error) === 'refused') return project
+        throw error
+      })
+    : project
+  return { ...confirmed, draft: { ...project.draft, workflow: stripMediaUrls(workflow) } }
+}
+
+type LoaderNeeds = {
+  projectStore: ProjectStore
+  storage: CrashSafeStorage
+  api: ProjectsApi
+  /** The route that the user is on. */
+  route(): string
+  newId(): string
+}
+
+/** Reads the projects at the start, and again when something couldn't be read. */
+export function createLoader({ projectStore, storage, api, route, newId }: LoaderNeeds) {
+  const { store, drafts, active } = projectStore
   let incomplete = false
   /** Opens the first project, once the user has left the screen that this would take away. */
   let waiting: (() => void) | null = null
@@ -27,7 +114,7 @@ export function createLoader({ shelf, storage, api, route, newId }: LoaderNeeds)
     const migrated = migrates ? await withOldWorkflow(project, old) : project
     if (!still()) return
     waiting = () => {
-      shelf.open(migrated)
+      projectStore.open(migrated)
       if (migrates) storage.setItem(storageKeys.projectsMigrated(userId), '1')
     }
     openWaiting(route())
@@ -52,9 +139,9 @@ export function createLoader({ shelf, storage, api, route, newId }: LoaderNeeds)
     ])
     if (!still()) return undefined
     const open = active()
-    const others = known.projects.filter(({ id }) => id !== open?.id).map(shelf.withDraft)
+    const others = known.projects.filter(({ id }) => id !== open?.id).map(projectStore.withDraft)
     store.set({ projects: open ? [open, ...others] : others, catalog: models.catalog })
-    for (const project of known.projects) shelf.renew(project)
+    for (const project of known.projects) projectStore.renew(project)
     if (opens && !open) await openFirst(userId, known.unread, still)
     return known.failure ?? models.failure
   }
@@ -64,7 +151,7 @@ export function createLoader({ shelf, storage, api, route, newId }: LoaderNeeds)
     openWaiting,
 
     async load(userId: string, opens: boolean): Promise<void> {
-      const still = shelf.scope(true)
+      const still = projectStore.scope(true)
       store.set({ loading: true })
       const failure = await read(userId, opens, still).catch((error: unknown) => error)
       if (!still()) return

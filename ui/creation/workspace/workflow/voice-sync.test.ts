@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VoiceDraft } from '#common/creation/voice.ts'
 import { storageKeys } from '../../model/projects/storage.ts'
+import { fullState } from '../../model/workflow/fixture.ts'
 import { signedInWorkflowState, type WorkflowState } from '../../model/workflow/state.ts'
 import { CloudFailure, storageWith, user } from '../fixture.ts'
-import { createVoiceSync } from './voice-sync.ts'
+import { createVoiceSync, voiceDraftContent, voiceDraftFingerprint, workflowFromVoiceDraft } from './voice-sync.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -77,4 +78,12 @@ test('typing is saved once it rests, and what is typed during a save after it', 
   set({ copy: '迟了' })
   await rest()
   expect(api.saveDraft).toHaveBeenCalledTimes(2)
+})
+
+test('a voice draft that another device has written reads as in step once it is taken over', () => {
+  const { text, ...content } = voiceDraftContent(fullState({ speed: 1.2 }))
+  const draft = JSON.parse(JSON.stringify({ version: 3, text, ...content }))
+  const taken = { ...fullState({ copy: '旧' }), ...workflowFromVoiceDraft(draft) }
+  expect(voiceDraftFingerprint(voiceDraftContent(taken))).toBe(voiceDraftFingerprint({ text, ...content }))
+  expect(workflowFromVoiceDraft({ version: 0 })).toBeUndefined()
 })

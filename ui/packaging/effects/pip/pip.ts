@@ -10,7 +10,7 @@ import {
   type TimelineSegment,
   type WorkflowState,
 } from '#ui/creation/model/workflow/state.ts'
-import type { WorkflowOperations } from '#ui/creation/workspace/workflow-store.ts'
+import type { WorkflowOperations } from '#ui/creation/workspace/workflow/workflow-store.ts'
 
 export type MaterialKind = 'pip_image' | 'pip_video'
 

@@ -1,12 +1,101 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { MediaLink } from '#common/creation/media.ts'
+import type { ModelCatalog } from '#common/creation/models.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { messageOf } from '#common/failure.ts'
+import { Failure, messageOf } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { KeyValueStore } from '../../model/projects/storage.ts'
-import { createLocalDrafts } from '../drafts/local-drafts.ts'
-import type { WorkspaceState } from '../projects.ts'
+import { draftText, parseStoredDraft, recentProjectsText } from '../../model/projects/drafts.ts'
+import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
 
-export type ShelfNeeds = {
+/** The drafts of a user's projects on this machine. They are in no cloud: each may be the only copy. */
+export function createLocalDrafts(storage: KeyValueStore, userId?: string) {
+  /** Projects whose stored draft can be written over. */
+  const readable = new Set<string>()
+  const texts = new WeakMap<PlainRecord, string>()
+
+  function write(key: string, value: string) {
+    try {
+      if (storage.getItem(key) !== value) storage.setItem(key, value)
+    } catch (cause) {
+      throw new Failure('本机存储空间不足，最近的修改尚未保存。请先在我的作品中删除不用的作品，再继续编辑', { cause })
+    }
+  }
+
+  function textOf(draft: PlainRecord): string {
+    const text = texts.get(draft) ?? draftText(draft)
+    texts.set(draft, text)
+    return text
+  }
+
+  const isDeleted = (id: string) =>
+    userId !== undefined && storage.getItem(storageKeys.deletedWork(userId, id)) !== null
+
+  return {
+    isDeleted,
+    areSame: (a: PlainRecord, b: PlainRecord) => textOf(a) === textOf(b),
+
+    /** The project with this machine's draft, which wins over the cloud's. */
+    withLocalDraft(project: CreationProject): CreationProject {
+      const stored = parseStoredDraft(storage.getItem(storageKeys.projectDraft(userId, project.id)))
+      return stored.state === 'read' ? { ...project, draft: stored.draft } : project
+    },
+
+    /** Fails with a sentence for the user when there is no room. */
+    save({ id, draft }: CreationProject): void {
+      if (isDeleted(id)) return
+      const key = storageKeys.projectDraft(userId, id)
+      if (!readable.has(id)) {
+        const stored = storage.getItem(key)
+        if (stored !== null && parseStoredDraft(stored).state === 'unread')
+          write(storageKeys.unreadDraft(userId, id), stored)
+        readable.add(id)
+      }
+      write(key, textOf(draft))
+    },
+
+    selectedId: () => storage.getItem(storageKeys.selectedProject(userId)),
+    noteSelected(id: string): void {
+      write(storageKeys.selectedProject(userId), id)
+      try {
+        write(storageKeys.recentProjects(userId), recentProjectsText(storage, userId, id))
+      } catch {
+        // The project opens without it; only the order of the others is less exact after the next start.
+      }
+    },
+  }
+}
+
+export type WorkspaceState = {
+  mode: CreationMode
+  /** The most recently selected one comes first. */
+  projects: readonly CreationProject[]
+  /** With its draft as it is now. */
+  active: CreationProject | null
+  /** The video models; null until they were read. */
+  catalog: ModelCatalog | null
+  loading: boolean
+  busy: boolean
+  /** Work on the open project is being followed: no other one can be opened, and the screen stays in use. */
+  following: boolean
+  error: string
+  syncError: string
+}
+
+/** What the workspace asks of the cloud. */
+export type ProjectsApi = {
+  catalog(): Promise<ModelCatalog>
+  project(id: string): Promise<CreationProject>
+  projects(): Promise<CreationProject[]>
+  create(mode: CreationMode, id: string, name?: string): Promise<CreationProject>
+  rename(project: CreationProject, name: string): Promise<CreationProject>
+  confirm(project: CreationProject, assetId: string): Promise<CreationProject>
+  job(id: string): Promise<GenerationJob>
+  media(id: string): Promise<MediaLink>
+}
+
+export type ProjectStoreNeeds = {
   userId?: string
   now(): Date
   storage: KeyValueStore
@@ -16,7 +105,7 @@ export type ShelfNeeds = {
   onCoverChange(): void
 }
 
-export type Shelf = ReturnType<typeof createShelf>
+export type ProjectStore = ReturnType<typeof createProjectStore>
 
 function coverId({ draft }: CreationProject): unknown {
   const { workflow } = draft
@@ -25,7 +114,7 @@ function coverId({ draft }: CreationProject): unknown {
 }
 
 /** The projects that are known, the one that is open, and their drafts on this machine. */
-export function createShelf({ userId, now, storage, sayUnsaved, onCoverChange }: ShelfNeeds) {
+export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverChange }: ProjectStoreNeeds) {
   const drafts = createLocalDrafts(storage, userId)
   const store = createStore<WorkspaceState & { reloads: number }>({
     mode: 'digital',

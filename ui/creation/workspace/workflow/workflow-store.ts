@@ -2,24 +2,24 @@ import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { mergeProjectIntoWorkflow, projectNeedsMerge } from '../model/projects/binding.ts'
-import { type KeyValueStore, storageKeys, withoutDataUrls, workflowBrowserKey } from '../model/projects/storage.ts'
-import { clearDownstream, commitWorkflow } from '../model/workflow/changes.ts'
-import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
+import { mergeProjectIntoWorkflow, projectNeedsMerge } from '../../model/projects/binding.ts'
+import { createMediaKeeper } from '../../model/projects/digital.ts'
+import { type KeyValueStore, storageKeys, withoutDataUrls, workflowBrowserKey } from '../../model/projects/storage.ts'
+import { clearDownstream, commitWorkflow } from '../../model/workflow/changes.ts'
+import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
 import {
   type ArtifactKind,
   defaultWorkflowState,
   signedInWorkflowState,
   type WorkflowArtifact,
   type WorkflowState,
-} from '../model/workflow/state.ts'
-import { createTaskLock } from '../model/workflow/task-lock.ts'
-import { sameTitleDraft, type TitleDraft, titleDraftOf, withTitleRevision } from '../model/workflow/title.ts'
-import { createCopyQuestion } from './workflow/copy-question.ts'
-import { createMediaKeeper } from './workflow/keep-media.ts'
-import { createOutputRecovery, type RecoveryNeeds } from './workflow/recover-outputs.ts'
-import { createUnboundDraft } from './workflow/unbound-draft.ts'
-import { createVoiceSync, type VoiceSyncNeeds } from './workflow/voice-sync.ts'
+} from '../../model/workflow/state.ts'
+import { createTaskLock } from '../../model/workflow/task-lock.ts'
+import { sameTitleDraft, type TitleDraft, titleDraftOf, withTitleRevision } from '../../model/workflow/title.ts'
+import { createCopyQuestion } from './copy-question.ts'
+import { createOutputRecovery, type RecoveryNeeds } from './recover-outputs.ts'
+import { createUnboundDraft } from './unbound-draft.ts'
+import { createVoiceSync, type VoiceSyncNeeds } from './voice-sync.ts'
 
 export type WorkflowOperations = {
   /** The state as it is now, for code that has waited. */

@@ -1,7 +1,7 @@
 import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
-import type { KeyValueStore } from '../../model/projects/storage.ts'
+import { createMirroredStorage, type MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
+import { type KeyValueStore, roomyStorage, storageKeys } from '../../model/projects/storage.ts'
 
 export type CrashSafeStorage = KeyValueStore & {
   /** Resolves once what a kill took is back. Reads before that may be old. */
@@ -176,4 +176,34 @@ export function createCrashSafeStorage(
       note(key, null)
     },
   }
+}
+
+/** The drafts of all projects and users begin like this. */
+const DRAFTS = storageKeys.projectDraft('').slice(0, -1)
+
+/** What the journal's database holds, for as long as the page lives. */
+function memoryStorage(): Storage {
+  const values = new Map<string, string>()
+  return {
+    getItem: key => values.get(key) ?? null,
+    setItem: (key, value) => void values.set(key, value),
+    removeItem: key => void values.delete(key),
+    clear: () => values.clear(),
+    key: index => [...values.keys()][index] ?? null,
+    get length() {
+      return values.size
+    },
+  }
+}
+
+let opened: CrashSafeStorage | undefined
+
+/** The page's storage for drafts and for what belongs to them; a page has one. */
+export function draftStorage(): CrashSafeStorage {
+  opened ??= createCrashSafeStorage(
+    roomyStorage(localStorage),
+    createMirroredStorage(journalPrefix, { storage: memoryStorage() }),
+    key => key.startsWith(DRAFTS),
+  )
+  return opened
 }

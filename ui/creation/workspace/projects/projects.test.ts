@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { draftText } from '../model/projects/drafts.ts'
-import { storageKeys, workflowBrowserKey } from '../model/projects/storage.ts'
-import { unfinishedProjects } from '../model/projects/unfinished.ts'
-import { artifact, idOf, projectOf } from '../model/workflow/fixture.ts'
-import { CloudFailure, user, workspaceWith } from './fixture.ts'
+import { draftText } from '../../model/projects/drafts.ts'
+import { storageKeys, workflowBrowserKey } from '../../model/projects/storage.ts'
+import { unfinishedProjects } from '../../model/projects/unfinished.ts'
+import { artifact, idOf, projectOf } from '../../model/workflow/fixture.ts'
+import { CloudFailure, user, workspaceWith } from '../fixture.ts'
 import type { WorkspaceNeeds } from './projects.ts'
 
 const [mine, other] = [idOf('a1'), idOf('a2')]

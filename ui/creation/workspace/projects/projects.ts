@@ -1,13 +1,12 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
-import type { MediaAsset, MediaLink } from '#common/creation/media.ts'
-import type { ModelCatalog } from '#common/creation/models.ts'
+import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import { drainProjectCleanup, forgetLocalProject } from '../model/projects/cleanup.ts'
+import { drainProjectCleanup, forgetLocalProject } from '../../model/projects/cleanup.ts'
 import {
   archiveWorkflowMedia,
   avatarModeLabel,
@@ -16,30 +15,14 @@ import {
   digitalProjectName,
   saysTheSame,
   spokenPartOf,
-} from '../model/projects/digital.ts'
-import { copyAndVoiceRoutes, digitalStepRoutes } from '../model/projects/routes.ts'
-import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
-import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
-import type { CrashSafeStorage } from './drafts/crash-safe-storage.ts'
-import { heartfeltRecovery } from './projects/heartfelt.ts'
-import { createLoader } from './projects/loader.ts'
-import { createShelf, type ShelfNeeds } from './projects/shelf.ts'
-
-export type WorkspaceState = {
-  mode: CreationMode
-  /** The most recently selected one comes first. */
-  projects: readonly CreationProject[]
-  /** With its draft as it is now. */
-  active: CreationProject | null
-  /** The video models; null until they were read. */
-  catalog: ModelCatalog | null
-  loading: boolean
-  busy: boolean
-  /** Work on the open project is being followed: no other one can be opened, and the screen stays in use. */
-  following: boolean
-  error: string
-  syncError: string
-}
+} from '../../model/projects/digital.ts'
+import { copyAndVoiceRoutes, digitalStepRoutes } from '../../model/projects/routes.ts'
+import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
+import { signedInWorkflowState, type WorkflowState } from '../../model/workflow/state.ts'
+import { heartfeltRecovery } from '../heartfelt.ts'
+import type { CrashSafeStorage } from './crash-safe-storage.ts'
+import { createLoader } from './loader.ts'
+import { createProjectStore, type ProjectStoreNeeds, type ProjectsApi } from './project-store.ts'
 
 type AvatarMode = WorkflowState['avatarMode']
 
@@ -78,18 +61,9 @@ export type WorkspaceOperations = {
   setFollowing(following: boolean): void
 }
 
-export type WorkspaceNeeds = Omit<ShelfNeeds, 'storage'> & {
+export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
   storage: CrashSafeStorage
-  api: {
-    catalog(): Promise<ModelCatalog>
-    project(id: string): Promise<CreationProject>
-    projects(): Promise<CreationProject[]>
-    create(mode: CreationMode, id: string, name?: string): Promise<CreationProject>
-    rename(project: CreationProject, name: string): Promise<CreationProject>
-    confirm(project: CreationProject, assetId: string): Promise<CreationProject>
-    job(id: string): Promise<GenerationJob>
-    media(id: string): Promise<MediaLink>
-  }
+  api: ProjectsApi
   /** Older shells lack some of these. */
   bridge(): Partial<
     Pick<
@@ -109,12 +83,12 @@ export type Workspace = ReturnType<typeof createWorkspace>
 /** The signed-in user's creation projects: which are known, which one is open, and their drafts. */
 export function createWorkspace(needs: WorkspaceNeeds) {
   const { userId, storage, api, bridge, route, now, newId } = needs
-  const shelf = createShelf(needs)
-  const { store, drafts, active } = shelf
-  const loader = createLoader({ shelf, storage, api, route, newId })
+  const projectStore = createProjectStore(needs)
+  const { store, drafts, active } = projectStore
+  const loader = createLoader({ projectStore, storage, api, route, newId })
   const load = async (opens = true) => void (userId && (await loader.load(userId, opens)))
 
-  const withHeartfeltRecovery = heartfeltRecovery({ ...needs, withDraft: shelf.withDraft })
+  const withHeartfeltRecovery = heartfeltRecovery({ ...needs, withDraft: projectStore.withDraft })
 
   /** The route for which the kind of the open project has still to be looked at. */
   let arrival = { route: '', due: false }
@@ -125,10 +99,10 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   /** Opens or creates one project at a time, and none while a generation holds the workspace. */
   async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
     if (isHeld()) return refused
-    const still = shelf.scope()
+    const still = projectStore.scope()
     store.set({ loading: true })
     try {
-      shelf.save()
+      projectStore.save()
       const answer = await work(still)
       // Those that couldn't be read may hold what the user is looking for: the offer to read them again stays.
       if (still() && !loader.isIncomplete()) store.set({ error: '' })
@@ -144,7 +118,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
 
   async function create(mode: CreationMode, still: () => boolean, name?: string, draft?: PlainRecord) {
     const project = await api.create(mode, newId(), name)
-    if (still()) shelf.open(draft ? { ...project, draft } : project)
+    if (still()) projectStore.open(draft ? { ...project, draft } : project)
   }
 
   async function beginDigital(avatarMode: AvatarMode, spoken?: PlainRecord) {
@@ -156,7 +130,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
 
   /** Opens the most recent project that fits, passing over those that are gone; begins one when none is left. */
   async function openKnown(fits: (project: CreationProject) => boolean, begin: () => Promise<void>): Promise<void> {
-    const known = () => shelf.known().find(fits)
+    const known = () => projectStore.known().find(fits)
     // One that couldn't be read at the start may fit.
     if (!known() && loader.isIncomplete()) await load(false)
     const project = known()
@@ -188,10 +162,10 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     setFollowing(following) {
       if (following !== store.read().following) store.set({ following })
     },
-    patchDraft: shelf.patchDraft,
+    patchDraft: projectStore.patchDraft,
 
     async flush() {
-      shelf.save()
+      projectStore.save()
       await storage.settled()
       return active()
     },
@@ -208,13 +182,13 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       if (open?.id === id && !jobId) return isHeld() ? null : open
       return exclusively(null, async still => {
         const read = await api.project(id).catch(error => {
-          if (isGone(error)) shelf.drop(id)
+          if (isGone(error)) projectStore.drop(id)
           throw error
         })
         const job = read.mode === 'heartfelt' && jobId ? await api.job(jobId).catch(() => undefined) : undefined
         const recovered = await withHeartfeltRecovery(read, job)
         if (!still()) return null
-        shelf.open(recovered())
+        projectStore.open(recovered())
         return active()
       })
     },
@@ -242,11 +216,11 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     },
 
     async refresh() {
-      const still = shelf.scope()
+      const still = projectStore.scope()
       const open = active()
       if (!open) return null
       const read = await api.project(open.id)
-      return still() ? shelf.renew(read) : null
+      return still() ? projectStore.renew(read) : null
     },
 
     async reload() {
@@ -262,19 +236,19 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     },
 
     async rename(name) {
-      const still = shelf.scope()
+      const still = projectStore.scope()
       const open = active()
       await operations.flush()
       if (!open || !name.trim()) return
       await edits(async () => {
         if (!still()) return
         const renamed = await api.rename(await api.project(open.id), name.trim())
-        if (still()) shelf.renew(renamed)
+        if (still()) projectStore.renew(renamed)
       })
     },
 
     async confirm(assetId) {
-      const still = shelf.scope()
+      const still = projectStore.scope()
       const open = active()
       await operations.flush()
       if (!userId || !open || !still()) throw new Error('请登录并选择创作项目')
@@ -285,7 +259,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       return edits(async () => {
         const read = current(await api.project(open.id))
         const confirmed = current(await api.confirm(read, assetId))
-        return current(shelf.renew(confirmed))
+        return current(projectStore.renew(confirmed))
       })
     },
 
@@ -298,7 +272,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
           const next = await api.create(finished.mode, newId())
           // It only frees memory, so its failure matters to nobody.
           if (stays()) await Promise.allSettled([bridge().portraitReset?.()])
-          if (stays()) shelf.open(next)
+          if (stays()) projectStore.open(next)
           return
         }
         const avatarMode = digitalProjectAvatarMode(finished)
@@ -307,31 +281,31 @@ export function createWorkspace(needs: WorkspaceNeeds) {
         const next = await api.create('digital', newId(), avatarModeLabel(avatarMode))
         if (!stays()) return
         const { digitalProject } = active()?.draft ?? {}
-        shelf.patchDraft({
+        projectStore.patchDraft({
           digitalProject: { ...(isRecord(digitalProject) && digitalProject), avatarMode, completedAt: now().getTime() },
         })
-        shelf.open({ ...next, draft: digitalProjectDraft(avatarMode) })
+        projectStore.open({ ...next, draft: digitalProjectDraft(avatarMode) })
       })
     },
 
     async forgetProject(id, assetIds) {
       if (!userId) throw new Error('请先登录')
       forgetLocalProject(storage, userId, id, assetIds)
-      shelf.drop(id)
+      projectStore.drop(id)
       // A draft for which there was no room may fit now.
-      shelf.keep()
+      projectStore.keep()
       const unbound = await bridge().readWorkflowDraft?.(userId)
       if (unbound?.projectId === id) await bridge().writeWorkflowDraft?.(userId, {})
       await drainCleanup()
     },
 
     async trackRetriedJob(projectId, job) {
-      const still = shelf.scope()
+      const still = projectStore.scope()
       const open = active()
       const project = open?.id === projectId ? open : await api.project(projectId)
       const recovered = await withHeartfeltRecovery(project, job)
       if (!still()) return
-      if (active()?.id === projectId) shelf.patchDraft(recovered().draft, projectId)
+      if (active()?.id === projectId) projectStore.patchDraft(recovered().draft, projectId)
       else drafts.save(recovered())
     },
   }
@@ -342,7 +316,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
 
     /** Reads the projects and goes on with a clean-up that was interrupted, until `close`. */
     open() {
-      shelf.reopen()
+      projectStore.reopen()
       stopHearing = storage.onTrouble(sentence => store.set({ syncError: sentence ?? '' }))
       storage.ready
         .then(drainCleanup)
@@ -351,12 +325,12 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     },
     close() {
       stopHearing()
-      shelf.close()
+      projectStore.close()
     },
 
     async saveBeforeUpdate(): Promise<void> {
       if (isHeld()) throw new Error('请等待当前任务完成')
-      shelf.save()
+      projectStore.save()
       // An orderly end writes the page's storage without the journal's help.
       await storage.settled().catch(() => {})
     },

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { storageKeys } from '../model/projects/storage.ts'
-import { effectsJobBody } from '../model/requests/bodies.ts'
-import { editCopy, replaceCopy } from '../model/workflow/changes.ts'
-import { artifact, artifactId, fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
-import type { WorkflowState } from '../model/workflow/state.ts'
-import { storageWith, user } from './fixture.ts'
+import { storageKeys } from '../../model/projects/storage.ts'
+import { effectsJobBody } from '../../model/requests/bodies.ts'
+import { editCopy, replaceCopy } from '../../model/workflow/changes.ts'
+import { artifact, artifactId, fullState, idOf, projectOf } from '../../model/workflow/fixture.ts'
+import type { WorkflowState } from '../../model/workflow/state.ts'
+import { storageWith, user } from '../fixture.ts'
 import { createWorkflowStore, type WorkflowNeeds } from './workflow-store.ts'
 
 vi.spyOn(console, 'warn').mockImplementation(() => {})
