@@ -1,9 +1,11 @@
+import type { MassAudience, MassCondition } from '#common/channels/outreach.ts'
 import type { CustomerConditionField, CustomerFilter } from '#common/console/customers.ts'
-import type { Records, Row } from './store/records.ts'
+import { DAY } from './days.ts'
+import type { Records, Row, Session } from './records.ts'
 
 type Customer = Row<'customer'>
 
-/** What customers can be asked by, and what their table may show. */
+/** The built-in fields that customers can be filtered by; their table has the same columns. */
 const systemFields: readonly CustomerConditionField[] = [
   { key: 'name', name: '姓名', type: 'text' },
   { key: 'is_resource', name: '客资', type: 'bool' },
@@ -32,7 +34,7 @@ export function conditionFields(records: Records): CustomerConditionField[] {
   ]
 }
 
-/** What a customer has in a field, as the table shows it. */
+/** A customer's value in a field. */
 export function fieldOf({ name, created_at, data }: Customer, key: string): unknown {
   const { fields = {} } = data
   if (key.startsWith('field:')) return fields[key.slice(6)]
@@ -59,8 +61,8 @@ const textsOf = (value: unknown): string[] =>
     .filter(item => item !== undefined && item !== null && item !== '')
     .map(String)
 
-/** Whether what was found in a field is as a condition wants it. */
-export function isAsked(found: unknown, { op, value }: { op: string; value: unknown }, type: string): boolean {
+/** Whether a field's value meets a condition. */
+function isAsked(found: unknown, { op, value }: { op: string; value: unknown }, type: string): boolean {
   const has = textsOf(found)
   const wanted = textsOf(value)
   const isEqual = () => has.some(text => wanted.includes(text))
@@ -101,4 +103,54 @@ export function customersBy(records: Records, { q, conditions }: CustomerFilter)
         ),
     )
     .reverse()
+}
+
+/** The contacts of WeCom accounts: customers who have written, and those who are only in the address book. */
+export const contactsOf = (records: Records, channels: readonly string[]): Row[] =>
+  [...(records.list('customer') as Row[]), ...records.list('contact')].filter(({ data }) =>
+    channels.includes(String(data.channel_id)),
+  )
+
+export const wecomTags = [
+  { id: 'a1'.repeat(16), name: '老顾客' },
+  { id: 'b2'.repeat(16), name: '企业团购' },
+  { id: 'c3'.repeat(16), name: '亲子课' },
+]
+
+function found({ records, now }: Session, { id, name, created_at, data }: Row, field: string): unknown {
+  switch (field) {
+    case 'name':
+      return name
+    case 'created_at':
+      return created_at
+    case 'is_resource':
+      return data.is_lead === true
+    case 'customer_tag':
+      return data.tag_ids
+    case 'wecom_tag':
+      return data.wecom_tag_ids
+    default: {
+      const since = now / 1000 - DAY
+      return records
+        .list('conversation')
+        .some(
+          talk =>
+            talk.data.customer_id === id &&
+            talk.messages?.some(({ role, created_at }) => role === 'user' && created_at >= since),
+        )
+    }
+  }
+}
+
+/** The contacts that a mass message is meant for, and those of them that it reaches. */
+export function audienceOf(session: Session, audience: MassAudience): { meant: Row[]; reached: Row[] } {
+  const { channel_ids, selection, customer_ids, conditions, condition_mode } = audience
+  const holds = (row: Row) => (condition: MassCondition) =>
+    isAsked(found(session, row, condition.field), condition, condition.field === 'name' ? 'text' : '')
+  const meant = contactsOf(session.records, channel_ids).filter(row => {
+    if (selection === 'specific') return customer_ids.includes(row.id)
+    if (conditions.length === 0) return true
+    return condition_mode === 'any' ? conditions.some(holds(row)) : conditions.every(holds(row))
+  })
+  return { meant, reached: meant.filter(({ data }) => !data.is_blocked && !data.is_lost) }
 }

@@ -1,4 +1,4 @@
-/** Days as people in China count them, whatever this machine's time zone; all times in Unix seconds. */
+/** Days in China's time zone, whatever this machine's; all times in Unix seconds. */
 
 export const DAY = 86_400
 const EAST = 8 * 3600

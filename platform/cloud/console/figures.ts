@@ -9,23 +9,23 @@ import type {
 } from '#common/console/figures.ts'
 import { dateOf, dayOf, startOf } from './days.ts'
 import { isOpen } from './inbox/talks.ts'
-import type { Records, Row } from './store/records.ts'
+import type { Records, Row } from './records.ts'
 
 export type Span = { start: number; end: number; accounts?: readonly string[] }
 
-/** How a message is marked that the platform sent by itself. */
+/** The label of the platform's automatic replies. */
 export const PLATFORM_ANSWER = '平台自动回复'
 
 const modes = ['manual', 'smart_reply', 'collaboration', 'platform'] as const
 const within = (at: number | undefined, { start, end }: Span) => at !== undefined && at >= start && at <= end
-/** A span without accounts takes in all of them. */
+/** A span without accounts covers all of them. */
 const isOf = ({ accounts }: Span, { channel_id = '' }: { channel_id?: string }) =>
   !accounts?.length || accounts.includes(channel_id)
 const rate = (part: number, whole: number) => (whole ? Math.min(100, Math.round((part / whole) * 10_000) / 100) : 0)
 const mean = (values: readonly number[]) =>
   values.length ? Math.round((values.reduce((sum, value) => sum + value, 0) / values.length) * 10) / 10 : 0
 
-/** What a conversation adds to the figures. */
+/** What one conversation counts for in the figures. */
 function factsOf(records: Records, talk: Row<'conversation'>) {
   const { messages = [], created_at, updated_at, data } = talk
   const customer = records.find('customer', data.customer_id)
@@ -55,7 +55,7 @@ function factsOf(records: Records, talk: Row<'conversation'>) {
     byStaff,
     opened: spoken > 0,
     active: spoken >= 3,
-    // A conversation has the lead that was left while it lasted.
+    // A lead counts for the conversation during which the contact details were left.
     lead: within(leadAt, { start: created_at, end: isOpen(talk) ? Number.POSITIVE_INFINITY : updated_at }),
     answers,
     pictures: messages.filter(({ role, data }) => role === 'user' && data.message_type === 'image').length,
@@ -63,7 +63,7 @@ function factsOf(records: Records, talk: Row<'conversation'>) {
 }
 export type Facts = ReturnType<typeof factsOf>
 
-/** Every figure of the console is counted from these, so that its pages agree with one another. */
+/** Every figure of the console is computed from these facts, so that its pages agree. */
 export const factsIn = (records: Records, span: Span): Facts[] =>
   records
     .list('conversation')

@@ -1,18 +1,17 @@
 import type { Core } from '../core/core.ts'
 import type { ConsoleOrder } from '../core/orders.ts'
 import { refusal } from '../core/route.ts'
-import { writeComment } from './comments/comments.ts'
-import { control, hear, isOpen } from './inbox/talks.ts'
-import type { Access } from './store/access.ts'
-import type { Desks } from './store/desk.ts'
-import type { Files } from './store/files.ts'
-import type { Desk } from './store/records.ts'
+import type { Files } from './files.ts'
+import { control, isOpen, receiveMessage, writeComment } from './inbox/talks.ts'
+import type { Access } from './permissions.ts'
+import type { Session } from './records.ts'
+import type { Workspaces } from './workspaces.ts'
 
 type Of<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
 
-/** A customer writes, known by the name or new. */
-function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'do'>) {
-  const { records, workspace } = desk
+/** Sends a message or comment from a customer, who is found by name or added. */
+function customerWrites(session: Session, files: Files, order: Omit<Of<'customer'>, 'do'>) {
+  const { records, workspace } = session
   const { text, name = '新来的顾客', account = '', picture, file, below } = order
   if (text === undefined && !picture && !file) throw refusal(422, 'Writes what? "text" is missing')
   const accounts = records.list('channel')
@@ -28,30 +27,30 @@ function customerWrites(desk: Desk, files: Files, order: Omit<Of<'customer'>, 'd
       tag_ids: [],
     })
   if (below !== undefined) {
-    const comment_at = Math.floor(desk.now / 1000)
+    const comment_at = Math.floor(session.now / 1000)
     writeComment(records, customer, { channel_id: channel.id, text: text ?? '', source_title: below, comment_at })
     return
   }
   const place = { customer, channelId: channel.id }
-  if (text !== undefined) hear(desk, { ...place, content: text })
+  if (text !== undefined) receiveMessage(session, { ...place, content: text })
   if (picture) {
     const { id, name: filename, size: bytes } = files.sample(workspace, 'photo.jpg', '照片.jpg')
-    hear(desk, { ...place, data: { message_type: 'image', asset_id: id, filename, bytes } })
+    receiveMessage(session, { ...place, data: { message_type: 'image', asset_id: id, filename, bytes } })
   }
   if (file) {
     const sent = { filename: '需求.txt', media_type: 'file', content_base64: Buffer.from(file).toString('base64') }
     const { id, name: filename, size: bytes } = files.file(workspace, sent)
-    hear(desk, { ...place, data: { message_type: 'file', asset_id: id, filename, bytes } })
+    receiveMessage(session, { ...place, data: { message_type: 'file', asset_id: id, filename, bytes } })
   }
 }
 
-function colleagueActs(desks: Desks, order: Of<'colleague'>) {
-  const desk = desks.latest(order.name ?? '阿南')
-  const { records } = desk
+function colleagueActs(workspaces: Workspaces, order: Of<'colleague'>) {
+  const session = workspaces.latest(order.name ?? '阿南')
+  const { records } = session
   if ('conversation' in order) {
     const talk = records.list('conversation').findLast(row => row.name === order.conversation && isOpen(row))
     if (!talk) throw refusal(404, 'No open conversation has this name')
-    control(desk, talk, { action: order.action, expected_version: talk.version })
+    control(session, talk, { action: order.action, expected_version: talk.version })
     return
   }
   const row = records.list(order.kind).find(({ name }) => name === order.record)
@@ -59,19 +58,19 @@ function colleagueActs(desks: Desks, order: Of<'colleague'>) {
   records.save(row, row.version, { name: order.rename ?? row.name, data: { ...row.data, ...order.data } })
 }
 
-/** Carries out what is ordered of the console's customers and colleagues. */
+/** Carries out orders that play customers and colleagues, or change who sees the console. */
 export function takeOrders(
   { consoleOrders }: Pick<Core, 'consoleOrders'>,
-  needs: { desks: Desks; access: Access; files: Files },
+  needs: { workspaces: Workspaces; access: Access; files: Files },
 ) {
-  const { desks, access, files } = needs
+  const { workspaces, access, files } = needs
   consoleOrders.carryOut = order => {
-    if (order.do === 'customer') customerWrites(desks.latest(), files, order)
-    if (order.do === 'colleague') colleagueActs(desks, order)
+    if (order.do === 'customer') customerWrites(workspaces.latest(), files, order)
+    if (order.do === 'colleague') colleagueActs(workspaces, order)
     if (order.do === 'console-access') {
       access.level = order.access ?? access.level
       access.menus = order.menus ?? access.menus
-      desks.tellAll('access')
+      workspaces.tellAll('access')
     }
   }
 }

@@ -1,15 +1,15 @@
 import type { StaffData } from '#common/staff/records.ts'
+import type { Files } from '../files.ts'
+import type { Row, Session } from '../records.ts'
 import { fieldsToAsk, type Heard, type Memory, respond } from '../staff/respond.ts'
-import { staffAt } from '../staff/staff-at.ts'
-import type { Files } from '../store/files.ts'
-import type { Desk, Row } from '../store/records.ts'
+import { staffAt } from '../staff/staff-records.ts'
 import { contactsIn, learnFields } from './contacts.ts'
 import { isOpen, leave, say, waitingIn } from './talks.ts'
 
 type Talk = Row<'conversation'>
-type Place = Pick<Desk, 'records' | 'workspace' | 'now'>
+type Place = Pick<Session, 'records' | 'workspace' | 'now'>
 
-/** What the name card tells, but for what the customer is just saying. */
+/** What is known from the customer's card, without the contact details that this very message brings. */
 function knownOf({ data }: Row<'customer'>, memory: Memory | undefined, { phone, wechat }: Heard): Memory {
   const card = Object.entries(data.fields ?? {}).map(([key, value]) => [key, [value].flat().join('、')])
   const contacts = {
@@ -24,7 +24,7 @@ function pausesAt({ pause_keywords, pause_keyword_enabled = true }: StaffData, t
   return pause_keyword_enabled && keywords.some(keyword => text.includes(keyword))
 }
 
-/** The staff member's part after all that the customer has written meanwhile. */
+/** Has the staff member answer all messages that the customer has written since the last answer. */
 function answer(place: Place, files: Files, talk: Talk, staff: Row): void {
   const { records } = place
   const waiting = waitingIn(talk)
@@ -53,7 +53,7 @@ function answer(place: Place, files: Files, talk: Talk, staff: Row): void {
   if (leaves) leave(records, answered)
 }
 
-/** Does what the clock has made due: messages reach the customer, and staff members answer. */
+/** Does what is due by the clock: marks messages as sent, and has staff members answer. */
 export function settleTalks(place: Place, files: Files): void {
   const { records, now } = place
   for (const talk of records.list('conversation')) {

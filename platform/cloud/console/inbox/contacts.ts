@@ -1,13 +1,13 @@
 import type { CustomerData } from '#common/console/customers.ts'
 import type { StaffField } from '#common/staff/skills.ts'
-import type { Records, Row } from '../store/records.ts'
+import type { Records, Row } from '../records.ts'
 
 type Contacts = { phone?: string; wechat?: string }
 
 const phonePattern = /(?<!\d)1[3-9]\d{9}(?!\d)/
 const wechatPattern = /(?:微信|薇信|vx|wx)[号是：:\s]*([a-z][\w-]{5,19})/i
 
-/** How a customer can be reached, as far as a message tells. Phrases that the shop has excluded are no WeChat id. */
+/** The phone number and WeChat id in a message. Phrases that the shop has excluded are no WeChat id. */
 export function contactsIn(records: Records, text: string): Contacts {
   const excluded = records.list('setting').find(({ name }) => name === 'clue_identify')?.data.text_list
   const wechat = wechatPattern.exec(text)?.[1]
@@ -17,7 +17,7 @@ export function contactsIn(records: Records, text: string): Contacts {
   }
 }
 
-/** A customer whose name card has changed: whoever can be reached is a lead, from the first time on. */
+/** Recomputes contact details and lead status after the customer's card has changed. `lead_at` keeps the first time. */
 export function withContacts(data: CustomerData, now: number): CustomerData {
   const { tel, weixin, manual_tag_resource: marked } = data.fields ?? {}
   const phone = [tel ?? data.phone ?? []].flat()[0] ?? ''
@@ -26,7 +26,7 @@ export function withContacts(data: CustomerData, now: number): CustomerData {
   return { ...data, phone, wechat, is_lead, lead_at: is_lead ? (data.lead_at ?? now) : undefined }
 }
 
-/** Puts what a customer has told on the name card, beside what stands there. */
+/** Adds new contact details to the customer's card. */
 export function learnContacts(records: Records, { id }: Row<'customer'>, { phone, wechat }: Contacts, now: number) {
   const customer = records.get('customer', id)
   const { data } = customer
@@ -43,7 +43,7 @@ export function learnContacts(records: Records, { id }: Row<'customer'>, { phone
   records.save(customer, customer.version, { data: withContacts({ ...data, fields }, now) })
 }
 
-/** Puts what a staff member has asked for on the name card, which gets a place for it where it has none. */
+/** Adds the answers to a staff member's questions to the customer's card, and creates missing fields. */
 export function learnFields(
   records: Records,
   { id }: Row<'customer'>,

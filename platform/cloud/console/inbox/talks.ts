@@ -1,3 +1,4 @@
+import type { CommentData } from '#common/channels/comments.ts'
 import type {
   Conversation,
   ConversationFilter,
@@ -8,12 +9,12 @@ import type {
 import { staffDataOf } from '#common/staff/stored.ts'
 import { refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
-import { push } from '../open-platform/pushes.ts'
-import { type Desk, type Records, type Row, shown } from '../store/records.ts'
+import { type Records, type Row, type Session, shown } from '../records.ts'
 import { contactsIn, learnContacts } from './contacts.ts'
+import { push } from './pushes.ts'
 
 type Talk = Row<'conversation'>
-type Place = Pick<Desk, 'records' | 'now'>
+type Place = Pick<Session, 'records' | 'now'>
 
 const SENDING_MS = 1200
 const ANSWERING_MS = 1500
@@ -25,7 +26,7 @@ const previewOf = ({ content, data }: Pick<ConversationMessage, 'content' | 'dat
 export const isOpen = ({ status }: Pick<Talk, 'status'>) => status !== 'closed'
 export const lastAt = ({ messages = [], created_at }: Talk) => messages.at(-1)?.created_at ?? created_at
 
-/** Adds a message to a conversation. Whoever is working on it is not disturbed: its version stays. */
+/** Adds a message to a conversation. The version stays, so an edit that is under way causes no conflict. */
 export function say(
   { records, now }: Place,
   talk: Talk,
@@ -48,12 +49,12 @@ export function say(
   })
 }
 
-/** Leaves a conversation to whoever of the shop takes it. */
+/** Puts a conversation on the waiting list for people. */
 export const leave = (records: Records, talk: Talk): Talk =>
   records.touch(talk, { data: { ...talk.data, mode: 'waiting', pause_reason: 'paused' } })
 
-/** A customer writes: into the conversation that is open on this account, or into a new one. Nobody hears the blocked. */
-export function hear(
+/** Adds a customer's message to the open conversation on the account, or to a new one. Ignores blocked customers. */
+export function receiveMessage(
   place: Place,
   {
     customer,
@@ -72,7 +73,7 @@ export function hear(
     return enabled ? { id: row.id, channel_ids } : []
   })
   const isReceiving = records.find('channel', channelId)?.data.reception_enabled !== false
-  // Whoever hires somebody for an account that has staff already wants the new one to answer there.
+  // Of several staff members on an account the newest answers.
   const staff = isReceiving && working.findLast(({ channel_ids }) => channel_ids.includes(channelId))
   const isLeft = open?.data.mode === 'ai' && !working.some(({ id }) => id === open.data.staff_id)
   const talk =
@@ -97,7 +98,25 @@ export function hear(
   else if (known.version > before.version) push(place, { event: 'update_client_attr', customer: known })
 }
 
-/** The customer's messages that nobody has answered yet. */
+/** `last` is the key of the last action that was asked for on the comment. */
+export type StoredComment = CommentData & { customer_id: string; last?: string }
+
+/** A customer comments below a note or video. */
+export function writeComment(
+  records: Records,
+  customer: Row<'customer'>,
+  comment: Pick<CommentData, 'channel_id' | 'text' | 'source_title' | 'comment_at'> & Partial<CommentData>,
+): void {
+  const data: StoredComment = {
+    customer_name: customer.name,
+    customer_id: customer.id,
+    reply_state: 'unreplied',
+    ...comment,
+  }
+  records.add('comment', customer.name, data)
+}
+
+/** The customer's messages since the last answer. */
 export function waitingIn({ messages = [] }: Talk): ConversationMessage[] {
   const answered = messages.findLastIndex(({ role }) => role !== 'user')
   return messages.slice(answered + 1)
@@ -133,7 +152,7 @@ export const conversationView = (place: Place, talk: Talk): Conversation => ({
 const PAUSED = 'disabled'
 const byStaff = ({ data }: Talk) => data.mode === 'ai' || (Boolean(data.staff_id) && data.pause_reason === PAUSED)
 
-/** What belongs in each group of the inbox; only open conversations do. */
+/** The filters of the inbox's groups, which hold open conversations only. */
 export const groups: Record<ConversationFilter, (talk: Talk, userId: string) => boolean> = {
   all: () => true,
   ai: byStaff,
@@ -147,11 +166,15 @@ export const groups: Record<ConversationFilter, (talk: Talk, userId: string) => 
 
 type Control = { action?: unknown; expected_version?: unknown; staff_id?: unknown; member_id?: unknown }
 
-/** Who looks after a conversation, and whether it goes on. */
-export function control(desk: Desk, talk: Talk, { action, expected_version, staff_id, member_id }: Control): Talk {
-  const { records, userId, now } = desk
+/** Assigns, pauses, pins or ends a conversation, or hands it to a staff member. */
+export function control(
+  session: Session,
+  talk: Talk,
+  { action, expected_version, staff_id, member_id }: Control,
+): Talk {
+  const { records, userId, now } = session
   const { data } = talk
-  // Reading changes nothing that anybody could be working on.
+  // Marking as read keeps the version: it can't conflict with an edit.
   if (action === 'read') return records.touch(talk, { data: { ...data, unread_count: 0 } })
   const change = (changes: Talk['data'], more: Partial<Talk> = {}) =>
     records.save(talk, expected_version, { data: { ...data, ...changes }, ...more })
@@ -179,7 +202,7 @@ export function control(desk: Desk, talk: Talk, { action, expected_version, staf
     default: {
       const ended = change({ unread_count: 0 }, { status: 'closed' })
       const customer = records.find('customer', data.customer_id)
-      if (customer) push(desk, { event: 'event_type_common_end_chat_session', customer })
+      if (customer) push(session, { event: 'event_type_common_end_chat_session', customer })
       return ended
     }
   }

@@ -8,18 +8,17 @@ import {
 } from '#common/console/figures.ts'
 import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
-import type { On } from '../console-route.ts'
+import type { OnRequest } from '../console-route.ts'
 import { DAY, dateOf, dayOf, startOf } from '../days.ts'
-import { exportRoutes } from '../exports.ts'
 import { byDay, conversationFigures, factsIn, leadsIn, periodOf, type Span, usageOf } from '../figures.ts'
-import type { Access } from '../store/access.ts'
-import type { Desks } from '../store/desk.ts'
-import type { Desk, Records } from '../store/records.ts'
-import { menusOf } from '../team/permissions.ts'
+import { type Access, menusOf } from '../permissions.ts'
+import type { Records, Session } from '../records.ts'
+import type { Workspaces } from '../workspaces.ts'
+import { exportRoutes } from './exports.ts'
 
 const spanOfDay = (day: number): Span => ({ start: startOf(day), end: startOf(day + 1) - 1 })
 
-/** What staff and automations did on a day. */
+/** The AI staff's figures of a day. */
 function metricsOf(records: Records, day: number) {
   const facts = factsIn(records, spanOfDay(day)).filter(({ byStaff }) => byStaff)
   const met = new Set(facts.map(({ customer }) => customer))
@@ -31,7 +30,7 @@ function metricsOf(records: Records, day: number) {
   }
 }
 
-/** One row an account. */
+/** The figures by account. */
 const channelsOf = (records: Records, span: Span) =>
   records.list('channel').map(({ id, data }) => {
     const { conv_data, customer_data } = periodOf(records, { ...span, accounts: [id] })
@@ -47,7 +46,7 @@ const channelsOf = (records: Records, span: Span) =>
 const trendOf = (records: Records, span: Span) =>
   byDay(records, span, facts => ({ conv_data: conversationFigures(facts) }))
 
-function dashboardOf({ records, me, now }: Desk, canReport: boolean): DashboardData {
+function dashboardOf({ records, me, now }: Session, canReport: boolean): DashboardData {
   const yesterday = dayOf(now / 1000) - 1
   const span = spanOfDay(yesterday)
   const all = factsIn(records, { start: 0, end: span.end })
@@ -71,7 +70,7 @@ function dashboardOf({ records, me, now }: Desk, canReport: boolean): DashboardD
   }
 }
 
-function reportOf({ records }: Desk, range: ReportRange, online: number): ReportData {
+function reportOf({ records }: Session, range: ReportRange, online: number): ReportData {
   const accounts = range.sub_sources
   const span = { start: range.current_start_time, end: range.current_end_time, accounts }
   if (span.end < span.start || span.end - span.start > 366 * DAY) throw refusal(422, '日期范围最多为一年')
@@ -104,18 +103,18 @@ const usageFeatures = (records: Records) => {
 
 const spanOf = (read: (name: string) => unknown): Span => ({ start: Number(read('start')), end: Number(read('end')) })
 
-/** Dashboard, report and usage, counted from what is stored. */
+/** Dashboard, report and usage, computed from the stored conversations. */
 export const figureRoutes = (
-  on: On,
+  on: OnRequest,
   core: Pick<Core, 'jobs' | 'clock'>,
-  { desks, access }: { desks: Desks; access: Access },
+  { workspaces, access }: { workspaces: Workspaces; access: Access },
 ): Route[] => [
-  on('GET', '/dashboard', desk => dashboardOf(desk, menusOf(desk, access).includes('reports'))),
+  on('GET', '/dashboard', session => dashboardOf(session, menusOf(session, access).includes('reports'))),
   on('GET', '/reports/resources', ({ records }) => ({
     items: records.list('channel').map(({ id, name }) => ({ id, name })),
   })),
-  on('POST', '/reports', (desk, { body }) =>
-    reportOf(desk, body as ReportRange, desk.records.list('member').filter(desks.isOnline).length),
+  on('POST', '/reports', (session, { body }) =>
+    reportOf(session, body as ReportRange, session.records.list('member').filter(workspaces.isOnline).length),
   ),
   on('GET', '/usage', ({ records }, { query }): UsageData => {
     const span = spanOf(name => query.get(name))
@@ -135,7 +134,7 @@ export const figureRoutes = (
     else records.add('features', '', data)
     return usageFeatures(records).view
   }),
-  ...exportRoutes(on, core, desks.recordsOf, {
+  ...exportRoutes(on, core, workspaces.recordsOf, {
     kind: 'usage',
     path: '/usage/exports',
     rows: (records: Records, body: PlainRecord) => [

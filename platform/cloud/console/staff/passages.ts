@@ -1,11 +1,11 @@
 import { parseRows } from '#common/table-text.ts'
 
-/** Something that staff can tell, and what it is found by. */
+/** A piece of knowledge: what is told, and the text that it is found by. */
 export type Passage = { told: string; found: string }
 
 const listMark = /^\s*(?:[-*•]|\d+[.、]|>)\s+/
 const headMark = /^\s*#{1,6}\s+/
-/** The small markdown without its marks. */
+/** A line without its Markdown marks. */
 const plain = (line: string) =>
   line
     .replace(headMark, '')
@@ -16,14 +16,14 @@ const plain = (line: string) =>
 
 const isHead = (line: string) => headMark.test(line) || /^【.*】$/.test(line.trim()) || /[？?]$/.test(line.trim())
 
-/** The phrases of a text: without headings and marks, and without what the merchant has still to fill in. */
+/** The phrases of a text, without headings, marks and lines with placeholders (〔…〕) that are still to be filled in. */
 export const phrasesOf = (text = ''): string[] =>
   text
     .split(/\r?\n/)
     .map(plain)
     .filter(line => line && !line.startsWith('【') && !line.includes('〔'))
 
-/** A text by its lines. A heading or a question is told by what stands below it. */
+/** One passage a line. A heading or question becomes part of what the lines below it are found by. */
 export function passagesOf(text: string): Passage[] {
   let head = ''
   return text.split(/\r?\n/).flatMap(line => {
@@ -34,7 +34,7 @@ export function passagesOf(text: string): Passage[] {
   })
 }
 
-/** A table by its rows, without the first. Where the first column asks, the others answer. */
+/** One passage a row, without the head. Where the first column holds questions, the others are the answer. */
 export function rowsOf(table: string): Passage[] {
   const [[head = ''] = [], ...rows] = parseRows(table)
   return rows.flatMap(row => {
@@ -44,7 +44,7 @@ export function rowsOf(table: string): Passage[] {
   })
 }
 
-/** What every question is full of. */
+/** Words that occur in every question. */
 const askingWords = /什么时候|什么|多少钱?|怎么样?|收费|可以|(.)[不没]\1|请问|你们|我们|哪里|一下|[吗呢啊吧呀的了]/g
 const aboutMoney = /多少钱|价格|价位|收费|报价|几块|贵/
 
@@ -60,16 +60,16 @@ function pairsOf(text: string): Set<string> {
 
 const askedIn = (question: string) => [...pairsOf(question.replace(askingWords, ' '))]
 
-/** Whether somebody says more or less what an example says. */
+/** Whether a text resembles an example, by their common pairs of characters. */
 export function isLike(text: string, example: string): boolean {
   const pairs = askedIn(example)
   return pairs.length > 0 && pairs.filter(pair => text.includes(pair)).length / pairs.length > 0.6
 }
 
-/** Words that nearly every passage has say nothing of what is asked. */
+/** The lowest score of a match: words that nearly every passage has don't suffice. */
 const LEAST = 0.15
 
-/** The passage that has most in common with a question; rare words count for more, and a price is a number. */
+/** The passage that matches a question best, weighted by how rare its words are. For a price it has a number. */
 export function bestPassage(passages: readonly Passage[], question: string): string | undefined {
   const read = passages
     .filter(({ told }) => !aboutMoney.test(question) || /\d/.test(told))

@@ -3,19 +3,19 @@ import type { StaffField, StaffSkillId } from '#common/staff/skills.ts'
 import type { SmartTaskData } from '#common/staff/tasks.ts'
 import { bestPassage, isLike, type Passage, passagesOf, phrasesOf } from './passages.ts'
 
-/** What a customer does: opens a talk, writes, or sends a picture; or something that the platform tells of them. */
+/** A customer's action: opening the chat, a text, a picture, or an event that the platform reports. */
 export type Heard = {
   type: 'start' | 'event' | 'text' | 'image'
   content: string
   phone?: string
   wechat?: string
-  /** The customer has written nothing before: what they do begins the talk. */
+  /** It is the customer's first action in the conversation. */
   isFirst?: boolean
 }
 
-/** What a staff member knows in a talk. */
+/** What a staff member remembers in a conversation. */
 export type Memory = {
-  /** What the customer has told, by the field's key; "target" is whether they are one. */
+  /** The customer's answers by field key; "target" tells whether they belong to the target group. */
   fields: Record<string, string>
   /** The field that the last question was about. */
   asked?: string
@@ -24,20 +24,20 @@ export type Said = { content: string; label: string; message_type?: string; asse
 export type Answer = {
   says: Said[]
   memory: Memory
-  /** The staff member leaves the rest to people. */
+  /** The conversation is handed to people. */
   leaves?: boolean
 }
 
-/** A staff member with all that an answer is made of. */
+/** A staff member with everything that answers are made from. */
 export type Staff = {
   data: StaffData
-  /** `cards` are the names of those that it sends. */
+  /** `cards` are the names of the cards that the task sends. */
   tasks: (Partial<SmartTaskData> & { name: string; cards: string[] })[]
-  /** What the documents of each space say. */
+  /** The passages of each knowledge space's documents. */
   spaces: Record<string, Passage[]>
-  /** What leads a customer to leave their number; empty where nothing does. */
+  /** The name of the card that asks for contact details; empty without one. */
   card: string
-  /** Nothing in a preview, where everything fits. */
+  /** Absent in a preview, where tasks of all accounts apply. */
   channelId?: string
 }
 
@@ -51,7 +51,7 @@ const isAdvert = (text: string) => /推广|引流|代运营|广告投放|寻求�
 const hasContact = ({ fields }: Memory) => Boolean(fields.phone || fields.wechat)
 
 const isOn = ({ skills }: StaffData, skill: StaffSkillId) => skills?.[skill]?.enabled !== false
-/** The skill whose turn it is: one after the other, as long as they are on. */
+/** The skill that is next: qualifying, then getting contact details, then service, as far as they are enabled. */
 function turnOf(data: StaffData, memory: Memory): 'filter' | 'lead' | 'service' | undefined {
   if (isOn(data, 'filter') && !memory.fields.target) return 'filter'
   if (isOn(data, 'lead') && !hasContact(memory) && memory.fields.target !== ADVERT) return 'lead'
@@ -59,7 +59,7 @@ function turnOf(data: StaffData, memory: Memory): 'filter' | 'lead' | 'service' 
 }
 const names = { filter: '筛选', lead: '获线', service: '服务' }
 
-/** What the staff member asks customers for, beside a way to reach them. */
+/** The customer fields that the staff member asks for, beside contact details. */
 export function fieldsToAsk({ fields, skills }: StaffData): StaffField[] {
   const collected = skills?.service?.mode === 'collect' ? (skills.service.fields ?? []) : []
   return [...fields, ...(skills?.lead?.fields ?? []), ...collected].filter(({ key, mode }) => key && mode === 'active')
@@ -99,7 +99,7 @@ function sentBy({ name, message_type, text = '', asset_id, advice_text, cards }:
   return messages.map(message => ({ ...message, label: name }))
 }
 
-/** One question at a time, never the same twice in a row; in the merchant's own words where they have some. */
+/** The next question, never the same twice in a row; in the merchant's own words where they are given. */
 function question({ data, card }: Staff, memory: Memory): { asked?: string; says: Said[] } {
   const turn = turnOf(data, memory) ?? 'service'
   const ask = (asked: string | undefined, ...messages: Omit<Said, 'label'>[]) => ({
@@ -120,7 +120,7 @@ function question({ data, card }: Staff, memory: Memory): { asked?: string; says
   return field ? ask(field.key, { content: `方便说一下${field.name}吗？` }) : ask(undefined)
 }
 
-/** What a staff member answers, by what is saved of them and nothing else. */
+/** A staff member's answer, from nothing but the saved settings and the conversation's memory. */
 export function respond(staff: Staff, before: Memory, heard: Heard): Answer {
   const { data, spaces } = staff
   const { type, content, isFirst = false } = heard
