@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { isRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
-import { ifExists, patiently, privateFolder, syncName } from '#platform/node/index.ts'
+import { ifExists, privateFolder, retryWhileLocked, syncName } from '#platform/node/index.ts'
 import { isText } from './answers.ts'
 import type { CredentialVault, StoredCredential } from './types.ts'
 
@@ -101,7 +101,7 @@ export function encryptedVault(
         }
       })
       await at('rename', async () => {
-        await patiently(() => rename(staged, probe ? join(temporary, 'checked') : filename))
+        await retryWhileLocked(() => rename(staged, probe ? join(temporary, 'checked') : filename))
         await syncName(filename)
       })
     } finally {

@@ -2,7 +2,14 @@ import { constants } from 'node:fs'
 import { access, chmod, realpath, rename, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { codeOf } from '#common/failure.ts'
-import { createFile, ifExists, patiently, syncName, throughStaging, underFreeName } from '#platform/node/index.ts'
+import {
+  createFile,
+  ifExists,
+  retryWhileLocked,
+  syncName,
+  throughStaging,
+  underFreeName,
+} from '#platform/node/index.ts'
 
 export type Warn = (message: string, error: unknown) => void
 
@@ -20,7 +27,7 @@ export async function replaceFile(
   const replace = async (staged: string) => {
     await fill(staged)
     if (old) await chmod(staged, old.mode)
-    await patiently(async () => {
+    await retryWhileLocked(async () => {
       check?.()
       await rename(staged, target)
     })

@@ -1,7 +1,7 @@
 import { lstat, open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
-import { ifExists, patiently, privateFolder } from '#platform/node/index.ts'
+import { ifExists, privateFolder, retryWhileLocked } from '#platform/node/index.ts'
 import { publishedBytes } from '../releases.ts'
 import { type ReleaseArtifact, verified } from './manifest.ts'
 
@@ -36,7 +36,7 @@ export async function download(
     if (found && !found.isFile()) throw new Error('更新缓存位置无效')
     try {
       await transfer({ artifact, partial, progress, fetcher }, found?.size ?? 0)
-      await patiently(() => rename(partial, target))
+      await retryWhileLocked(() => rename(partial, target))
       return target
     } catch (error) {
       // Another attempt would find the disk as full, and the network isn't to blame.

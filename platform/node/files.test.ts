@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { codeOf } from '#common/failure.ts'
 import { forgetfulDisk } from './fixture-disk.ts'
-import { patiently, placeUnderFreeName, readCapped, throughStaging, writeAtomic } from './index.ts'
+import { placeUnderFreeName, readCapped, retryWhileLocked, throughStaging, writeAtomic } from './index.ts'
 
 async function setUp() {
   const folder = await mkdtemp(join(tmpdir(), 'files-'))
@@ -95,6 +95,6 @@ test.each([
     if (++tries < 3) throw Object.assign(new Error(code), { code })
     return 'renamed'
   }
-  expect(await patiently(rename, platform).catch(codeOf)).toBe(outcome)
+  expect(await retryWhileLocked(rename, platform).catch(codeOf)).toBe(outcome)
   expect(tries).toBe(times)
 })

@@ -85,7 +85,7 @@ const PAUSES = [10, 20, 40, 80, 160, 320, 640]
  * Carries out a step that gives a file or folder another name. Windows refuses it while some other program, such as a
  * virus scanner, has the file open: there it's repeated for a moment.
  */
-export async function patiently<T>(step: () => Promise<T>, platform: string = process.platform): Promise<T> {
+export async function retryWhileLocked<T>(step: () => Promise<T>, platform: string = process.platform): Promise<T> {
   for (const pause of platform === 'win32' ? PAUSES : []) {
     try {
       return await step()
@@ -159,7 +159,7 @@ export async function writeAtomic(
     } finally {
       await file.close()
     }
-    await patiently(async () => {
+    await retryWhileLocked(async () => {
       check?.()
       if (damaged) await ifExists(rename(path, `${path}.damaged`))
       await rename(temporary, path)

@@ -2,7 +2,7 @@ import { channel, subscribe } from 'node:diagnostics_channel'
 import { copyFile, link, readFile, rename, rm } from 'node:fs/promises'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
-import { type Content, ifExists, patiently, placeUnderFreeName, readCapped, writeAtomic } from './index.ts'
+import { type Content, ifExists, placeUnderFreeName, readCapped, retryWhileLocked, writeAtomic } from './index.ts'
 
 /** How a store is read, and what saves it when its file is damaged or gone. */
 export type Upkeep<T> = {
@@ -69,7 +69,7 @@ function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
 async function setAside(path: string): Promise<void> {
   const kept = await placeUnderFreeName(path, `${path}.damaged`)
   try {
-    await patiently(() => rm(path, { force: true }))
+    await retryWhileLocked(() => rm(path, { force: true }))
   } catch (error) {
     // It is tried again at the next reading, and would be kept once more each time.
     await rm(kept, { force: true })
@@ -114,7 +114,7 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
   async function look(file: string): Promise<Found<T>> {
     const bytes = () => (most === undefined ? readFile(file) : readCapped(file, most))
     // A file of too many bytes reads as an empty one: neither makes sense.
-    const text = await ifExists(patiently(bytes).then(content => content?.toString('utf8') ?? ''))
+    const text = await ifExists(retryWhileLocked(bytes).then(content => content?.toString('utf8') ?? ''))
     if (text === null) return null
     try {
       return { text, value: parse(text) }
@@ -166,7 +166,7 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     await writeAtomic(path, content, options)
     onCopyAlone.delete(path)
     // Only now: until then a damage would take file and copy at once. Where it fails, an older copy stays.
-    if (isKept) await patiently(() => rename(previous, copyPath)).catch(() => {})
+    if (isKept) await retryWhileLocked(() => rename(previous, copyPath)).catch(() => {})
   }
 
   return {
@@ -199,7 +199,7 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     /** The copy goes first: left alone, it would bring the store back. */
     remove: (): Promise<void> =>
       inTurn(path, async () => {
-        for (const file of [copyPath, path]) await patiently(() => rm(file, { force: true }))
+        for (const file of [copyPath, path]) await retryWhileLocked(() => rm(file, { force: true }))
       }),
   }
 }

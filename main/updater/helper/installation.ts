@@ -2,7 +2,7 @@ import { cp, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { ifExists, isFolder, patiently } from '#platform/node/index.ts'
+import { ifExists, isFolder, retryWhileLocked } from '#platform/node/index.ts'
 import { thisSystem, type UpdateSystem } from '../system.ts'
 import { createLauncher, type Session } from './launch.ts'
 import type { Staged } from './preparation.ts'
@@ -112,7 +112,7 @@ async function moveWhenFree(from: string, to: string): Promise<void> {
 async function writeReceipt(cache: string, receipt: object): Promise<void> {
   const file = join(cache, 'last-update.json')
   await writeFile(`${file}.tmp`, `${JSON.stringify(receipt)}\n`, { mode: 0o600 })
-  await patiently(() => rename(`${file}.tmp`, file))
+  await retryWhileLocked(() => rename(`${file}.tmp`, file))
 }
 
 const RUN_MS = 600_000

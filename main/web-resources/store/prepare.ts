@@ -2,7 +2,7 @@ import { lstat, mkdir, mkdtemp, open, realpath, rename, rm, writeFile } from 'no
 import { dirname, join } from 'node:path'
 import { codeOf, messageOf } from '#common/failure.ts'
 import { limiter, type SerialQueue } from '#common/queues.ts'
-import { ifExists, patiently, syncFolder, syncName } from '#platform/node/index.ts'
+import { ifExists, retryWhileLocked, syncFolder, syncName } from '#platform/node/index.ts'
 import { isSignedBy } from '../../releases.ts'
 import {
   artifactURL,
@@ -224,7 +224,7 @@ async function isPlaced(target: string, files: readonly ReleaseFile[]): Promise<
 
 async function moveTo(target: string, stage: string, files: readonly ReleaseFile[]): Promise<void> {
   try {
-    await patiently(() => rename(stage, target))
+    await retryWhileLocked(() => rename(stage, target))
     await syncName(target)
   } catch (error) {
     const code = codeOf(error)

@@ -2,7 +2,6 @@ import type {
   PosterBox,
   PosterBrief,
   PosterFacts,
-  PosterPanel,
   PosterPlan,
   PosterTextStyle,
   ReceiptLayer,

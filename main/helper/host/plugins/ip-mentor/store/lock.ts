@@ -3,7 +3,7 @@ import { open, readFile, rm, stat } from 'node:fs/promises'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { codeOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { patiently } from '#platform/node/index.ts'
+import { retryWhileLocked } from '#platform/node/index.ts'
 
 const ATTEMPTS = 100
 const PAUSE_MS = 20
@@ -31,7 +31,7 @@ async function removeIfAbandoned(path: string): Promise<void> {
 
 async function create(path: string) {
   try {
-    return await patiently(() => open(path, 'wx', 0o600))
+    return await retryWhileLocked(() => open(path, 'wx', 0o600))
   } catch (error) {
     if (codeOf(error) === 'EEXIST') return null
     throw error
@@ -49,7 +49,7 @@ export async function whileLocked<T>(path: string, busy: () => Error, work: () =
       } finally {
         await file.close().catch(() => {})
         // One that stayed behind would keep everybody out until this process ends.
-        await patiently(() => rm(path, { force: true })).catch(() => {})
+        await retryWhileLocked(() => rm(path, { force: true })).catch(() => {})
       }
     }
     await removeIfAbandoned(path).catch(() => {})
