@@ -7,13 +7,17 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import { RecordTable } from '../shared/lists/record-table.tsx'
 import { searchField, useFilter, useGrowingList } from '../shared/lists/use-paged-list.ts'
 import { customerRequest } from '../shared/requests/request.ts'
-import { CustomerExports } from './exports/customer-exports.tsx'
-import { CustomerExportButton } from './exports/export-button.tsx'
+import { CustomerExportButton, CustomerExports } from './exports.tsx'
 import { CustomerColumnSettings } from './list/column-settings.tsx'
-import { columnName, customerColumns, visibleColumns } from './list/columns.tsx'
-import { initialConditions } from './list/conditions.tsx'
-import { CustomerFilterPopover } from './list/filter-popover.tsx'
-import { columnsKey, useCustomerColumns, useCustomerResources } from './list/resources.ts'
+import {
+  columnName,
+  columnsKey,
+  customerColumns,
+  useCustomerColumns,
+  useCustomerResources,
+  visibleColumns,
+} from './list/columns.tsx'
+import { CustomerFilterPopover, initialConditions } from './list/filter-popover.tsx'
 import { CustomerSide } from './profile/customer-side.tsx'
 
 const PAGE = 24

@@ -2,9 +2,11 @@
 export { CustomerBlockButton } from './editing/customer-block-button.tsx'
 export { CustomerFieldEditor } from './editing/customer-field-editor.tsx'
 export { CustomerTagEditor } from './editing/customer-tag-editor.tsx'
-export { CopyCustomerIdButton, CustomerIdentity, CustomerListIdentity } from './profile/identity.tsx'
 export {
+  CopyCustomerIdButton,
+  CustomerIdentity,
   CustomerImpression,
+  CustomerListIdentity,
   CustomerVisitInfo,
   DouyinVirtualNumbers,
   XiaohongshuProfileCard,

@@ -1,11 +1,19 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
+import type { ConversationMessage, HistoryPage } from '#common/console/conversations.ts'
 import type { Customer, CustomerCondition, CustomerData, CustomerFieldDefinition } from '#common/console/customers.ts'
-import { chosenAgain, chosenValue, fieldValue, typedValue, visibleTo } from './editing/field-values.ts'
-import { changedAgain, toggledGroup } from './editing/tags.ts'
-import { cellText, visibleColumns } from './list/columns.tsx'
-import { conditionErrors } from './list/conditions.tsx'
-import { withoutDoubles } from './list/resources.ts'
+import {
+  changedAgain,
+  chosenAgain,
+  chosenValue,
+  fieldValue,
+  toggledGroup,
+  typedValue,
+  visibleTo,
+} from './editing/values.ts'
+import { cellText, visibleColumns, withoutDoubles } from './list/columns.tsx'
+import { conditionErrors } from './list/filter-popover.tsx'
 import { allowedAvatarUrl, regionOf, virtualNumbers, visitRows } from './profile/facts.ts'
+import { checkedShareLink, messagesOf, olderThan } from './profile/history.tsx'
 
 const customer = (data: CustomerData, name = '林知夏'): Customer => ({
   id: 'c1',
@@ -154,4 +162,35 @@ test('a choice that is made again never undoes itself', () => {
   expect(chosenAgain(having('茶味'), taste, '茶味', having())).toBeNull()
   const one = field('taste', '单选')
   expect(chosenAgain(customer({}), one, '茶味', customer({ fields: { taste: '少糖' } }))).toBe('茶味')
+})
+
+const token = `${'a_-9'.repeat(10)}xyz`
+describe('the link of a shared history', () => {
+  test.each([`https://chat.example/chat-history/${token}`, `http://127.0.0.1:8080/chat-history/${token}`])(
+    '%s is taken',
+    link => expect(checkedShareLink(link)).toBe(link),
+  )
+  test.each([
+    undefined,
+    `http://chat.example/chat-history/${token}`,
+    `https://chat.example/chat-history/${token}?a=1`,
+    `https://chat.example/chat-history/${token}#`,
+    `https://me@chat.example/chat-history/${token}`,
+    `https://chat.example/chat-history/${token.slice(1)}`,
+    `https://chat.example/other/chat-history/${token}`,
+  ])('%s is refused', link => expect(() => checkedShareLink(link)).toThrow('分享链接格式无效'))
+})
+
+test('a history goes back through the conversations, and shows each message once', () => {
+  const page = (ids: string, more: Partial<HistoryPage> = {}): HistoryPage => ({
+    items: [...ids].map(id => ({ id }) as ConversationMessage),
+    ...more,
+  })
+  expect(olderThan(page('', { conversation_id: 'c', before_id: 'b', previous_conversation_id: 'p' }))).toEqual({
+    conversation_id: 'c',
+    before_id: 'b',
+  })
+  expect(olderThan(page('', { conversation_id: 'c', previous_conversation_id: 'p' }))).toEqual({ conversation_id: 'p' })
+  expect(olderThan(page(''))).toBeUndefined()
+  expect(messagesOf([page('cde'), page('abc')]).map(({ id }) => id)).toEqual(['a', 'b', 'c', 'd', 'e'])
 })

@@ -1,18 +1,38 @@
 import './inbox.css'
-import { useCallback, useMemo, useRef, useState } from 'react'
-import type { Conversation } from '#common/console/conversations.ts'
+import { useQueryClient } from '@tanstack/react-query'
+import { memo, useCallback, useMemo, useRef, useState } from 'react'
+import type {
+  ConsoleMember,
+  Conversation,
+  ConversationDetail,
+  ConversationListPage,
+} from '#common/console/conversations.ts'
+import type { CustomerFieldDefinition, CustomerTag } from '#common/console/customers.ts'
 import { EmptyFace, FailedFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
+import {
+  CopyCustomerIdButton,
+  CustomerFieldEditor,
+  CustomerIdentity,
+  CustomerImpression,
+  CustomerTagEditor,
+  DouyinVirtualNumbers,
+} from '../customers/index.ts'
+import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest, isUnclear } from '../shared/requests/request.ts'
-import { CustomerColumn } from './customer-column.tsx'
 import { ConversationList } from './list/conversation-list.tsx'
-import { type InboxFilter, noFilter } from './list/filters.ts'
-import { GroupsColumn } from './list/groups-column.tsx'
-import { useConversations } from './list/use-conversations.ts'
-import { useConversationDetail, useConversationResource, useMembers } from './queries.ts'
+import {
+  CONVERSATION_FILTERS,
+  choose,
+  type InboxFilter,
+  isMarked,
+  MY_CONVERSATION_FILTERS,
+  noFilter,
+  useConversations,
+} from './list/conversations.ts'
 import { Opening, Talk } from './talk/talk.tsx'
-import { useInbox } from './use-inbox.ts'
+import { useConversationDetail, useConversationResource, useInbox, useMembers } from './use-inbox.ts'
 
 /** Below this width the groups make room, unless the user wants them; inbox.css does it. */
 const NARROW = 1060
@@ -126,3 +146,94 @@ function InboxOf({ userId }: { userId: string }) {
     </div>
   )
 }
+
+export type GroupsColumnProps = {
+  filter: InboxFilter
+  counts: ConversationListPage['counts']
+  colleagues: readonly ConsoleMember[]
+  channels: readonly { id: string; name: string }[]
+  onChoose(part: Partial<InboxFilter>): void
+}
+
+/** Whose conversations the list shows. */
+export const GroupsColumn = memo(function GroupsColumn(props: GroupsColumnProps) {
+  const { filter, counts, colleagues, channels, onChoose } = props
+  const row = (key: string, label: string, marked: boolean, part: Partial<InboxFilter>, count?: number) => (
+    <button
+      key={key}
+      type="button"
+      className="row"
+      title={label}
+      aria-current={marked || undefined}
+      onClick={() => onChoose(part)}
+    >
+      <span className="cut">{label}</span>
+      {count !== undefined && <span className="push small quiet">{count}</span>}
+    </button>
+  )
+  return (
+    <nav className="groups scrolls" aria-label="对话分组">
+      <h2>对话</h2>
+      {CONVERSATION_FILTERS.map(([id, label]) =>
+        row(id, label, isMarked(filter, id), choose({ group: id }), counts[id] ?? 0),
+      )}
+      <h2>我的</h2>
+      {MY_CONVERSATION_FILTERS.map(([id, label]) =>
+        row(id, label, filter.group === id, choose({ group: id }), counts[id] ?? 0),
+      )}
+      <h2>同事对话</h2>
+      {colleagues.map(({ id, name }) => row(id, name, filter.member === id, choose({ member: id })))}
+      <h2>接入渠道</h2>
+      {channels.map(({ id, name }) => row(id, name, filter.channel === id, choose({ channel: id })))}
+    </nav>
+  )
+})
+
+export type CustomerColumnProps = {
+  detail: ConversationDetail
+  /** Reads the conversation again. */
+  onSaved(): unknown
+}
+
+/** Who is at the other end, and what the shop knows of them. */
+export const CustomerColumn = memo(function CustomerColumn({ detail, onSaved }: CustomerColumnProps) {
+  const { conversation, customer, channel } = detail
+  const queries = useQueryClient()
+  const definitions = useConversationResource<CustomerFieldDefinition>('field')
+  const tags = useConversationResource<CustomerTag>('tag')
+  const groups = useConversationResource<{ id: string; name: string }>('tag_group')
+  const savedBeside =
+    (...group: string[]) =>
+    () => {
+      void queries.invalidateQueries({ queryKey: consoleKey(...group) })
+      return onSaved()
+    }
+  const widget = { conversationId: conversation.id, customer }
+  return (
+    <aside className="customer scrolls" aria-label="顾客信息">
+      <h2>顾客信息</h2>
+      <CustomerIdentity customer={customer}>
+        <CopyCustomerIdButton id={customer.id} />
+      </CustomerIdentity>
+      <DouyinVirtualNumbers customer={customer} />
+      <div className="known">
+        <dl className="customer-facts">
+          <div>
+            <dt>接入渠道</dt>
+            <dd className="phrases">{channel.name}</dd>
+          </div>
+          <div>
+            <dt>是否客资</dt>
+            <dd>{customer.data.is_lead ? '是' : '否'}</dd>
+          </div>
+        </dl>
+        <CustomerFieldEditor {...widget} definitions={definitions} onSaved={savedBeside('conversation', 'list')} />
+      </div>
+      <CustomerImpression customer={customer} showEmpty />
+      <section className="stack">
+        <h3>标签</h3>
+        <CustomerTagEditor {...widget} tags={tags} groups={groups} onSaved={savedBeside('records', 'customers')} />
+      </section>
+    </aside>
+  )
+})

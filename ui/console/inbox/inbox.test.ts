@@ -1,12 +1,8 @@
-import { describe, expect, test } from 'vitest'
-import type { ConversationMessage, HistoryPage } from '#common/console/conversations.ts'
+import { expect, test } from 'vitest'
 import { formatBytes } from '../shared/thread/attachments.tsx'
-import { messagesOf, olderThan } from './history/pages.ts'
-import { checkedShareLink } from './history/share-link.ts'
-import { choose, isMarked, noFilter } from './list/filters.ts'
-import { isLate } from './list/reminders.ts'
-import { attachmentTrouble, imageTrouble } from './media/rules.ts'
-import { messageTextOf } from './talk/text.ts'
+import { choose, isLate, isMarked, noFilter } from './list/conversations.ts'
+import { messageTextOf } from './talk/conversation-actions.ts'
+import { attachmentTrouble, imageTrouble } from './talk/media-send.ts'
 
 const MB = 1_048_576
 
@@ -53,35 +49,4 @@ test('a colleague takes the place of a group, and the search stays', () => {
   const next = { ...filter, ...choose({ member: 'm' }) }
   expect(next).toEqual({ ...noFilter, group: 'all', member: 'm', q: '林', withAi: 'yes' })
   expect(isMarked(next, 'all')).toBe(false)
-})
-
-const token = `${'a_-9'.repeat(10)}xyz`
-describe('the link of a shared history', () => {
-  test.each([`https://chat.example/chat-history/${token}`, `http://127.0.0.1:8080/chat-history/${token}`])(
-    '%s is taken',
-    link => expect(checkedShareLink(link)).toBe(link),
-  )
-  test.each([
-    undefined,
-    `http://chat.example/chat-history/${token}`,
-    `https://chat.example/chat-history/${token}?a=1`,
-    `https://chat.example/chat-history/${token}#`,
-    `https://me@chat.example/chat-history/${token}`,
-    `https://chat.example/chat-history/${token.slice(1)}`,
-    `https://chat.example/other/chat-history/${token}`,
-  ])('%s is refused', link => expect(() => checkedShareLink(link)).toThrow('分享链接格式无效'))
-})
-
-test('a history goes back through the conversations, and shows each message once', () => {
-  const page = (ids: string, more: Partial<HistoryPage> = {}): HistoryPage => ({
-    items: [...ids].map(id => ({ id }) as ConversationMessage),
-    ...more,
-  })
-  expect(olderThan(page('', { conversation_id: 'c', before_id: 'b', previous_conversation_id: 'p' }))).toEqual({
-    conversation_id: 'c',
-    before_id: 'b',
-  })
-  expect(olderThan(page('', { conversation_id: 'c', previous_conversation_id: 'p' }))).toEqual({ conversation_id: 'p' })
-  expect(olderThan(page(''))).toBeUndefined()
-  expect(messagesOf([page('cde'), page('abc')]).map(({ id }) => id)).toEqual(['a', 'b', 'c', 'd', 'e'])
 })

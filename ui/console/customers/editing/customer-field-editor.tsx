@@ -2,9 +2,19 @@ import './editing.css'
 import { Plus } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import type { Customer, CustomerFieldDefinition } from '#common/console/customers.ts'
-import { Button, Menu, MenuCheckItem, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  Menu,
+  MenuCheckItem,
+  MenuContent,
+  MenuItem,
+  MenuTrigger,
+  onEnter,
+  Textarea,
+} from '#ui/kit/parts/index.ts'
 import { newRequestKey } from '../../shared/requests/request.ts'
 import { CheckNotice, UnsavedNotice } from './check-notice.tsx'
+import { type Change, type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
 import {
   chosenAgain,
   type FieldValue,
@@ -17,10 +27,7 @@ import {
   typedValue,
   visibleTo,
   wordsOf,
-} from './field-values.ts'
-import { TextRow } from './text-row.tsx'
-import type { Change } from './unsaved.ts'
-import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
+} from './values.ts'
 
 export type CustomerFieldEditorProps = CustomerWidgetProps & {
   definitions: readonly CustomerFieldDefinition[]
@@ -223,3 +230,63 @@ const Row = ({ label, children }: { label: string; children: ReactNode }) => (
     <dd>{children}</dd>
   </div>
 )
+
+type TextRowProps = {
+  label: string
+  text: string
+  /** What stands in the box; null while nothing is edited. */
+  typed: string | null
+  disabled: boolean
+  onStart(): void
+  onType(text: string): void
+  onLeave(): void
+  onCancel(): void
+}
+
+/** A text that turns into its own box. Leaving the box keeps what was typed, Escape doesn't. */
+export function TextRow({ label, text, typed, disabled, onStart, onType, onLeave, onCancel }: TextRowProps) {
+  const byKeyboard = useRef(false)
+  if (typed === null) {
+    return (
+      <button
+        ref={button => {
+          if (button && byKeyboard.current) {
+            byKeyboard.current = false
+            if (document.activeElement === document.body) button.focus()
+          }
+        }}
+        type="button"
+        className="field-value"
+        title="点击编辑"
+        disabled={disabled}
+        onClick={onStart}
+      >
+        {text || '—'}
+      </button>
+    )
+  }
+  return (
+    <Textarea
+      autoFocus
+      className="field-box"
+      aria-label={`编辑${label}`}
+      rows={1}
+      maxLength={2000}
+      value={typed}
+      disabled={disabled}
+      onChange={event => onType(event.target.value)}
+      onBlur={() => onLeave()}
+      onKeyDown={event => {
+        if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
+          event.stopPropagation()
+          byKeyboard.current = true
+          return onCancel()
+        }
+        onEnter(() => {
+          byKeyboard.current = true
+          event.currentTarget.blur()
+        })(event)
+      }}
+    />
+  )
+}

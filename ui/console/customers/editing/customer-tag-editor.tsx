@@ -4,8 +4,8 @@ import type { Customer, CustomerTag } from '#common/console/customers.ts'
 import { Button, Popover, PopoverContent, PopoverTrigger, Tool, TreeMenu } from '#ui/kit/parts/index.ts'
 import { tagChipColor } from '../../shared/tag-colors.ts'
 import { CheckNotice, UnsavedNotice } from './check-notice.tsx'
-import { changedAgain, toggledGroup, toggledTag } from './tags.ts'
 import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
+import { changedAgain, toggledGroup, toggledTag } from './values.ts'
 
 export type CustomerTagEditorProps = CustomerWidgetProps & {
   tags: readonly CustomerTag[]

@@ -1,13 +1,86 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { isRecord } from '#common/checks.ts'
 import type { Customer } from '#common/console/customers.ts'
+import { Failure } from '#common/failure.ts'
+import { type SerialQueue, serialQueue } from '#common/queues.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { createStore, useStore } from '#ui/kit/store.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
-import type { OutcomeRule } from '../../shared/requests/request.ts'
-import { customerRequest } from '../../shared/requests/request.ts'
-import { tellWhenBack, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
-import type { FieldValue } from './field-values.ts'
-import { changeInOrder } from './own-changes.ts'
-import { type Change, unsavedChanges, useUnsaved } from './unsaved.ts'
+import { customerRequest, type OutcomeRule, workspaceScopeKey } from '../../shared/requests/request.ts'
+import { accountMemory, tellWhenBack, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
+import type { FieldValue } from './values.ts'
+
+/** What a change of one part has made of the customer's version. */
+type Step = { part: string; from: number; to: number }
+
+const customers = accountMemory(() => new Map<string, { inOrder: SerialQueue; steps: Step[] }>())
+
+/**
+ * Changes of a customer one after another. A phone number and a tag that follow each other at once are both based on the
+ * version that is on the screen; the second one would be refused as if a colleague had been quicker. `write` is therefore
+ * given the version that the changes of other parts have led to. The same part stays with its own version: its new value
+ * was made of the old one.
+ */
+export async function changeInOrder(
+  { id, part, version }: { id: string; part: string; version: number },
+  write: (version: number) => Promise<unknown>,
+): Promise<void> {
+  const scope = workspaceScopeKey()
+  const all = customers()
+  const own = all.get(id) ?? { inOrder: serialQueue(), steps: [] }
+  all.set(id, own)
+  await own.inOrder(async () => {
+    if (workspaceScopeKey() !== scope)
+      throw new Failure('登录账号已变化', { code: 'AUTH_SESSION_CHANGED', status: 401 })
+    const from = own.steps.reduce((now, step) => (step.from === now && step.part !== part ? step.to : now), version)
+    const stored = await write(from)
+    if (isRecord(stored) && stored.id === id && typeof stored.version === 'number')
+      own.steps.push({ part, from, to: stored.version })
+  })
+}
+
+/** A change of a customer that can be made again, of the customer as they are by then. */
+export type Change<Body> = {
+  /** Tries of the same change have the same id: the newest one counts. */
+  id: string
+  /** What of the customer it changes: the key of a field, or the tags. */
+  part: string
+  /** As the user reads it. */
+  what: string
+  /** Null where the customer has it already. */
+  of(customer: Customer): Body | null
+}
+
+type Unsaved = { customerId: string; change: Change<object> }
+
+/** What has failed waits with its customer: the agent has turned to another one long before the answer comes. */
+const unsaved = accountMemory(scope => ({ scope, store: createStore<{ all: readonly Unsaved[] }>({ all: [] }) }))
+
+export type UnsavedChanges = ReturnType<typeof unsavedChanges>
+
+/** Those of the account that is signed in now, also for work that ends later. */
+export function unsavedChanges() {
+  const { scope, store } = unsaved()
+  const without = (customerId: string, id: string) =>
+    store.read().all.filter(each => each.customerId !== customerId || each.change.id !== id)
+  return {
+    scope,
+    store,
+    keep: (customerId: string, change: Change<object>) =>
+      store.set({ all: [...without(customerId, change.id), { customerId, change }] }),
+    drop: (customerId: string, id: string) => store.set({ all: without(customerId, id) }),
+  }
+}
+
+/** The changes of this customer that were never stored; one that has arrived after all is forgotten. */
+export function useUnsaved<Body extends object>({ store, drop }: UnsavedChanges, customer: Customer) {
+  const own = useStore(store).all.filter(({ customerId }) => customerId === customer.id)
+  const arrived = own.find(({ change }) => change.of(customer) === null)
+  useEffect(() => {
+    if (arrived) drop(customer.id, arrived.change.id)
+  })
+  return own.filter(each => each !== arrived).map(({ change }) => change as Change<Body>)
+}
 
 export type CustomerWidgetProps = {
   customer: Customer

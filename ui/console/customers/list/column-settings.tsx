@@ -7,7 +7,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Checkbox, Popover, PopoverContent, PopoverTrigger, Tool, useReorder } from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
 import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
-import { readColumns } from './resources.ts'
+import { readColumns } from './columns.tsx'
 
 type Item = CustomerColumns['items'][number]
 const FIXED = 3

@@ -1,9 +1,163 @@
 import { ListFilter } from 'lucide-react'
 import { useState } from 'react'
-import type { CustomerCondition, CustomerResources } from '#common/console/customers.ts'
-import { Button, Popover, PopoverContent, PopoverTrigger, Tool } from '#ui/kit/parts/index.ts'
-import { ConditionRows } from '../../shared/condition-rows.tsx'
-import { addedCondition, conditionErrors, conditionKind } from './conditions.tsx'
+import type { CustomerCondition, CustomerConditionField, CustomerResources } from '#common/console/customers.ts'
+import {
+  Button,
+  ChecklistPicker,
+  DateTimeInput,
+  Input,
+  NativeSelect,
+  Popover,
+  PopoverContent,
+  PopoverTrigger,
+  Tool,
+} from '#ui/kit/parts/index.ts'
+import { type ConditionControlProps, type ConditionKind, ConditionRows } from '../../shared/condition-rows.tsx'
+
+/** What customers can be looked for by. */
+
+type Value = CustomerCondition['value']
+type Control = ConditionControlProps<Value>
+type Operators = ConditionKind<Value>['operators']
+
+const MONTH = 31 * 24 * 60 * 60
+const now = () => Date.now() / 1000
+const lastMonth = () => [now() - MONTH, now()]
+
+const labels = {
+  range: '范围',
+  gt: '大于',
+  lt: '小于',
+  eq: '等于',
+  neq: '不等于',
+  contain: '包含',
+  not_contain: '不包含',
+  not_exist: '为空',
+  exist: '不为空',
+}
+const operators = (...ops: (keyof typeof labels)[]): Operators => ops.map(op => [op, labels[op]])
+const withoutValue = ['exist', 'not_exist']
+
+const textsOf = (value: Value) => (Array.isArray(value) ? value.map(String) : [])
+
+const freshDate = (op: string) => (op === 'range' ? lastMonth() : now())
+const dates: ConditionKind<Value> = {
+  operators: operators('range', 'gt', 'lt'),
+  fresh: freshDate,
+  renewed: freshDate,
+  control({ op, value, place, onChange }: Control) {
+    if (op !== 'range') return <DateTimeInput aria-label={`时间 ${place}`} value={Number(value)} onChange={onChange} />
+    const [start = 0, end = 0] = Array.isArray(value) ? value.map(Number) : []
+    return (
+      <>
+        <DateTimeInput aria-label={`开始时间 ${place}`} value={start} onChange={next => onChange([next, end])} />
+        <DateTimeInput aria-label={`结束时间 ${place}`} value={end} onChange={next => onChange([start, next])} />
+      </>
+    )
+  },
+}
+
+const several = (label: string, options: readonly { id: string; name: string }[], ops: Operators) =>
+  ({
+    operators: ops,
+    fresh: () => [],
+    control: ({ value, place, onChange }: Control) => (
+      <ChecklistPicker
+        label={`${label} ${place}`}
+        options={options}
+        value={textsOf(value)}
+        most={100}
+        onChange={onChange}
+      />
+    ),
+  }) satisfies ConditionKind<Value>
+
+const flag = (onlyYes: boolean): ConditionKind<Value> => ({
+  operators: operators('eq'),
+  fresh: () => true,
+  control: ({ value, place, onChange }) => (
+    <NativeSelect
+      aria-label={`条件值 ${place}`}
+      value={String(value)}
+      onChange={event => onChange(event.target.value === 'true')}
+    >
+      <option value="true">是</option>
+      {!onlyYes && <option value="false">否</option>}
+    </NativeSelect>
+  ),
+})
+
+const choice = (options: readonly string[]): ConditionKind<Value> => ({
+  operators: operators('eq', 'neq', 'not_exist', 'exist'),
+  fresh: () => '',
+  control: ({ op, value, place, onChange }) =>
+    !withoutValue.includes(op) && (
+      <NativeSelect
+        aria-label={`条件值 ${place}`}
+        value={String(value)}
+        onChange={event => onChange(event.target.value)}
+      >
+        <option value="">请选择</option>
+        {options.map(option => (
+          <option key={option} value={option}>
+            {option}
+          </option>
+        ))}
+      </NativeSelect>
+    ),
+})
+
+const text: ConditionKind<Value> = {
+  operators: operators('eq', 'neq', 'contain', 'not_contain', 'not_exist', 'exist'),
+  fresh: () => '',
+  control: ({ op, value, place, onChange }) =>
+    !withoutValue.includes(op) && (
+      <Input
+        aria-label={`条件值 ${place}`}
+        placeholder="请输入"
+        maxLength={2000}
+        value={Array.isArray(value) ? value.join('、') : String(value)}
+        onChange={event => onChange(event.target.value)}
+      />
+    ),
+}
+
+export function conditionKind(
+  field: CustomerConditionField | undefined,
+  { tag, channel }: Pick<CustomerResources, 'tag' | 'channel'>,
+): ConditionKind<Value> {
+  const options = field?.options ?? []
+  switch (field?.type) {
+    case 'date':
+      return dates
+    case 'bool':
+      return flag(field.key === 'manual_tag_resource')
+    case 'id':
+      return { ...text, operators: operators('eq') }
+    case 'select':
+      return choice(options)
+    case 'tags':
+      return several('顾客标签', tag, operators('contain', 'not_contain'))
+    case 'multi': {
+      const named = options.map(name => ({ id: name, name }))
+      return several(field.name, named, operators('contain', 'not_contain'))
+    }
+    case 'channel':
+      return several('渠道', channel, operators('eq', 'neq', 'contain', 'not_contain'))
+    default:
+      return text
+  }
+}
+
+export const initialConditions = (): CustomerCondition[] => [{ field: 'created_at', op: 'range', value: lastMonth() }]
+export const addedCondition = (): CustomerCondition => ({ field: 'remark_name', op: 'eq', value: '' })
+
+/** What is missing, by the condition's index. */
+export function conditionErrors(conditions: readonly CustomerCondition[]): Record<number, string> {
+  const isMissing = ({ op, value }: CustomerCondition) =>
+    !withoutValue.includes(op) && (value === '' || (Array.isArray(value) && value.length === 0))
+  return Object.fromEntries(conditions.flatMap((each, index) => (isMissing(each) ? [[index, '此项不能为空']] : [])))
+}
 
 const MOST = 20
 

@@ -3,15 +3,20 @@ import { MessagesSquare, X } from 'lucide-react'
 import { useState } from 'react'
 import type { Customer, CustomerData, CustomerFieldDefinition, CustomerResources } from '#common/console/customers.ts'
 import { Button, FailedFace, LoadingFace, Tool } from '#ui/kit/parts/index.ts'
-import { CustomerHistoryPanel } from '../../inbox/history/customer-history-panel.tsx'
-import { CustomerShareButton } from '../../inbox/history/customer-share-button.tsx'
 import { consoleKey, useConsoleRefreshOf } from '../../shared/requests/catalog.ts'
 import { readRecord } from '../../shared/requests/request.ts'
 import { CustomerBlockButton } from '../editing/customer-block-button.tsx'
 import { CustomerFieldEditor } from '../editing/customer-field-editor.tsx'
 import { CustomerTagEditor } from '../editing/customer-tag-editor.tsx'
-import { CopyCustomerIdButton, CustomerIdentity } from './identity.tsx'
-import { CustomerImpression, CustomerVisitInfo, DouyinVirtualNumbers, XiaohongshuProfileCard } from './panels.tsx'
+import { CustomerHistoryPanel, CustomerShareButton } from './history.tsx'
+import {
+  CopyCustomerIdButton,
+  CustomerIdentity,
+  CustomerImpression,
+  CustomerVisitInfo,
+  DouyinVirtualNumbers,
+  XiaohongshuProfileCard,
+} from './panels.tsx'
 
 const systemFields = [
   'remark_name',

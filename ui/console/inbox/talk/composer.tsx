@@ -4,13 +4,11 @@ import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Textarea } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import { AttachmentComposer } from '../media/attachment-composer.tsx'
-import { ImageComposer, type ImageComposerHandle } from '../media/image-composer.tsx'
-import type { InboxMemory } from '../memory.ts'
-import type { Inbox } from '../use-inbox.ts'
+import type { Inbox, InboxMemory } from '../use-inbox.ts'
+import type { useControl } from './conversation-actions.ts'
+import { useSends } from './conversation-actions.ts'
+import { AttachmentComposer, ImageComposer, type ImageComposerHandle } from './media-composers.tsx'
 import { QuickReplies } from './quick-replies.tsx'
-import type { useControl } from './use-control.ts'
-import { useSends } from './use-sends.ts'
 
 export type ComposerProps = { inbox: Inbox; detail: ConversationDetail } & ReturnType<typeof useControl>
 

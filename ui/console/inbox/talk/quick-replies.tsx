@@ -1,8 +1,8 @@
 import { memo, type RefObject } from 'react'
 import { Button, oneStop, Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { openingOf } from '../../materials/messages.ts'
-import { useResourceQuery } from '../queries.ts'
-import type { QuickReply } from './use-sends.ts'
+import { useResourceQuery } from '../use-inbox.ts'
+import type { QuickReply } from './conversation-actions.ts'
 
 export type QuickRepliesProps = {
   open: boolean

@@ -6,7 +6,7 @@ import '#ui/kit/look/shapes.css'
 import '../../inbox.css'
 import type { Conversation } from '#common/console/conversations.ts'
 import { ConversationList } from '../conversation-list.tsx'
-import { noFilter } from '../filters.ts'
+import { noFilter } from '../conversations.ts'
 
 const first: Conversation[] = ['林知夏', '陈老师', '周予安'].map(name => ({
   id: name,

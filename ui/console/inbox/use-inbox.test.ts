@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTypedTexts } from './typed-texts.ts'
+import { createTypedTexts } from './use-inbox.ts'
 
 /** 海盐卷 and 九块 are on their way, and 刚出炉 is being typed. */
 function begin() {

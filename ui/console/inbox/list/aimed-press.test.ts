@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createAim } from './aim.ts'
+import { createAim } from './aimed-press.ts'
 
 type Aim = ReturnType<typeof createAim<string>>
 

@@ -1,4 +1,4 @@
-import { Download } from 'lucide-react'
+import { ArrowLeft, Download } from 'lucide-react'
 import { useState } from 'react'
 import type { CustomerFilter, ExportTask } from '#common/console/customers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -10,9 +10,13 @@ import {
   AlertDialogHeader,
   AlertDialogTitle,
   Button,
+  PageHead,
 } from '#ui/kit/parts/index.ts'
-import { customerRequest } from '../../shared/requests/request.ts'
-import { usePendingRequest } from '../../shared/requests/use-pending-request.ts'
+import { ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
+import { usePagedList } from '../shared/lists/use-paged-list.ts'
+import { customerRequest } from '../shared/requests/request.ts'
+import { usePendingRequest } from '../shared/requests/use-pending-request.ts'
+import { exportColumns, useExportSaving } from '../usage/export-list.tsx'
 
 export type CustomerExport = { filters: CustomerFilter; columns: string[] }
 
@@ -72,5 +76,35 @@ export function CustomerExportButton({ wanted, disabled, onMade }: CustomerExpor
         </AlertDialogContent>
       </AlertDialog>
     </>
+  )
+}
+
+/** The exports that were asked for, and their files. */
+export function CustomerExports({ onBack }: { onBack(): void }) {
+  const saving = useExportSaving('customers')
+  const list = usePagedList<ExportTask>({
+    key: ['customer-exports'],
+    read: offset => customerRequest('GET', `/customer-exports?offset=${offset}&limit=100`),
+  })
+  return (
+    <section className="customer-exports">
+      <PageHead
+        lead={
+          <Button variant="ghost" onClick={onBack}>
+            <ArrowLeft className="icon" />
+            顾客中心
+          </Button>
+        }
+        title="导出任务"
+      />
+      <RecordTable
+        label="导出任务"
+        list={list}
+        columns={exportColumns(saving.busy, saving.save, '已完成')}
+        empty="暂无数据"
+        loadingText="正在加载导出任务…"
+      />
+      <ListFoot {...list} />
+    </section>
   )
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changeInOrder } from './own-changes.ts'
+import { changeInOrder } from './use-customer-write.ts'
 
 test.each([
   ['another part goes on top of it', 'tags', 0, 4],
