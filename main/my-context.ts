@@ -46,13 +46,13 @@ function categoryOf(row: unknown): MyContextDocument['categories'][number] {
 }
 
 /** The document in the cloud's answer. */
-export function contextDocument(answer: unknown): MyContextDocument {
+function contextDocument(answer: unknown): MyContextDocument {
   if (!isRecord(answer) || !Array.isArray(answer.categories)) throw new Failure('上下文读取失败')
   return { categories: answer.categories.map(categoryOf), updated_at: timeOf(answer.updated_at), writable: true }
 }
 
 /** The same document, to be read only, from the persona and the mentor's memory of a cloud that has no business context yet. */
-export function legacyContext(profile: PlainRecord | undefined, memory: PlainRecord): MyContextDocument {
+function legacyContext(profile: PlainRecord | undefined, memory: PlainRecord): MyContextDocument {
   const texts = { ...profile, memory: memory.content }
   return {
     categories: contextCategories.map(({ id, title }) => ({

@@ -63,7 +63,7 @@ export function createPhoneLogin(host: SignInHost) {
   }
 }
 
-export const testLoginUnavailable = (status = 403) =>
+const testLoginUnavailable = (status = 403) =>
   new Failure('快捷登录暂不可用，请使用验证码登录', { code: 'AUTH_TEST_LOGIN_UNAVAILABLE', status })
 
 /** Neither overload nor an outage: the cloud doesn't let this key sign this number in. */

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { ReadableStream as NodeStream } from 'node:stream/web'
 
-export const IDLE_UPLOAD_MS = 600_000
+const IDLE_UPLOAD_MS = 600_000
 export const TOTAL_UPLOAD_MS = 3_600_000
 export const UPLOAD_RETRY_MESSAGE = '上传超过 1 小时仍未完成，可能因网络等原因上传失败，请重试'
 export const PIECE_BYTES = 1024 * 1024

@@ -48,7 +48,7 @@ const isFile = (value: unknown): value is Uint8Array =>
   value instanceof Uint8Array && value.length > 0 && value.length <= MAX_FILE_BYTES
 
 /** Reads what a caller wants uploaded, or fails with the sentence that says what is wrong with it. */
-export function checkUpload(input: unknown): CheckedUpload {
+function checkUpload(input: unknown): CheckedUpload {
   const request: PlainRecord = isRecord(input) ? input : {}
   const { kind, name, bytes, sideBytes, pairTicket, idempotencyKey, expectedSession, category, brandId } = request
   const pairRefused = () => new Failure('双镜头素材参数无效')

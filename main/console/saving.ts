@@ -144,7 +144,7 @@ export function downloadExport(input: unknown, services: ConsoleServices): Promi
   })
 }
 
-export const reportName = ({ current_start_time, current_end_time }: ReportRange, detail: boolean): string =>
+const reportName = ({ current_start_time, current_end_time }: ReportRange, detail: boolean): string =>
   `${detail ? '数据报表_详细报告' : '数据报表概览'}_${compactDate(current_start_time)}-${compactDate(current_end_time)}.xlsx`
 
 const isDate = matches(/^\d{4}-\d{2}-\d{2}$/)

@@ -5,7 +5,7 @@ import { resourceSessionId } from '#common/agent/mentor-policy.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { tellStoredDamage } from '#platform/node/stored-file.ts'
-import { relayModelCall } from './relay/model-relay.ts'
+import { relayModelCall } from './model-relay.ts'
 import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
 import type { Settle, Supervisor } from './supervisor.ts'
 

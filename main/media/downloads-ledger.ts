@@ -38,7 +38,7 @@ export function openLedger(path: string, kind: keyof typeof upkeeps) {
 
 export type OpenLedger = ReturnType<typeof openLedger>
 
-export function pathOf(row: unknown): string | null {
+function pathOf(row: unknown): string | null {
   return isRecord(row) && typeof row.path === 'string' && isAbsolute(row.path) ? row.path : null
 }
 

@@ -42,7 +42,7 @@ const pictures = new Map([
   ['application/octet-stream', 'png'],
 ])
 
-export const generatedKinds: Record<GeneratedKind, Kind> = {
+const generatedKinds: Record<GeneratedKind, Kind> = {
   audio: { assets: ['audio', 'voice', 'voice_prepared', 'voice_candidate'], extensions: sounds, prefix: 'Morvia配音' },
   avatar: { assets: ['avatar', 'video', 'live_video'], extensions: videos, prefix: 'Morvia数字人' },
   video: { assets: ['video'], extensions: videos, prefix: 'Morvia成片' },

@@ -2,7 +2,7 @@ import { type FileHandle, open, stat, truncate } from 'node:fs/promises'
 import { backOff, pause } from '#common/waiting.ts'
 import { ifExists } from '#platform/node/index.ts'
 
-export const IDLE_TRANSFER_MS = 600_000
+const IDLE_TRANSFER_MS = 600_000
 
 /** The marks on a failed transfer that tell a retry loop what it may do. */
 export type TransferMarks = {

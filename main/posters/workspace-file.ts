@@ -12,7 +12,7 @@ const MOST_ASSETS = 1000
 type Forgotten = { projectId: string; assetIds: ReadonlySet<unknown> }
 
 /** The value without what is forgotten; undefined when nothing of it is left. */
-export function prune(value: unknown, forgotten: Forgotten): unknown {
+function prune(value: unknown, forgotten: Forgotten): unknown {
   if (Array.isArray(value)) return value.map(entry => prune(entry, forgotten)).filter(entry => entry !== undefined)
   if (!isRecord(value)) return value
   if (value.job_id === forgotten.projectId || forgotten.assetIds.has(value.artifact_id)) return undefined

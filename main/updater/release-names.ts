@@ -27,7 +27,7 @@ export function displayVersion(version: string): string {
 }
 
 /** The version of a package manifest that belongs to this product. */
-export function validatePackage(
+function validatePackage(
   { productName, name, version }: { productName?: unknown; name?: unknown; version?: unknown },
   config: ReleaseConfig,
 ): string {

@@ -1,9 +1,9 @@
 import type { Limits, Rect } from '#platform/shell/index.ts'
 
-export const MIN_WIDTH = 500
-export const MIN_HEIGHT = 360
-export const MAX_WIDTH = 1680
-export const MAX_HEIGHT = 1080
+const MIN_WIDTH = 500
+const MIN_HEIGHT = 360
+const MAX_WIDTH = 1680
+const MAX_HEIGHT = 1080
 const MARGIN = 12
 
 type Side = { least: number; most: number; share: number }

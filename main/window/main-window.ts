@@ -11,7 +11,7 @@ const PAGE_GROUND = '#F7F7F7'
 const LEAVE = 0
 
 /** The page draws its own title area; the system's buttons stay, and with them its tiling and snap layouts. */
-export function windowChrome(platform: NodeJS.Platform): WindowChrome {
+function windowChrome(platform: NodeJS.Platform): WindowChrome {
   return platform === 'darwin'
     ? { titleBar: 'hidden', buttons: { x: 14, y: 15 } }
     : { titleBar: 'hidden', overlay: { height: 44, color: PAGE_GROUND, symbolColor: '#1A1A1A' } }

@@ -6,7 +6,7 @@ export const COVER_RENDITION = 'native-wide-v3'
 
 const MOST_FEEDBACK = 600
 
-export const COVER_RULES = [
+const COVER_RULES = [
   '生成微信公众号头条封面纯画面，用明确的视觉主体和场景表达正文核心观点。',
   '不得出现任何中文、英文、数字、标题、标语、品牌字样、Logo、二维码、水印、文字占位符或似字笔迹。',
   '全幅横向构图，主体完整，有鲜明视觉重心，前后景与光影层次清楚，配色克制协调。',

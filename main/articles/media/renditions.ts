@@ -37,7 +37,7 @@ export async function normalizeCover(codec: Codec, dataUrl: unknown): Promise<Re
 }
 
 /** Width divided by height; null for what is no ratio. */
-export function ratioOf(text: unknown): number | null {
+function ratioOf(text: unknown): number | null {
   const [, width, height] = /^(\d+(?:\.\d+)?):(\d+(?:\.\d+)?)$/.exec(String(text)) ?? []
   const ratio = Number(width) / Number(height)
   return ratio > 0 && Number.isFinite(ratio) ? ratio : null

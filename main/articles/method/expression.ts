@@ -44,7 +44,7 @@ export function expressionSource({ input, context }: Pick<GrowthTask, 'input' | 
   return { title, blocks: paragraphs.map(text => ({ tag: 'p', children: [{ text }] })) }
 }
 
-export const expressionDocument = ({ title, blocks }: Text): ExpressionDocument => ({
+const expressionDocument = ({ title, blocks }: Text): ExpressionDocument => ({
   title,
   blocks: blocks.map((block, index) => ({ blockId: `block-${index}`, text: plainText([block]) })),
 })

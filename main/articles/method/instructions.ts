@@ -11,7 +11,7 @@ import { expressionContract, expressionSpec } from './expression.ts'
 import { methodFor, presentationSpec } from './stages.ts'
 
 /** Asks the writing model for a design, at the end of its instruction. */
-export const DESIGN_CONTRACT = [
+const DESIGN_CONTRACT = [
   '同时返回design:',
   '{"accent":"#六位HEX主色","secondary":"#六位HEX辅助色","text":"#深色正文色","titleColor":"#深色标题色",',
   '"background":"#极浅背景色","treatment":"editorial或cards或minimal","density":"airy或balanced或compact",',
@@ -56,7 +56,7 @@ const contracts: Partial<Record<string, string>> = {
 }
 
 /** What the answer must be. `workflow` is "title" where only the title may change. */
-export const contract = (workflow: string): string => contracts[workflow] ?? articleContract
+const contract = (workflow: string): string => contracts[workflow] ?? articleContract
 
 /** The longest instruction that the agent host takes. */
 const MOST = 30_000
@@ -149,7 +149,7 @@ function stagePart(task: GrowthTask, stage: StageName, embed: Embed): string[] {
 }
 
 /** What a stage has to do, without the contracts for design and pictures. */
-export function baseInstructionFor(task: GrowthTask, stage: StageName, embed = inPlace): string {
+function baseInstructionFor(task: GrowthTask, stage: StageName, embed = inPlace): string {
   const spec = expressionSpec(task, stage)
   if (spec) return checkInstruction(spec)
   if (task.input.workflow === 'deai') return rewriteInstruction(task, embed)

@@ -8,10 +8,10 @@ import { type PublicNetwork, pictureSize, publicGet } from '#platform/node/index
 import type { DesktopShell } from '#platform/shell/index.ts'
 import { type HiddenPages, withHiddenPage } from '../../window/hidden-page.ts'
 
-export const MOST_PIXELS = 80_000_000
-export const LONGEST_SIDE = 1920
-export const DECODING_MS = 10_000
-export const undecodable = (cause?: unknown) => new Failure('图片文件无法解码', { cause })
+const MOST_PIXELS = 80_000_000
+const LONGEST_SIDE = 1920
+const DECODING_MS = 10_000
+const undecodable = (cause?: unknown) => new Failure('图片文件无法解码', { cause })
 
 const pageOf = (bytes: Uint8Array) => `<!doctype html>
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:">

@@ -1,14 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { StartupPhase } from '#common/agent/channel.ts'
+import type { Off } from '#common/agent/context.ts'
 import { builtIn } from '#common/agent/names.ts'
-import type { AgentRuntime, RunningProfile } from '#platform/agent/contract.ts'
+import type { AgentRuntime, HostContext, RunningProfile } from '#platform/agent/contract.ts'
 import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
-import { enterPackages } from './profile/enter-packages.ts'
-import { applyProductDefaults, type ProgramProfile } from './profile/product-defaults.ts'
+import { applyProductDefaults, enterPackages, type ProgramProfile } from './profile/manifest.ts'
 import { stagePackages } from './profile/staging.ts'
-import { installWindowsOfficeGuidance } from './windows/office-guidance.ts'
-import { installWindowsTerminalLifecycle } from './windows/terminal-lifecycle.ts'
+import { withContext } from './prompt-contexts.ts'
+import { installWindowsTerminalLifecycle } from './windows-terminal.ts'
 
 const PROFILE = 'morvia'
 const MANIFEST = 'profile.json'
@@ -66,4 +66,16 @@ export async function boot(options: BootOptions): Promise<RunningProfile> {
   if (!entry?.disabled) throw new Error('Morvia Models policy entry contract changed')
   await ctx.plugin(runtime.builtInPlugin(builtIn('vav-client-ui-settings-models')), entry.options.config ?? {}).ready
   return application
+}
+
+const CONTEXT = 'morvia:windows-office-runtime'
+const guidance =
+  'Windows 办公运行时：先调用 load_workspace_dependencies 获取已提供的 Python／Node 路径。当前 Windows 的受限 PowerShell 中，直接使用 & 调用外部程序可能无输出、也不产生文件；这不能视为运行成功。执行已授权的工作区脚本时，使用同一个 pwsh 工具中的 Start-Process -Wait -PassThru -WindowStyle Hidden，并将标准输出和错误重定向到当前会话工作区内的独立文件，再读取日志。正确引用带空格的每个参数，避免重复拼接工作目录。核对目标文件存在、非空且可由对应库重新打开，再交付链接；不要只写脚本或凭空退出码宣称生成完成。遇到明确的沙箱拒绝，遵守原审批流程，不改为更宽权限、不访问工作区外的私有文件。'
+
+/** Tells every agent on Windows how the office scripts are run there. */
+function installWindowsOfficeGuidance(ctx: HostContext, platform: NodeJS.Platform): Off | undefined {
+  if (platform !== 'win32') return undefined
+  return ctx.on('system-prompt/assemble', async (_assembly, _input, next) =>
+    withContext(await next(), CONTEXT, guidance),
+  )
 }

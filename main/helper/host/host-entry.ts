@@ -10,10 +10,10 @@ import { onStoredDamage } from '#platform/node/stored-file.ts'
 import { inWords } from '../../program/in-words.ts'
 import { boot } from './boot.ts'
 import { processChannel } from './channel.ts'
-import { hasModelCredential } from './credential-check.ts'
 import { startPlatformGateway } from './gateway/index.ts'
 import { createGrowthHostService, type GrowthHostService } from './growth/service.ts'
-import { createMentorHostService, type MentorService } from './mentor/service.ts'
+import { createMentorHostService, type MentorService } from './mentor.ts'
+import { hasModelCredential } from './model-settings.ts'
 import { installPermissionResume, type PermissionResume } from './permission-resume.ts'
 
 // The process that runs the business helper of one account: `host-entry.mjs <runtime folder> <overlay patch file>`.

@@ -1,3 +1,4 @@
+import { isRecord } from '#common/checks.ts'
 import type { HostContext } from '#platform/agent/contract.ts'
 
 /** The namespace of the model settings, also in stored profiles. */
@@ -10,4 +11,23 @@ export function usesOwnKey(ctx: HostContext): boolean {
   const settings = ctx.get('settings')?.describe() ?? []
   const row = settings.find(({ ns, id }) => ns === MODEL_SETTINGS || id === MODEL_SETTINGS)
   return row?.value.billingMode === billingModes.ownKey
+}
+
+/** Every text named `apiKeyEnv` inside a value, however deep. */
+function* keyReferences(value: unknown): Generator<string> {
+  if (Array.isArray(value)) for (const entry of value) yield* keyReferences(entry)
+  else if (isRecord(value))
+    for (const [name, entry] of Object.entries(value)) {
+      if (name === 'apiKeyEnv' && typeof entry === 'string') yield entry
+      else yield* keyReferences(entry)
+    }
+}
+
+/** Whether the model route has the key that it needs; the platform's needs none of the user's own. */
+export async function hasModelCredential(ctx: HostContext): Promise<boolean> {
+  if (!usesOwnKey(ctx)) return true
+  const settings = ctx.use('settings').describe()
+  const references = [...new Set(settings.flatMap(({ value }) => [...keyReferences(value)]))]
+  const described = await Promise.all(references.map(reference => ctx.use('credentials').describe(reference)))
+  return described.some(({ configured }) => configured)
 }

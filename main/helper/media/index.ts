@@ -3,9 +3,9 @@ import type { CloudClient } from '../../cloud/index.ts'
 import type { GeneratedDownloads } from '../../media/downloads.ts'
 import type { PortraitService } from '../../portrait/index.ts'
 import type { PosterService } from '../../posters/index.ts'
-import type { BrandImageReader } from './assets/listing.ts'
-import type { FileChooser } from './assets/upload.ts'
+import type { BrandImageReader } from './assets.ts'
 import type { MediaContext } from './frame/index.ts'
+import type { FileChooser } from './uploads.ts'
 
 export type { MediaContext } from './frame/index.ts'
 

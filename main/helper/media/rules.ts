@@ -34,7 +34,7 @@ const sentences = new Map([
   ['PORTRAIT_PREP_REQUIRED', '请先完成本地人像美化'],
 ])
 
-export function serviceError({ code, status }: CloudError): PublicError {
+function serviceError({ code, status }: CloudError): PublicError {
   const shown = code && shownCodes.includes(code) ? code : Number.isInteger(status) ? `HTTP_${status}` : 'MEDIA_ERROR'
   const message = shown.startsWith('AUTH_') ? '登录状态已变化，请在当前账号重新操作' : sentences.get(shown)
   return { code: shown, message: message ?? '生成服务暂不可用，请稍后查询原任务' }

@@ -2,9 +2,7 @@ import { isMediaOperation, type MediaOperation, type MediaUploadKind, uploadMebi
 import type { PlainRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createVideoWorkflowService } from '../workflows/index.ts'
-import { getBrandImage, listAssets } from './assets/listing.ts'
-import { uploadPair } from './assets/pair-upload.ts'
-import { uploadFile } from './assets/upload.ts'
+import { getBrandImage, listAssets } from './assets.ts'
 import { capabilities } from './catalog.ts'
 import { answered, type MediaCall, type MediaContext, openCall, ToolFailure } from './frame/index.ts'
 import type { MediaService, MediaServiceOptions } from './index.ts'
@@ -12,6 +10,7 @@ import { generate } from './plans/orders.ts'
 import { prepare } from './plans/prepare.ts'
 import { result, status } from './plans/results.ts'
 import { callSentences, rules } from './rules.ts'
+import { uploadFile, uploadPair } from './uploads.ts'
 
 type Operation = {
   /** What its arguments may be called. */

@@ -143,3 +143,17 @@ export const flowView = (flow: Flow) => ({
   })),
   next_action: nextAction(flow),
 })
+
+/** Where a step's request goes, and what of its input isn't in the address. */
+export function addressOf(
+  type: StepType,
+  input: PlainRecord,
+): Pick<FrozenRequest, 'method' | 'route'> & { rest: PlainRecord } {
+  const { request } = rowOf(type)
+  const rest = { ...input }
+  const route = request.slice(request.indexOf('/')).replace(/<(\w+)>/g, (_, field: string) => {
+    delete rest[field]
+    return rules.id(input[field])
+  })
+  return { method: request.startsWith('GET') ? 'GET' : 'POST', route, rest }
+}

@@ -4,8 +4,7 @@ import { captionRecipes } from '#common/creation/effects.ts'
 import type { StepType } from '#common/workflow-steps/table.ts'
 import type { PortraitService } from '../../portrait/index.ts'
 import { COMMERCE_PROMPT, chooseVideo, type MediaCall, recordOf, ToolFailure } from '../media/frame/index.ts'
-import { addressOf } from './address.ts'
-import { type FlowStep, type FrozenRequest, rules, type Work } from './flow.ts'
+import { addressOf, type FlowStep, type FrozenRequest, rules, type Work } from './flow.ts'
 import { listOf, projectFor, readAsset, withSource } from './projects.ts'
 
 /** Whoever wrote them, an agent or an earlier step, they must be ids. */

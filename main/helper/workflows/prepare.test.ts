@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { stepFields } from '#common/workflow-steps/fields.ts'
 import { stepTable } from '#common/workflow-steps/table.ts'
-import { libraryQuery } from './copy/input.ts'
+import { libraryQuery } from './copy-requests.ts'
 import { id, setUp } from './fixture.ts'
 
 test('the fields that the agent is offered are those that steps take', () => {

@@ -4,7 +4,7 @@ import { coverTemplates, gradeTemplates } from '#common/workflow-steps/fields.ts
 import { isStepId, referencedSteps } from '#common/workflow-steps/references.ts'
 import { isStepType, labelOf, MOST_STEPS, requiredFields, rowOf, type StepType } from '#common/workflow-steps/table.ts'
 import { COMMERCE_PROMPT, type MediaCall, newId, ToolFailure } from '../media/frame/index.ts'
-import { isCopyStep, validate } from './copy/input.ts'
+import { isCopyStep, validate } from './copy-requests.ts'
 import { type Flow, type FlowStep, flowLedger, flowView, rules } from './flow.ts'
 
 type Question = { step_id: string; field: string; requirement: string }

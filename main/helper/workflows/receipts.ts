@@ -2,8 +2,7 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CloudPath } from '#common/cloud/contract.ts'
 import { rowOf } from '#common/workflow-steps/table.ts'
 import { type JobView, type MediaCall, membersOf, readByKey, recordOf, ToolFailure } from '../media/frame/index.ts'
-import { lookUpCopy, succeededWith } from './copy/lookup.ts'
-import { readReceipt } from './copy/receipts.ts'
+import { lookUpCopy, readReceipt, succeededWith } from './copy-receipts.ts'
 import { assetView, type FlowStep, jobView, PROVIDER_UNKNOWN, rules, type StepChange, type StepState } from './flow.ts'
 
 export const ADMISSION_UNKNOWN = {

@@ -30,7 +30,7 @@ export type Staged = {
 }
 
 /** The program only learns that it failed; the name is for whoever looks for the reason. */
-export function must(holds: boolean, refusal: string): asserts holds {
+function must(holds: boolean, refusal: string): asserts holds {
   if (!holds) throw new Error(refusal)
 }
 
@@ -85,7 +85,7 @@ async function hasSoundPlaces({ installRoot, userData, file, cache, executable }
 const HDIUTIL = '/usr/bin/hdiutil'
 
 /** Copies the new bundle out of its disk image, once it has proved to be the released one. */
-export async function stageImage({ plan, version, next }: Staged, preparation: Preparation): Promise<void> {
+async function stageImage({ plan, version, next }: Staged, preparation: Preparation): Promise<void> {
   const { system, settings, traces, signal } = preparation
   const { run } = system
   const attached = await run(HDIUTIL, ['attach', '-readonly', '-nobrowse', '-plist', plan.file])
@@ -134,7 +134,7 @@ export function inside(root: string, file: string): boolean {
 }
 
 /** The package manifest of an installed program: a macOS bundle, elsewhere the folder of its executable. */
-export async function installedManifest(root: string, platform: string) {
+async function installedManifest(root: string, platform: string) {
   const app = platform === 'darwin' ? 'Contents/Resources/app' : 'resources/app'
   const manifest: unknown = JSON.parse(await readFile(join(root, app, 'package.json'), 'utf8'))
   return isRecord(manifest) ? manifest : {}

@@ -21,7 +21,7 @@ export const shownBlocks = ({ imageRefs }: GrowthTask, blocks: readonly ArticleB
   validateBlocks(restoreImages(blocks, imageRefs))
 
 /** What a stage that writes text has answered. */
-export function readText(task: StagedTask, answer: string): ModelResult {
+function readText(task: StagedTask, answer: string): ModelResult {
   const { workflow, constraints } = task.input
   const wanted = constraints.editScope === 'title_only' ? 'title' : workflow
   return normalizeNewDraft(parseModelResult(answer, wanted, constraints, presentationSpec(task)), task)
@@ -51,7 +51,7 @@ export function keepAnswer(
   return { draft, preview: previewOf(task, draft) }
 }
 
-export const previewOf = (task: StagedTask, { title, blocks, design }: ArticleDraft): TaskPreview => ({
+const previewOf = (task: StagedTask, { title, blocks, design }: ArticleDraft): TaskPreview => ({
   title,
   blocks: shownBlocks(task, blocks),
   design,
@@ -59,7 +59,7 @@ export const previewOf = (task: StagedTask, { title, blocks, design }: ArticleDr
 })
 
 /** The places of the blocks that may change. */
-export const selectedPlaces = ({ input }: TaskRecord): number[] =>
+const selectedPlaces = ({ input }: TaskRecord): number[] =>
   (input.constraints.blockIds ?? []).map(id => Number(id.replace('block-', '')))
 
 /** The article as far as the model has written it, completed with what it hasn't come to yet. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { GrowthHostReceipt } from '#common/agent/article-request.ts'
 import { type GrowthTaskRequest, readingLabel } from '#common/articles/tasks.ts'
 import { Failure } from '#common/failure.ts'
-import { incompleteStreamError } from '../../../helper/relay/model-relay.ts'
+import { incompleteStreamError } from '../../../helper/model-relay.ts'
 import { fakeHost, paragraph, picture, reviewed, setUpTasks, written } from '../fixture.ts'
 
 const first = [paragraph('一'), paragraph('二'), paragraph('三')]

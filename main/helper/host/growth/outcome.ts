@@ -1,6 +1,7 @@
 import type { GrowthHostReceipt } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
 import { mentorReceipt } from '#common/agent/receipts.ts'
+import { readingLabel } from '#common/articles/tasks.ts'
 import { isRecord } from '#common/checks.ts'
 import type { GrowthHostRecord } from './host-index.ts'
 import { type ArticlePreview, partialArticle } from './partial-article.ts'
@@ -54,4 +55,71 @@ export function loggedPreview(turn: readonly LogEvent[]): ArticlePreview | null 
     if (found) return found
   }
   return null
+}
+
+type ProgressRow = NonNullable<GrowthHostReceipt['stages']>[number]
+type State = 'running' | 'succeeded' | 'failed'
+
+const MOST_ROWS = 60
+const LONGEST_ADDRESS = 2048
+
+const submission: Record<State, string> = {
+  running: '正在检查内容格式',
+  succeeded: '内容格式检查通过',
+  failed: '本次内容格式检查未通过',
+}
+
+/** What the user is told of a step. Nothing that a tool or the model said is in it. */
+const steps: Record<string, { label: string; details: Record<State, string> }> = {
+  web_search: {
+    label: '搜索资料',
+    details: {
+      running: '正在检索与选题相关的公开资料',
+      succeeded: '已完成公开资料检索',
+      failed: '本次检索未完成',
+    },
+  },
+  web_fetch: {
+    label: readingLabel,
+    details: { running: '正在读取参考页面', succeeded: '已读取参考页面', failed: '这份资料暂时无法读取' },
+  },
+  submit_content: { label: '校验并提交内容', details: submission },
+  submit_expression: { label: '核对表达依据', details: submission },
+}
+
+/** The page that was read, unless its address may hold a secret. */
+function addressOf(argumentsText: string): string | undefined {
+  let given: unknown
+  try {
+    given = JSON.parse(argumentsText || '{}')
+  } catch {
+    return undefined
+  }
+  const address = isRecord(given) && typeof given.url === 'string' ? given.url : ''
+  if (!URL.canParse(address)) return undefined
+  const { protocol, username, password, href } = new URL(address)
+  const isOpen = protocol === 'https:' && !username && !password
+  return isOpen && !/[?&](?:token|key|secret|auth|signature)=/i.test(href) ? href.slice(0, LONGEST_ADDRESS) : undefined
+}
+
+/** The searches, pages and submissions of a log from `start` on. */
+export function publicToolStages(events: readonly LogEvent[], key: string, start = 0): ProgressRow[] {
+  const outcomes = new Map<string, State>()
+  for (const event of events) {
+    if (event.type !== 'tool/result') continue
+    const { toolCallId, isError } = event.data.message
+    outcomes.set(toolCallId, isError ? 'failed' : 'succeeded')
+  }
+  return events
+    .slice(start)
+    .flatMap((event): ProgressRow[] => {
+      if (event.type !== 'tool/call') return []
+      const { name, callId, arguments: given } = event.data
+      const step = Object.hasOwn(steps, name) ? steps[name] : undefined
+      if (!step) return []
+      const state = outcomes.get(callId) ?? 'running'
+      const url = name === 'web_fetch' ? addressOf(given) : undefined
+      return [{ id: `${key}:${callId}`, state, label: step.label, detail: step.details[state], ...(url && { url }) }]
+    })
+    .slice(-MOST_ROWS)
 }

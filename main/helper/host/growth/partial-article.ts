@@ -1,7 +1,100 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 import { isRecord } from '#common/checks.ts'
-import { memberAt, nextPlace, readString, valueEnd } from './json-prefix.ts'
+
+/** Reads JSON that is still being written: whatever stands complete in a text that may stop anywhere. */
+
+const spaceFrom = /[ \t\n\r]*/y
+const plainFrom = /[^"\\]*/y
+const wordFrom = /(?:true|false|null|-?\d+(?:\.\d+)?(?:[eE][+-]?\d+)?)(?=[ \t\n\r]*[,}\]])/y
+
+function endOf(pattern: RegExp, text: string, at: number): number | null {
+  pattern.lastIndex = at
+  return pattern.test(text) ? pattern.lastIndex : null
+}
+
+const afterSpace = (text: string, at: number): number => endOf(spaceFrom, text, at) ?? at
+
+/** Behind the white space, and one comma with its own. */
+function nextPlace(text: string, at: number): number {
+  const place = afterSpace(text, at)
+  return text[place] === ',' ? afterSpace(text, place + 1) : place
+}
+
+const escapes: Record<string, string> = {
+  '"': '"',
+  '\\': '\\',
+  '/': '/',
+  b: '\b',
+  f: '\f',
+  n: '\n',
+  r: '\r',
+  t: '\t',
+}
+
+/** The string that begins here, with its end unless it is unfinished. A half-received escape isn't part of it. */
+function readString(text: string, at: number): { value: string; end: number | null } | null {
+  if (text[at] !== '"') return null
+  const pieces: string[] = []
+  const unfinished = () => ({ value: pieces.join(''), end: null })
+  for (let place = at + 1; ; ) {
+    const stop = endOf(plainFrom, text, place) ?? place
+    pieces.push(text.slice(place, stop))
+    if (text[stop] === '"') return { value: pieces.join(''), end: stop + 1 }
+    const mark = text[stop + 1]
+    if (mark === undefined) return unfinished()
+    if (mark === 'u') {
+      const code = text.slice(stop + 2, stop + 6)
+      if (!/^[\da-f]{4}$/i.test(code)) return unfinished()
+      pieces.push(String.fromCharCode(Number.parseInt(code, 16)))
+      place = stop + 6
+    } else {
+      const letter = escapes[mark]
+      if (letter === undefined) return null
+      pieces.push(letter)
+      place = stop + 2
+    }
+  }
+}
+
+/** Where the value that begins here ends, or null while it isn't complete. */
+function valueEnd(text: string, at: number): number | null {
+  const first = text[at]
+  if (first === '"') return readString(text, at)?.end ?? null
+  if (first !== '{' && first !== '[') return endOf(wordFrom, text, at)
+  const open: string[] = []
+  for (let place = at; place < text.length; place++) {
+    const letter = text[place]
+    if (letter === '"') {
+      const end = readString(text, place)?.end
+      if (!end) return null
+      place = end - 1
+    } else if (letter === '{') open.push('}')
+    else if (letter === '[') open.push(']')
+    else if (letter === '}' || letter === ']') {
+      if (open.pop() !== letter) return null
+      if (!open.length) return place + 1
+    }
+  }
+  return null
+}
+
+/** Where the value of an own member of the outermost object begins, or null where it isn't there yet. */
+function memberAt(text: string, name: string): number | null {
+  let place = afterSpace(text, 0)
+  if (text[place] !== '{') return null
+  for (place++; ; ) {
+    const key = readString(text, nextPlace(text, place))
+    if (!key?.end) return null
+    const colon = afterSpace(text, key.end)
+    if (text[colon] !== ':') return null
+    const value = afterSpace(text, colon + 1)
+    if (key.value === name) return value
+    const end = valueEnd(text, value)
+    if (end === null) return null
+    place = end
+  }
+}
 
 export type ArticlePreview = { title: string; blocks: ArticleBlock[] }
 

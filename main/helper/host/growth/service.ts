@@ -1,11 +1,161 @@
-import { type GrowthHostReceipt, validHostInput } from '#common/agent/article-request.ts'
-import { Failure } from '#common/failure.ts'
+import { type GrowthHostAsk, type GrowthHostReceipt, validHostInput } from '#common/agent/article-request.ts'
+import type { LogEvent } from '#common/agent/events.ts'
+import { turnOf, wasAdmitted } from '#common/agent/receipts.ts'
+import { Failure, sentenceOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import type { HostContext } from '#platform/agent/contract.ts'
-import { type HostIndexStore, openHostIndex } from './host-index.ts'
-import { createOperations, type Operations } from './operations.ts'
-import { growthContext } from './requests.ts'
-import { createArticleStreams, streamsArticle } from './streams.ts'
+import { sha256 } from '../../../sha256.ts'
+import { isLogLost, limited } from '../session-calls.ts'
+import { type GrowthHostRecord, type HostIndexStore, openHostIndex } from './host-index.ts'
+import { loggedPreview, outcomeOf, publicToolStages } from './outcome.ts'
+import { expressionSubmissionFailures, growthContext, isAboutWording, mostRefused, PRESET } from './requests.ts'
+import { type ArticleStreams, createArticleStreams, streamsArticle } from './streams.ts'
+
+const NOT_SENT = '生成请求未提交，请重试'
+const LOST: GrowthHostReceipt = {
+  status: 'failed',
+  message: '本次生成的记录已损坏，无法取回结果，原稿已保留。请重新生成',
+}
+
+/** What may be done with a request: ask it once, look how it stands, stop it. */
+function createOperations({
+  ctx,
+  index,
+  streams,
+}: {
+  ctx: HostContext
+  index: HostIndexStore
+  streams: ArticleStreams
+}) {
+  async function createSession(sessionId: string): Promise<void> {
+    const { workspace } = await limited(signal => ctx.use('workspaceController').initializeDefault(signal)).catch(
+      cause => {
+        throw new Failure(sentenceOf(cause, '文章工作区无法打开'), { cause })
+      },
+    )
+    const { workspaceId } = workspace
+    await ctx.use('sessionController').create({ sessionId, workspaceId, agentPreset: PRESET })
+  }
+
+  async function read(sessionId: string): Promise<{ events: readonly LogEvent[]; isOurs: boolean }> {
+    if (!index.hasSession(sessionId)) throw new Failure('文章会话不存在')
+    const { session, events } = await ctx.use('sessionQuery').readSession(sessionId)
+    return { events, isOurs: session.agentPreset === PRESET }
+  }
+
+  async function logOf(sessionId: string): Promise<readonly LogEvent[]> {
+    const { events, isOurs } = await read(sessionId)
+    if (!isOurs) throw new Failure('文章会话不匹配')
+    return events
+  }
+
+  async function openSession(sessionId: string): Promise<void> {
+    if (!index.hasSession(sessionId)) {
+      await createSession(sessionId)
+      await index.addSession(sessionId)
+    }
+    const { events, isOurs } = await read(sessionId)
+    // The workspace may have opened it for another agent. Nothing has been said there yet, so it can still change.
+    if (!isOurs && !events.some(({ type }) => type === 'turn/start' || type === 'user/message'))
+      await createSession(sessionId)
+    await logOf(sessionId)
+  }
+
+  const stopTurn = (sessionId: string) => ctx.use('sessionController').cancel({ sessionId })
+
+  async function refuse(record: GrowthHostRecord): Promise<GrowthHostReceipt> {
+    Object.assign(record, { state: 'failed', message: NOT_SENT })
+    await index.close(record)
+    return { status: 'failed', message: NOT_SENT }
+  }
+
+  /** How a request stands. One whose log is lost has failed: its article would wait for it for ever. */
+  const receipt = (record: GrowthHostRecord): Promise<GrowthHostReceipt> =>
+    readReceipt(record).catch(error => {
+      if (isLogLost(error)) return LOST
+      throw error
+    })
+
+  async function readReceipt(record: GrowthHostRecord): Promise<GrowthHostReceipt> {
+    const { key, sessionId, resultSpec: spec, state } = record
+    if (record.validationStopped) return { status: 'failed', message: '内容检查未通过，本次已停止，原稿已保留' }
+    const events = await logOf(sessionId)
+    // Requests come one after another: the prompt was given up before this one, and can't arrive any more.
+    if (state === 'prepared' && !wasAdmitted(events, key)) return refuse(record)
+
+    const turn = turnOf(events, key)
+    const hasEnded = turn.at(-1)?.type === 'turn/end'
+    if (isAboutWording(spec) && expressionSubmissionFailures(turn, 0) >= mostRefused(spec)) {
+      if (!hasEnded) await stopTurn(sessionId)
+      record.validationStopped = true
+      streams.clear(key)
+      await index.close(record)
+      return { status: 'failed', message: '内容检查连续未通过，本次已停止，原稿已保留' }
+    }
+    const outcome = {
+      ...outcomeOf(events, turn, record),
+      stages: publicToolStages(turn, key),
+      ...(streamsArticle(spec) && !record.cancelRequested && { preview: streams.read(key) ?? loggedPreview(turn) }),
+    }
+    // What can't be saved now goes with the next request.
+    if (hasEnded && record.instruction) await index.close(record).catch(() => {})
+    return outcome
+  }
+
+  async function ask(input: GrowthHostAsk): Promise<GrowthHostReceipt> {
+    const { key, sessionId, instruction } = input
+    const fingerprint = sha256(JSON.stringify(input))
+    const known = index.request(key)
+    if (known && known.fingerprint !== fingerprint) throw new Failure('请求标识已用于其他文章任务')
+    if (known) return receipt(known)
+
+    await openSession(sessionId)
+    for (const earlier of index.requestsOf(sessionId)) {
+      const { status } = await receipt(earlier)
+      if (status === 'pending' || status === 'unknown') throw new Failure('请等待当前文章任务结束')
+    }
+    const record: GrowthHostRecord = { ...input, fingerprint, state: 'prepared' }
+    await index.addRequest(record)
+
+    try {
+      const content = [{ type: 'text' as const, text: instruction }]
+      const prompt = { sessionId, requestId: key, mode: 'queue' as const, content, clientTimeZone: 'Asia/Shanghai' }
+      await limited(signal => ctx.use('sessionController').prompt(prompt, signal))
+    } catch {
+      const events = await logOf(sessionId).catch(() => null)
+      if (events && !wasAdmitted(events, key)) return refuse(record)
+      return { status: 'unknown', message: '连接已中断，请查询本次生成结果' }
+    }
+    record.state = 'accepted'
+    await index.save()
+    return { status: 'pending' }
+  }
+
+  async function cancel(key: string): Promise<GrowthHostReceipt> {
+    const record = index.request(key)
+    if (!record) throw new Failure('文章任务不存在')
+    try {
+      await logOf(record.sessionId)
+    } catch (error) {
+      if (isLogLost(error)) return LOST
+      throw error
+    }
+    await stopTurn(record.sessionId)
+    record.cancelRequested = true
+    streams.clear(key)
+    await index.close(record)
+    return { status: 'pending' }
+  }
+
+  async function request(key: string): Promise<GrowthHostReceipt> {
+    const record = index.request(key)
+    return record ? receipt(record) : { status: 'not_found' }
+  }
+
+  return { ask, cancel, request }
+}
+
+export type Operations = ReturnType<typeof createOperations>
 
 export type GrowthHostService = { execute(input: unknown): Promise<GrowthHostReceipt> }
 

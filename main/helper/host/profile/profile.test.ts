@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { builtIn } from '#common/agent/names.ts'
-import { enterPackages } from './enter-packages.ts'
-import { applyProductDefaults, type ProgramProfile } from './product-defaults.ts'
+import { applyProductDefaults, enterPackages, type ProgramProfile } from './manifest.ts'
 
 const one = builtIn('one')
 const two = builtIn('two')

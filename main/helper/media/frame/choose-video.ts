@@ -1,8 +1,7 @@
 import { isVideoMode, isVideoRole, type videoModes, type videoRoles } from '#common/agent/media.ts'
 import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { isCommerceMode } from '#common/creation/modes.ts'
-import { ToolFailure } from './failure.ts'
-import type { InputRules } from './input.ts'
+import { type InputRules, ToolFailure } from './failure.ts'
 import { recordOf } from './views.ts'
 
 /** The prompt of every video of products or of a store: the cloud writes the real one. */

@@ -1,4 +1,5 @@
 import type { ToolErrorEnvelope } from '#common/agent/channel.ts'
+import { hasOnly, isFilledText, isId, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 
 export type PublicError = ToolErrorEnvelope['error']
@@ -30,4 +31,26 @@ export async function answered(work: () => Promise<unknown>, otherwise: PublicEr
     if (!(error instanceof Failure)) console.warn(`${otherwise.code}:`, error)
     return { error: otherwise }
   }
+}
+
+/** The checks of what a model sends, with the sentences of one service. */
+export function inputRules({ record, id }: { record: string; id: string }) {
+  return {
+    /** A record without other members than these. */
+    record(value: unknown, members: readonly string[]): PlainRecord {
+      if (!hasOnly(value, members)) throw new ToolFailure(record)
+      return value
+    },
+    id(value: unknown): string {
+      if (!isId(value)) throw new ToolFailure(id)
+      return value
+    },
+  }
+}
+export type InputRules = ReturnType<typeof inputRules>
+
+/** The trimmed text. */
+export function textOf(value: unknown, most: number, sentence: string): string {
+  if (!isFilledText(value, most) || value.includes('\0')) throw new ToolFailure(sentence)
+  return value.trim()
 }

@@ -10,7 +10,6 @@ export {
   readByKey,
 } from './call.ts'
 export { type ChoiceFailures, COMMERCE_PROMPT, chooseVideo, type VideoChoice } from './choose-video.ts'
-export { answered, type PublicError, ToolFailure } from './failure.ts'
-export { type InputRules, inputRules, textOf } from './input.ts'
+export { answered, type InputRules, inputRules, type PublicError, ToolFailure, textOf } from './failure.ts'
 export { createLedger, type LedgerEntry, newId, TOO_LARGE } from './ledger.ts'
 export { assetViews, downloadKindOf, type JobView, jobViews, membersOf, recordOf } from './views.ts'

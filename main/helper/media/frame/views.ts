@@ -1,6 +1,6 @@
 import type { GeneratedKind } from '#common/bridge/records.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import type { InputRules } from './input.ts'
+import type { InputRules } from './failure.ts'
 
 /** What is expected to be a record and may be anything: without members where it is none. */
 export const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})

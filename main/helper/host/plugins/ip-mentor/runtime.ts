@@ -1,13 +1,52 @@
+import { randomUUID } from 'node:crypto'
 import { isRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
+import { pendingTable } from '#common/queues.ts'
 import type { HostContext } from '#platform/agent/contract.ts'
 import { defineTool } from '#platform/agent/index.ts'
-import { processChannel } from '../../channel.ts'
+import { type HostChannel, processChannel } from '../../channel.ts'
 import { withContext } from '../../prompt-contexts.ts'
 import { mentorDeliveryRules, normalizeMentorRules } from './answer-policy.ts'
-import { createMentorBridge } from './bridge.ts'
 import { calendarTool } from './calendar-tool.ts'
 import { createKnowledgeSearch, type KnowledgeSearchResult } from './knowledge-search.ts'
 import { createCompanionStore } from './store.ts'
+
+const WAIT_MS = 45_000
+
+/** Has the main process fetch the mentor's rules and knowledge from the cloud, as the account of this host. */
+export function createMentorBridge(channel: HostChannel) {
+  const pending = pendingTable<unknown, string>(randomUUID)
+  const lost = () => pending.failAll(new Failure('导师连接已断开'))
+  const offs = [
+    channel.onMessage(message => {
+      if (message.kind !== 'mentor-resource-response') return
+      const { requestId, value, error } = message
+      if (error === undefined) pending.settle(requestId, value)
+      else pending.fail(requestId, new Failure(error))
+    }),
+    channel.onLoss(lost),
+  ]
+  return {
+    async request(operation: 'prepare' | 'search', text: string, sessionId: string, signal?: AbortSignal) {
+      if (!channel.connected || signal?.aborted) throw new Failure('导师连接已断开或请求取消')
+      const { id, answer } = pending.open({ timeoutMs: WAIT_MS, onTimeout: () => new Failure('知识检索超时') })
+      const cancelled = () => pending.fail(id, new Failure('导师请求已取消'))
+      signal?.addEventListener('abort', cancelled, { once: true })
+      channel.send({ kind: 'mentor-resource', requestId: id, operation, text, sessionId }, error => {
+        if (error) pending.fail(id, error)
+      })
+      try {
+        return await answer
+      } finally {
+        signal?.removeEventListener('abort', cancelled)
+      }
+    },
+    dispose() {
+      for (const off of offs) off()
+      lost()
+    },
+  }
+}
 
 export const name = 'morvia-ip-mentor-runtime'
 export const inject = ['tools', 'environment'] as const

@@ -2,8 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { Context } from '#common/agent/context.ts'
 import type { Assembly, AssemblyInput, HostEvents, HostServices } from '#platform/agent/contract.ts'
 import { testChannel } from '../../fixture.ts'
-import { createContextBridge } from './bridge.ts'
-import { apply } from './index.ts'
+import { apply, createContextBridge } from './index.ts'
 
 function start() {
   const main = testChannel()

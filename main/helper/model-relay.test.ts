@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import type { MainMessage } from '#common/agent/channel.ts'
 import { Failure } from '#common/failure.ts'
-import type { AssistantAnswer } from '../../cloud/assistant-stream.ts'
-import { incompleteStreamError, relayModelCall } from './model-relay.ts'
-import { createModelStreamObserver } from './stream-observer.ts'
+import type { AssistantAnswer } from '../cloud/assistant-stream.ts'
+import { createModelStreamObserver, incompleteStreamError, relayModelCall } from './model-relay.ts'
 
 const event = (value: object) => `data: ${JSON.stringify(value)}\n\n`
 const stop = event({ type: 'message_stop' })

@@ -2,7 +2,8 @@ import { hasControlCharacters, hasOnly, isFilledText, isId, isWhole, type PlainR
 import { structures } from '#common/workflow-steps/fields.ts'
 import { isCopyReference } from '#common/workflow-steps/references.ts'
 import type { StepType } from '#common/workflow-steps/table.ts'
-import { ToolFailure } from '../../media/frame/index.ts'
+import { ToolFailure } from '../media/frame/index.ts'
+import { addressOf, type FrozenRequest } from './flow.ts'
 
 /** The steps that find, write and keep texts. Their requests are the copy screens' own. */
 const copySteps = [
@@ -74,4 +75,30 @@ export function libraryQuery(query: unknown) {
       parameters.set(name, String(value))
   const path = query.favorites === true ? '/v1/library/favorites' : '/v1/library/items'
   return parameters.size > 0 ? (`${path}?${String(parameters)}` as const) : path
+}
+
+const trimmed = (value: unknown) => String(value).trim()
+
+const bodies: Readonly<Record<CopyStep, (input: PlainRecord) => PlainRecord>> = {
+  // A read sends none: the answer is held against it.
+  library_source: input => input,
+  discovery_search: ({ keyword, refresh, after_id }) => ({
+    keyword: trimmed(keyword),
+    sort: 'default',
+    origin: 'desktop',
+    refresh: refresh || false,
+    ...(after_id ? { after_id } : {}),
+  }),
+  extract: ({ url }) => ({ url: trimmed(url), language: 'auto', origin: 'desktop' }),
+  source_copy: input => input,
+  persona_save: ({ description }) => ({ description: trimmed(description) }),
+  copy_save: ({ text, title }) => ({ content: text, title: title || '' }),
+  copy_fission: ({ variant }) => ({ variant }),
+}
+
+/** The request of a copy step, from an input without references. */
+export function copyRequest(type: CopyStep, input: PlainRecord): FrozenRequest {
+  validate(type, input, { allowReferences: false })
+  const { method, route } = addressOf(type, input)
+  return { method, route, body: bodies[type](input) }
 }

@@ -3,12 +3,13 @@ import type { LogEvent } from '#common/agent/events.ts'
 import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { type MentorReceipt, mentorMessages, mentorReceipt, wasAdmitted } from '#common/agent/receipts.ts'
 import { Failure, sentenceOf } from '#common/failure.ts'
+import { serialQueue } from '#common/queues.ts'
 import type { HostContext } from '#platform/agent/contract.ts'
 import { tellStoredDamage } from '#platform/node/stored-file.ts'
-import { sha256 } from '../../../sha256.ts'
-import { limited } from '../limited.ts'
-import { isLogLost } from '../lost-log.ts'
-import type { MentorIndexStore } from './mentor-index.ts'
+import { sha256 } from '../../sha256.ts'
+import { type MentorIndexStore, openMentorIndex } from './mentor-index.ts'
+import { createCompanionStore } from './plugins/ip-mentor/store.ts'
+import { isLogLost, limited } from './session-calls.ts'
 
 const NEW_TITLE = '新对话'
 const TITLE_LENGTH = 100
@@ -19,7 +20,7 @@ const LOST = '这次对话的记录已损坏，无法取回导师的回答'
 const isOpen = ({ status }: MentorReceipt) => status === 'pending' || status === 'unknown'
 
 /** What may be done in the mentor's conversations. They come one after another: see the service. */
-export function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndexStore }) {
+function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndexStore }) {
   /** The log of a conversation that was begun here, with nobody but the mentor. */
   async function logOf(id: string): Promise<readonly LogEvent[]> {
     if (!index.conversation(id)) throw new Failure('导师对话不存在')
@@ -164,3 +165,49 @@ export function createOperations({ ctx, index }: { ctx: HostContext; index: Ment
 }
 
 export type Operations = ReturnType<typeof createOperations>
+
+export type MentorService = { execute(operation: string, fields: Record<string, unknown>): Promise<unknown> }
+
+/**
+ * Has the mentor answer questions of the program's screens. A question is asked once, by its key: what became of it is
+ * read from the conversation's log, however often somebody wants to know.
+ */
+export function createMentorHostService(ctx: HostContext, home: string): MentorService {
+  const inOrder = serialQueue()
+  const calendar = createCompanionStore(home)
+  let opened: Operations | null = null
+
+  async function operations(): Promise<Operations> {
+    // One that can't be read isn't kept: it is tried again, and never written over.
+    opened ??= createOperations({ ctx, index: await openMentorIndex(home) })
+    return opened
+  }
+
+  // Hundreds of old conversations take seconds: no operation waits for them. An index that can't be read is reported to
+  // the first one that needs it.
+  inOrder(operations)
+    .then(mentor => mentor.tidy())
+    .catch(() => {})
+
+  return {
+    execute: (operation, { id, text, key, action, input }) =>
+      inOrder(async () => {
+        if (operation === 'companion') return calendar.execute(action, input)
+        const mentor = await operations()
+        switch (operation) {
+          case 'list':
+          case 'workspace':
+          case 'create':
+            return mentor[operation]()
+          case 'read':
+            return mentor.read(String(id))
+          case 'request':
+            return mentor.request(String(key))
+          case 'ask':
+            return mentor.ask(String(id), String(text), String(key))
+          default:
+            throw new Failure('导师操作无效')
+        }
+      }),
+  }
+}

@@ -1,7 +1,7 @@
 import { isFilledText, isId, isRecord, isWhole, matches, type PlainRecord } from '#common/checks.ts'
 import { outsideHosts } from '#common/product.ts'
-import { membersOf, recordOf, ToolFailure } from '../../media/frame/index.ts'
-import { type FlowStep, rules, type StepChange } from '../flow.ts'
+import { type MediaCall, membersOf, readByKey, recordOf, ToolFailure } from '../media/frame/index.ts'
+import { type FlowStep, rules, type StepChange } from './flow.ts'
 
 const invalid = (sentence: string) => new ToolFailure(sentence, 'RECEIPT_INVALID')
 
@@ -27,7 +27,7 @@ function librarySource(body: PlainRecord, answer: PlainRecord) {
 }
 
 /** What a text or record that came at once gives to later steps. */
-export function recordOutput({ type, body = {}, route = '' }: FlowStep, value: unknown): PlainRecord {
+function recordOutput({ type, body = {}, route = '' }: FlowStep, value: unknown): PlainRecord {
   const answer = recordOf(value)
   switch (type) {
     case 'library_source':
@@ -110,4 +110,53 @@ export function readReceipt(step: FlowStep, value: unknown): StepChange {
     state,
     error: { code: String(code || 'COPY_SERVICE_FAILED'), message: told || '文案服务未成功，请查询原流程' },
   }
+}
+
+/** What a text that came at once, or a record that was saved, does to its step. */
+export const succeededWith = (step: FlowStep, answer: unknown): StepChange => ({
+  state: 'succeeded',
+  output: recordOutput(step, answer),
+  error: undefined,
+})
+
+async function lookUpText(call: MediaCall, step: FlowStep): Promise<StepChange> {
+  const { status, result } = (await readByKey(call, `/v1/text/requests/${step.key}`)) ?? {}
+  if (status === 'succeeded' && result) return succeededWith(step, result)
+  if (status === 'failed') return { state: 'failed', error: undefined }
+  return status === 'pending' ? { state: 'submitted', error: undefined } : { state: 'unknown' }
+}
+
+const oneLine = (text: unknown) => (typeof text === 'string' ? text.trim().replace(/\s+/g, ' ') : undefined)
+
+/** The record that holds what the step saves. Such requests have no ledger: only the content tells. */
+async function findSaved(call: MediaCall, { type, body = {} }: FlowStep): Promise<unknown> {
+  const isPersona = type === 'persona_save'
+  const answer = await call.request('GET', isPersona ? '/v1/personas' : '/v1/copy/history')
+  const items = isRecord(answer) && Array.isArray(answer.items) ? answer.items.filter(isRecord) : []
+  return items.find(({ description, content }) =>
+    isPersona ? oneLine(description) === oneLine(body.description) : content === body.content,
+  )
+}
+
+export const isSaving = ({ type }: FlowStep) => type === 'persona_save' || type === 'copy_save'
+
+/** The change for a step whose record is there already, whoever made it; nothing for one that isn't. */
+export async function alreadySaved(call: MediaCall, step: FlowStep): Promise<StepChange | null> {
+  const found = await findSaved(call, step)
+  return found ? succeededWith(step, found) : null
+}
+
+async function lookUpReceipt(call: MediaCall, step: FlowStep): Promise<StepChange> {
+  const place = step.type === 'extract' ? '/v1/extractions' : '/v1/discovery/searches'
+  if (step.job?.job_id) return readReceipt(step, await call.request('GET', `${place}/${step.job.job_id}`))
+  const receipt = await readByKey(call, `${place}/by-key/${step.key}`)
+  return receipt ? readReceipt(step, receipt) : { state: 'unknown' }
+}
+
+/** Asks what became of an unsettled copy step. */
+export async function lookUpCopy(call: MediaCall, step: FlowStep): Promise<StepChange> {
+  if (isSaving(step)) return (await alreadySaved(call, step)) ?? { state: 'unknown' }
+  return step.type === 'extract' || step.type === 'discovery_search'
+    ? lookUpReceipt(call, step)
+    : lookUpText(call, step)
 }

@@ -1,7 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { pictureMediaTypes } from '#common/pictures.ts'
-import { type MediaCall, membersOf, ToolFailure } from '../frame/index.ts'
-import { assetView, invalidReceipt, rules } from '../rules.ts'
+import { type MediaCall, membersOf, ToolFailure } from './frame/index.ts'
+import { assetView, invalidReceipt, rules } from './rules.ts'
 
 const MOST_ASSETS = 200
 const MOST_IMAGE_BYTES = 10 * 1024 * 1024

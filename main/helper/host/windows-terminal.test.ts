@@ -4,8 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { builtIn } from '#common/agent/names.ts'
-import { adaptWindowsTerminalHandle, type TerminalHandle } from './terminal-handle.ts'
-import { installWindowsTerminalLifecycle } from './terminal-lifecycle.ts'
+import { adaptWindowsTerminalHandle, installWindowsTerminalLifecycle, type TerminalHandle } from './windows-terminal.ts'
 
 function made(terminal: Partial<TerminalHandle['terminal']> = {}) {
   const log: string[] = []

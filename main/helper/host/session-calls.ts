@@ -1,3 +1,5 @@
+import { codeOf } from '#common/failure.ts'
+
 const CALL_MS = 40_000
 
 /** Bounds a call of the runtime. What comes too late finds its signal aborted and must not begin any more. */
@@ -8,3 +10,7 @@ export async function limited<T>(call: (signal: AbortSignal) => Promise<T>): Pro
   })
   return Promise.race([call(signal), late])
 }
+
+/** Whether a read failed because the conversation's log is damaged or missing, which no retry can mend. */
+export const isLogLost = (error: unknown): boolean =>
+  ['session/damaged', 'session/not-found'].includes(codeOf(error) ?? '')
