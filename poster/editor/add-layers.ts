@@ -3,7 +3,7 @@ import { chooseLocalImages, REFUSED_IMAGE } from '../pictures/local-images.ts'
 import { type ImageLayer, type Item, type Layer, plainText } from '../state/records.ts'
 import { currentItem, dimensions, state } from '../state/state.ts'
 import { pictureAddress, render, toast } from '../view/index.ts'
-import { pushUndo } from './undo.ts'
+import { pushUndo } from './board.ts'
 
 /** Puts the layer on top of the item's others and selects it. */
 function place(item: Item, layer: Layer): void {

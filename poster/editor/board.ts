@@ -1,8 +1,10 @@
 import { draftSvg } from '../layers/index.ts'
 import { shapeOf } from '../results/item-pictures.ts'
 import type { Item, Layer } from '../state/records.ts'
-import { dimensions } from '../state/state.ts'
-import { html, type Markup } from '../view/index.ts'
+import { limits } from '../state/scenes.ts'
+import { clone, currentItem, dimensions, layers, selectedLayer } from '../state/state.ts'
+import { draw, html, type Markup } from '../view/index.ts'
+import { layerList, layerProperties } from './properties.ts'
 
 const nameOf = (layer: Layer) => (layer.type === 'text' ? layer.text || '文字' : layer.role)
 
@@ -18,10 +20,46 @@ function boardLayers(item: Item): Markup {
   })}`
 }
 
-export const boardContent = (item: Item): Markup => html`${draftSvg(item)}${boardLayers(item)}`
+const boardContent = (item: Item): Markup => html`${draftSvg(item)}${boardLayers(item)}`
 
 export const board = (item: Item): Markup =>
   html`<div class="board" id="board" style="${shapeOf(item)}">${boardContent(item)}</div>`
 
 export const layerElement = (id: number): HTMLElement | null =>
   document.querySelector<HTMLElement>(`#board > [data-layer="${id}"]`)
+
+const followed = ['x', 'y', 'w', 'h', 'fontSize'] as const
+
+/** Writes what a move or a key has changed into its controls, but never into the one that the user is typing in. */
+function followNumbers(panel: HTMLElement): void {
+  const values: Readonly<Record<string, unknown>> = { ...selectedLayer() }
+  for (const name of followed) {
+    const control = panel.querySelector<HTMLInputElement>(`input[data-name="${name}"]`)
+    const value = String(values[name])
+    if (control && control !== document.activeElement && control.value !== value) control.value = value
+  }
+}
+
+/** Draws again what the layers have a part in, and nothing else of the page. */
+export function refreshLayers(withPanel: boolean): void {
+  const [item, board, panel] = [currentItem(), document.getElementById('board'), document.getElementById('layer-panel')]
+  if (!item || !board || !panel) return
+  draw(board, boardContent(item))
+  if (withPanel) {
+    draw(panel, layerProperties())
+    panel.scrollTop = 0
+    return
+  }
+  const list = document.getElementById('layer-list')
+  if (list) draw(list, layerList())
+  followNumbers(panel)
+}
+
+/** Keeps a copy of the working list, so that "撤销" can bring it back. */
+export function pushUndo(snapshot: Layer[] = clone(layers())): void {
+  const item = currentItem()
+  if (!item) return
+  item.layerUndo = [...(item.layerUndo ?? []), snapshot].slice(-limits.undoSteps)
+  const button = document.querySelector<HTMLButtonElement>('[data-action="layer-undo"]')
+  if (button) button.disabled = false
+}

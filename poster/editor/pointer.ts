@@ -3,9 +3,7 @@ import type { Layer } from '../state/records.ts'
 import { clone, currentItem, dimensions, layers, state } from '../state/state.ts'
 import type { Handlers } from '../view/events.ts'
 import { render } from '../view/index.ts'
-import { layerElement } from './board.ts'
-import { refreshLayers } from './refresh.ts'
-import { pushUndo } from './undo.ts'
+import { layerElement, pushUndo, refreshLayers } from './board.ts'
 
 /** Moving, resizing and deleting layers on the board. */
 

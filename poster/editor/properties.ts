@@ -3,7 +3,23 @@ import { fontRole, fontRoles, posterFonts } from '../state/fonts.ts'
 import type { ImageLayer, Item, Layer, TextLayer } from '../state/records.ts'
 import { currentItem, dimensions, layers, selectedLayer } from '../state/state.ts'
 import { html, type Markup } from '../view/index.ts'
-import { typedOr } from './typed.ts'
+
+let typed: { layer: Layer | undefined; name: string; text: string } | null = null
+
+/** Keeps what stands in a control while the user is typing there: half a colour applies to nothing yet. */
+export function keepTyped(name?: string, text = ''): void {
+  typed = name === undefined ? null : { layer: selectedLayer(), name, text }
+}
+
+const isTypingIn = (name: string) =>
+  typed?.name === name &&
+  typed.layer === selectedLayer() &&
+  document.activeElement instanceof HTMLElement &&
+  document.activeElement.dataset.name === name
+
+/** What the control shows when the page is drawn again meanwhile. */
+const typedOr = (name: string, value: number | string): number | string =>
+  typed && isTypingIn(name) ? typed.text : value
 
 /** The panel beside the board: what can be set for the selected layer, and the list of all layers. */
 

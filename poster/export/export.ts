@@ -1,14 +1,33 @@
 import { messageOf } from '#common/failure.ts'
-import { api } from '../frame/request.ts'
+import { api } from '../host.ts'
+import { dataUrlOf } from '../pictures/local-images.ts'
 import { displayLabel } from '../protocol/index.ts'
 import type { Item } from '../state/records.ts'
-import { clone, currentItem, dimensions, readyItems, selectedIndex, state } from '../state/state.ts'
+import { clone, current, currentItem, dimensions, planState, readyItems, selectedIndex, state } from '../state/state.ts'
 import { draw, html, type Markup, toast } from '../view/index.ts'
-import { type Choices, choices } from './choices.ts'
-import { dataUrlOf } from './data-url.ts'
-import { type Format, fileNames } from './names.ts'
+import { type ArchiveEntry, type Format, fileNames, zip } from './files.ts'
 import { encoded, imageBlob } from './raster.ts'
-import { type ArchiveEntry, zip } from './zip.ts'
+
+export type Choices = { scope: 'current' | 'all' | 'long'; format: Format }
+
+/** The screens of a detail page can be saved as one picture as soon as none of them is missing. */
+export function canBeLong(): boolean {
+  const result = current()
+  const isDetail =
+    state.route === 'product'
+      ? state.mode === 'detail'
+      : state.route === 'remake' && result?.plan.brief?.mode === 'detail_remake'
+  return isDetail && Boolean(result?.items.every(({ status }) => status === 'ready'))
+}
+
+/** What is to be saved, and as what. */
+export function choices(): Choices {
+  const { 'download-scope': scope, 'download-format': format } = planState()
+  return {
+    scope: scope === 'all' || (scope === 'long' && canBeLong()) ? scope : 'current',
+    format: format === 'jpg' ? 'jpg' : 'png',
+  }
+}
 
 async function downloadBlob(blob: Blob, name: string): Promise<void> {
   const answer = await api({ action: 'export', dataUrl: await dataUrlOf(blob), name })

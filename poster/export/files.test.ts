@@ -1,7 +1,6 @@
 import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { fileNames } from './names.ts'
-import { crc, zip } from './zip.ts'
+import { crc, fileNames, zip } from './files.ts'
 
 const bytesOf = async (blob: Blob) => new Uint8Array(await blob.arrayBuffer())
 

@@ -4,8 +4,7 @@ import { dropDown } from '../setup/controls.ts'
 import type { Item } from '../state/records.ts'
 import { current, currentItem, dimensions, planState, readyItems, state } from '../state/state.ts'
 import { type Actions, type Entries, html, type Markup, showImage } from '../view/index.ts'
-import { canBeLong, choices } from './choices.ts'
-import { exportButton, exportFiles } from './export.ts'
+import { canBeLong, choices, exportButton, exportFiles } from './export.ts'
 import './download.css'
 
 /** Step 4: the posters as they will be saved. */

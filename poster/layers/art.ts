@@ -1,7 +1,6 @@
 import type { ImageLayer, Layer, TextLayer } from '../state/records.ts'
 import { html, type Markup } from '../view/html.ts'
-import { lineHeightOf } from './fitting.ts'
-import { familyOf, strokeOf, unprintable } from './lines.ts'
+import { familyOf, lineHeightOf, strokeOf, unprintable } from './fitting.ts'
 
 /** What a drawing needs of the page that it is made in. */
 export type Drawing = {

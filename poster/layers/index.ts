@@ -2,12 +2,37 @@ import type { Item, Layer, TextLayer } from '../state/records.ts'
 import { currentItem, dimensions } from '../state/state.ts'
 import { html, type Markup, pictureAddress } from '../view/index.ts'
 import { posterArt } from './art.ts'
-import { fitLayer, heldInBox } from './fitting.ts'
-import { textLines } from './text-lines.ts'
+import { breakLines, fitLayer, heldInBox } from './fitting.ts'
+import '../fonts/fonts.css'
 
 /** How a poster is drawn: on the screen, in the editor and in the saved file by the same lines of code. */
-export { isSameList } from './same.ts'
-export { textLines }
+
+const context = document.createElement('canvas').getContext('2d')
+// As the posters are drawn: no width is rounded to whole pixels.
+if (context) context.textRendering = 'geometricPrecision'
+
+function measure(text: string, font: string): number {
+  if (!context) return 0
+  if (context.font !== font) context.font = font
+  return context.measureText(text).width
+}
+
+/** The lines of texts that were broken lately, so that moving a layer breaks none of them again. */
+const known = new Map<string, readonly string[]>()
+const kept = 500
+
+/** The lines of a text layer, as they are drawn. */
+export function textLines(layer: TextLayer): readonly string[] {
+  if (layer.exactLines) return layer.exactLines
+  const { text, w, font, fontSize, bold, stroke, strokeWidth, textPadding } = layer
+  const name = JSON.stringify([w, font, fontSize, bold, stroke && strokeWidth, textPadding, text])
+  const lines = known.get(name) ?? breakLines(layer, measure)
+  known.delete(name)
+  known.set(name, lines)
+  const [oldest] = known.keys()
+  if (known.size > kept && oldest !== undefined) known.delete(oldest)
+  return lines
+}
 
 /** Changes the layer so that it lies whole inside the item's poster. */
 export function constrainLayer(layer: Layer, item: Item | undefined = currentItem()): void {
@@ -42,3 +67,12 @@ export const compositeSvg = (item: Item, original: boolean): Markup => drawn(ite
 /** The same drawing as a document that needs nothing else: every picture is in it. */
 export const compositeFile = (item: Item, original: boolean): Markup =>
   drawn(item, original ? [] : item.attachments, source => source)
+
+/** Layers are flat records; their pictures are texts that the copies share. */
+export const isSameList = (some: readonly Layer[], others: readonly Layer[]): boolean =>
+  some.length === others.length &&
+  some.every((layer, index) => {
+    const other = { ...others[index] } as Record<string, unknown>
+    const values = Object.entries(layer)
+    return values.length === Object.keys(other).length && values.every(([name, value]) => other[name] === value)
+  })

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { type ImageLayer, plainText, type TextLayer } from '../state/records.ts'
 import { textBacking } from './art.ts'
-import { fitLayer, heldInBox } from './fitting.ts'
-import { breakLines } from './lines.ts'
+import { breakLines, fitLayer, heldInBox } from './fitting.ts'
 
 /** A typeface in which every character is as wide as its size. */
 const textLines = (layer: TextLayer) => breakLines(layer, text => [...text].length * layer.fontSize)

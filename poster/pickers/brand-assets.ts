@@ -1,10 +1,10 @@
-import { messageOf } from '#common/failure.ts'
-import { readLibrary } from '../pictures/library.ts'
-import type { Picker } from '../state/records.ts'
-import { layers, state } from '../state/state.ts'
-import { draw, drawerBody, html, icon, type Markup, openDrawer } from '../view/index.ts'
-import { libraryCards, libraryFailure, libraryLoading, loadThumbnails, named, PAGE } from './library-list.ts'
-import { searchBox } from './search-box.ts'
+import { Failure, messageOf } from '#common/failure.ts'
+import { placeImageLayer } from '../editor/add-layers.ts'
+import { brandImage, changedFailure, freshEntry, readLibrary } from '../pictures/library.ts'
+import type { ImageLayer, Picker } from '../state/records.ts'
+import { currentItem, layers, markInputsChanged, state } from '../state/state.ts'
+import { closeDrawer, draw, drawerBody, html, icon, type Markup, openDrawer, render, toast } from '../view/index.ts'
+import { libraryCards, libraryFailure, libraryLoading, loadThumbnails, named, PAGE, searchBox } from './library-list.ts'
 
 /** "从我的资料选择": one picture of the library, for a layer of the editor or for a material of the form. */
 
@@ -80,3 +80,36 @@ const isInUse = (role: Picker['role'], assetId: string): boolean =>
   role === 'layer'
     ? layers().some(layer => layer.type === 'image' && layer.sourceAssetId === assetId)
     : state.assets[role]?.id === assetId
+
+/** What a library picture of this category is as a layer. */
+export const layerRole = (category: string): ImageLayer['role'] =>
+  category === 'logo' ? 'Logo' : category === 'qr' ? '二维码' : '图片'
+
+/** Takes a library picture to where the picker was opened for: a poster's layer, or a material of the form. */
+export async function selectBrandAsset(brandId: string, role: Picker['role']): Promise<void> {
+  if (!brandId) return
+  const [scene, item, assets, picker] = [state.route, currentItem(), state.assets, state.picker]
+  try {
+    const entry = await freshEntry(brandId)
+    if (!entry) throw changedFailure()
+    const { asset_id: id, name, category } = entry
+    const url = await brandImage(id)
+    if (state.route !== scene) throw new Failure('页面已切换，请在目标页面重新选择。')
+    // Whoever has closed the picker meanwhile has changed their mind.
+    if (state.picker !== picker) return
+    if (role === 'layer') {
+      await placeImageLayer(item, layerRole(category), name, url, id)
+      closeDrawer()
+      return
+    }
+    assets[role] = { id, name, kind: 'brand_image', url }
+    markInputsChanged(scene, true)
+    render()
+    closeDrawer()
+    toast('已选择品牌图片资产。')
+  } catch (error) {
+    toast((error instanceof Error && error.message) || '图片选择失败')
+    // The library was read again: what is gone from it leaves the cards, too.
+    if (picker && state.picker === picker) drawPicker()
+  }
+}

@@ -1,26 +1,25 @@
 import type { PosterMaterialRole } from '#common/posters/orders.ts'
 import { addImage } from '../editor/add-layers.ts'
-import { tellHost } from '../frame/request.ts'
 import { upload } from '../pictures/upload.ts'
 import type { MaterialPicker, Picker } from '../state/records.ts'
 import type { Purpose } from '../state/scenes.ts'
 import { state } from '../state/state.ts'
 import { type Actions, closeDrawer, type Entries } from '../view/index.ts'
-import { drawPicker, openAssetPicker } from './brand-assets.ts'
+import { drawPicker, layerRole, openAssetPicker, selectBrandAsset } from './brand-assets.ts'
 import { PAGE } from './library-list.ts'
+import './pickers.css'
+import { tellHost } from '../host.ts'
 import {
   backToType,
   chooseMaterialBrand,
   chooseMaterialLocal,
   chooseType,
   commitMaterial,
+  drawMaterialPicker,
   materialCatalog,
   materialSource,
   openMaterialPicker,
-} from './material/picker.ts'
-import { drawMaterialPicker } from './material/view.ts'
-import { layerRole, selectBrandAsset } from './select-brand-asset.ts'
-import './pickers.css'
+} from './material-picker.ts'
 
 /** Changes the open brand asset picker and draws it again. */
 function withPicker(change: (picker: Picker) => void): void {

@@ -1,6 +1,6 @@
 import { Failure } from '#common/failure.ts'
 import type { PosterBrandAsset } from '#common/posters/frame.ts'
-import { api } from '../frame/request.ts'
+import { api } from '../host.ts'
 import { state } from '../state/state.ts'
 
 /** The account's image library, as the pickers need it. */
@@ -8,6 +8,11 @@ import { state } from '../state/state.ts'
 export async function readLibrary(): Promise<PosterBrandAsset[]> {
   const { items } = await api({ action: 'brand_assets' })
   return Array.isArray(items) ? items : []
+}
+
+/** Reads the account's image library. The pickers read it again when they open, so a failure here costs nothing. */
+export async function refreshBrandAssets(): Promise<void> {
+  state.brandAssets = await readLibrary().catch(() => [])
 }
 
 /** The entry as it is now. What the page holds is a preview: the picture may be gone since, or be another one. */

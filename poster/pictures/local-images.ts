@@ -1,7 +1,15 @@
 import { Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
-import { dataUrlOf } from '../export/data-url.ts'
 import { limits } from '../state/scenes.ts'
+
+/** A file as a data address. */
+export const dataUrlOf = (blob: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(blob)
+  })
 
 export type LocalImage = { name: string; dataUrl: string }
 

@@ -1,7 +1,7 @@
-import type { ProductMode } from '#common/posters/orders.ts'
+import type { PosterAngle, ProductMode } from '#common/posters/orders.ts'
 import type { PosterScene } from '#common/posters/places.ts'
-import type { Result, ResultStatus } from '../state/records.ts'
-import { limits } from '../state/scenes.ts'
+import type { Item, Result, ResultStatus } from '../state/records.ts'
+import { angleLabels, limits, modeLabels, sceneTitles } from '../state/scenes.ts'
 import { clone, resultKey, state } from '../state/state.ts'
 
 /** Keeps a copy of the result as it is now, in place of the former copy. */
@@ -36,4 +36,21 @@ export function countStatus(result: Result): ResultStatus {
   else if (result.progress === result.items.length) result.status = 'ready'
   else result.status = result.progress > 0 ? 'partial' : 'failed'
   return result.status
+}
+
+/** Planners often label a picture with the name of what it is for, and sometimes with a number. */
+const isPlain = (label: string) => /^(moments|remake|activity|product|main|scene)[_ -]?\d*$/i.test(label)
+
+/** The name that the user reads for an item. */
+export function displayLabel({ label }: Pick<Item, 'label'>, index = 0): string {
+  if (Object.hasOwn(angleLabels, label)) return `${angleLabels[label as PosterAngle]}图`
+  if (!label) return `图片${index + 1}`
+  if (!isPlain(label)) return label
+  const prefix =
+    state.route === 'product'
+      ? modeLabels[state.mode]
+      : state.route === 'remake'
+        ? '复刻海报'
+        : sceneTitles[state.route]
+  return `${prefix}${index + 1}`
 }

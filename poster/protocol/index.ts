@@ -1,8 +1,9 @@
 import type { PosterPanel } from '#common/posters/orders.ts'
-import { api } from '../frame/request.ts'
+import { api } from '../host.ts'
 import { textLines } from '../layers/index.ts'
 import type { TextLayer } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'
+import { state } from '../state/state.ts'
 import { closeDrawer, render, toast, warmFonts } from '../view/index.ts'
 import { layersOfPanel } from './base-layers.ts'
 import { createJobs } from './jobs.ts'
@@ -11,9 +12,7 @@ import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
 
 /** Planning, ordering and following posters, joined to the page. */
-export { countStatus, isOpen, saveHistory } from './history.ts'
-export { markInputsChanged } from './inputs.ts'
-export { displayLabel } from './labels.ts'
+export { countStatus, displayLabel, isOpen, saveHistory } from './history.ts'
 
 /** The text that the page draws over a panel's picture. */
 export const copyLayers = (panel: PosterPanel, fields: Draft): TextLayer[] => layersOfPanel(panel, fields, textLines)
@@ -32,3 +31,16 @@ const runPlan = createSubmission(page, copyLayers, queryJobs)
 const preparePlan = createPlanning(page, runPlan)
 /** Starts what the user asked for: new posters, the selected one again, or those that failed. */
 export const generate = createGenerate(page, preparePlan, runPlan)
+
+const unavailable = '海报生成服务暂不可用，填写的资料会保留。'
+
+/** Asks what the poster service offers at the moment. */
+export async function refreshCapabilities(redraw = true): Promise<void> {
+  try {
+    state.capabilities = await api({ action: 'capabilities' })
+    state.serviceError = state.capabilities.enabled ? '' : unavailable
+  } catch {
+    state.serviceError = unavailable
+  }
+  if (redraw) render()
+}

@@ -1,13 +1,28 @@
 import { messageOf, statusOf } from '#common/failure.ts'
 import { isUnfetched, type PosterJob } from '#common/posters/orders.ts'
-import { isRefused } from '../frame/request.ts'
+import { type Api, isRefused } from '../host.ts'
 import type { Item, Result } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
 import { current, state } from '../state/state.ts'
 import { layersOfReceipt } from './base-layers.ts'
 import { countStatus, isOpen, saveHistory } from './history.ts'
-import { sendOrder } from './order.ts'
 import type { Page } from './page.ts'
+
+/** Sends an item's order and notes what became of it. `resend`: it may have gone out before, and never arrived. */
+export async function sendOrder(api: Api, item: Item, resend = false): Promise<void> {
+  const { key, order } = item
+  if (!key || !order) return
+  item.status = 'submitting'
+  try {
+    const job = await api({ action: 'generate', key, body: order, ...(resend && { resend }) })
+    item.job_id = job.id
+    item.status = job.status === 'succeeded' ? 'loading' : 'running'
+    item.error = undefined
+  } catch (error) {
+    item.status = isRefused(error) ? 'failed' : 'unknown'
+    item.error = messageOf(error)
+  }
+}
 
 const ended = ['failed', 'cancelled', 'rejected']
 

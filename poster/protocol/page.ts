@@ -1,4 +1,4 @@
-import type { Api } from '../frame/request.ts'
+import type { Api } from '../host.ts'
 
 /** What the protocol needs of the page around it. */
 export type Page = {

@@ -4,7 +4,7 @@ import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
 import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { soundPanel } from './base-layers.ts'
-import { sendOrder } from './order.ts'
+import { sendOrder } from './jobs.ts'
 import { inputsChanged, type Page, tasksRunning } from './page.ts'
 
 type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]

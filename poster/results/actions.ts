@@ -1,5 +1,5 @@
 import { copyText } from '#ui/kit/notices/copy-text.ts'
-import { api } from '../frame/request.ts'
+import { api } from '../host.ts'
 import { isSameList, posterSvg } from '../layers/index.ts'
 import { copyLayers, countStatus, generate, queryJobs, saveHistory } from '../protocol/index.ts'
 import type { Item } from '../state/records.ts'
@@ -7,8 +7,8 @@ import { limits, type Step } from '../state/scenes.ts'
 import { clone, current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
 import { type CopyName, canRestore, isMissing } from './adjustments.ts'
+import { drawSelected } from './page.ts'
 import { downloadWith, goStep, selectFirst } from './steps.ts'
-import { drawSelected } from './visual.ts'
 
 /** Puts the last saved version in the item's place. */
 function restoreVersion(): void {

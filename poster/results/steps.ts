@@ -1,8 +1,7 @@
 import { isOpen, queryJobs } from '../protocol/index.ts'
-import { openAttachmentDrafts } from '../state/attachments.ts'
 import type { Item } from '../state/records.ts'
 import type { Step } from '../state/scenes.ts'
-import { current, currentItem, key, planState, readyItems, state } from '../state/state.ts'
+import { current, currentItem, key, openAttachmentDrafts, planState, readyItems, state } from '../state/state.ts'
 import { render, toast } from '../view/index.ts'
 
 /** Goes to a step, or says why it can't be reached yet. */

@@ -1,16 +1,33 @@
-import { refreshCapabilities } from '../frame/service.ts'
 import { upload } from '../pictures/upload.ts'
-import { generate, markInputsChanged } from '../protocol/index.ts'
-import { type DraftField, isMaterialRole, limits, posterRatios } from '../state/scenes.ts'
-import { draft, replacementAssets, state } from '../state/state.ts'
-import { type Actions, controlWith, html, type Marks, pictureAddress, render, showImage, toast } from '../view/index.ts'
+import { generate, refreshCapabilities, saveHistory, stopPolling } from '../protocol/index.ts'
+import { correct } from '../results/actions.ts'
+import { isTextOurs } from '../results/adjustments.ts'
+import { type DraftField, isMaterialRole, limits, posterRatios, sceneDefaults } from '../state/scenes.ts'
+import {
+  current,
+  currentItem,
+  draft,
+  markInputsChanged,
+  planState,
+  replacementAssets,
+  resetProductDrafts,
+  state,
+} from '../state/state.ts'
+import {
+  type Actions,
+  closeDrawer,
+  controlWith,
+  html,
+  type Marks,
+  pictureAddress,
+  render,
+  showImage,
+  toast,
+} from '../view/index.ts'
 import { clearError } from './controls.ts'
 import { openExtraMaterials } from './materials.ts'
-import { newCreation } from './new-creation.ts'
-import { syncReplacementPrompt } from './remake/brief.ts'
-import { remakeReferencePrompt } from './remake/guidance.ts'
-import { insertImageReference } from './remake/insert.ts'
-import { rewrite } from './rewrite.ts'
+import { insertImageReference } from './remake/form.ts'
+import { remakeReferencePrompt, syncReplacementPrompt } from './remake/guidance.ts'
 
 const segmentValues: Partial<Record<DraftField, readonly string[]>> = { ratio: posterRatios, count: ['1', '3', '5'] }
 
@@ -97,4 +114,52 @@ export const setupActions: Actions = {
     if ((draft().modules?.length ?? 0) >= limits.screens) return toast('最多10屏，请先合并重复内容。')
     editScreens(screens => screens.push('补充信息'), { action: 'module-add' })
   },
+}
+
+/** Such as "标题改成：早安小满": a new text that needs no new picture. */
+const newText = /^(标题|价格)(?:改成|改为|调整为)[:：\s]*(.+)$/
+
+/** "修改这张": corrects the poster's own words at once; for anything else the picture is made anew, as requested. */
+export async function rewrite(): Promise<void> {
+  const scope = planState()
+  const [result, item] = [current(), currentItem()]
+  const request = scope.rewriteText?.trim()
+  if (!request) return toast('请说明希望调整什么。')
+  if (!result || !item) return
+
+  const [, what, text] = newText.exec(request) ?? []
+  if (text && isTextOurs(item)) {
+    correct(item, what === '价格' ? 'price' : 'headline', text)
+    item.revision += 1
+    render()
+    saveHistory(result, state.route, state.mode)
+    return toast('文字已更新，没有调用生成模型。')
+  }
+
+  if (scope.preparing || scope.confirming) return
+  scope.revisionPrompt = request
+  await generate(true)
+  // A request that was refused must not go along with the next order, and one that is being ordered must stay.
+  if (!scope.confirming) scope.revisionPrompt = undefined
+}
+
+/** Clears the scene that is shown, with all that was made in it. The other scenes keep theirs. */
+export function newCreation(): void {
+  const scene = state.route
+  const belongs = (name: string) => name === scene || name.startsWith(`${scene}-`)
+  // The work of every product mode goes, so none of them may be about to order something.
+  const plans = Object.entries(state.scenePlans).filter(([name]) => belongs(name))
+  if (plans.some(([, { preparing, confirming }]) => preparing || confirming)) {
+    toast('本次提交正在处理，请稍后开始新创作。')
+    return
+  }
+  state.drafts[scene] = sceneDefaults(scene)
+  state.assets = {}
+  if (scene === 'product') resetProductDrafts()
+  for (const kept of [state.results, state.scenePlans, state.selected, state.downloadModes])
+    for (const name of Object.keys(kept)) if (belongs(name)) delete kept[name]
+  state.step = 1
+  stopPolling()
+  closeDrawer()
+  render()
 }

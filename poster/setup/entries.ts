@@ -1,10 +1,9 @@
 import type { PosterAngle, PosterMaterialRole } from '#common/posters/orders.ts'
-import { markInputsChanged } from '../protocol/inputs.ts'
 import type { DraftField } from '../state/scenes.ts'
-import { draft, state } from '../state/state.ts'
+import { draft, markInputsChanged, state } from '../state/state.ts'
 import { type Control, type Entries, render } from '../view/index.ts'
 import { clearError } from './controls.ts'
-import { noteVisit } from './remake/insert.ts'
+import { noteVisit } from './remake/form.ts'
 
 /** The product's facts, which every product mode shares. */
 const shared: readonly string[] = ['name', 'price', 'benefits']

@@ -1,9 +1,11 @@
-import { readingNotice } from '../brief/validate.ts'
+import type { ProductMode } from '#common/posters/orders.ts'
+import type { PosterScene } from '#common/posters/places.ts'
+import { readingNotice } from '../protocol/brief.ts'
 import { isOpen } from '../protocol/index.ts'
 import { stillRunning, tasksRunning } from '../protocol/page.ts'
+import type { Draft } from '../state/scenes.ts'
 import { current, draft, planState, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
-import { generateLabel } from './amounts.ts'
 import { field, section } from './controls.ts'
 import { drawings } from './drawings.ts'
 import { asset } from './materials.ts'
@@ -108,3 +110,15 @@ function generateRow(): Markup {
 
 const failure = (text: string, action?: Markup): Markup =>
   html`<div class="failure" role="alert">${icon('trouble', 20)}<div><b>${text}</b></div>${action}</div>`
+
+/** How many pictures the form would order. */
+function countItems(scene: PosterScene, mode: ProductMode, { count, angles, modules }: Draft): number {
+  const [views, screens] = [angles?.length ?? 0, modules?.length ?? 0]
+  if (scene === 'product' && mode === 'angles') return views
+  if (scene === 'product' && mode === 'detail') return screens
+  if (scene === 'product' && mode === 'bundle') return 1 + views + screens
+  return Number(count || 1)
+}
+
+export const generateLabel = (scene: PosterScene, mode: ProductMode, draft: Draft): string =>
+  `生成 ${countItems(scene, mode, draft)} 张${scene === 'product' ? '图片' : '海报'}`

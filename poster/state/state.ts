@@ -193,3 +193,22 @@ export function clone<Value>(value: Value): Value {
   if (typeof value !== 'object' || value === null) return value
   return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, clone(part)])) as Value
 }
+
+/** Gives every item of the shown result the working list that the layer editor needs. */
+export function openAttachmentDrafts(): void {
+  for (const item of current()?.items ?? []) item.attachmentDraft ??= clone(item.attachments)
+}
+
+/**
+ * Records that what would be planned for a scene has changed, so that no plan of the former inputs is ordered. `shared`:
+ * the change concerns every mode of the product scene.
+ */
+export function markInputsChanged(scene: PosterScene = state.route, shared = false): void {
+  const isConcerned = (name: string) =>
+    scene !== 'product' ? name === scene : shared ? name.startsWith('product-') : name === key()
+  for (const [name, scope] of Object.entries(state.scenePlans)) {
+    if (!isConcerned(name)) continue
+    scope.inputVersion = (scope.inputVersion ?? 0) + 1
+    scope.planDirty = true
+  }
+}

@@ -1,7 +1,6 @@
 import { messageOf } from '#common/failure.ts'
 import { type Control, isControl } from './draw.ts'
-import { toast } from './notice.ts'
-import { closeDrawer, isOverlayOpen, keepFocusInside } from './overlay.ts'
+import { closeDrawer, isOverlayOpen, keepFocusInside, toast } from './overlay.ts'
 import { isRendering } from './render.ts'
 
 /** What the control says in `data-…`. */

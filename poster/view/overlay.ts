@@ -1,9 +1,38 @@
+import { limits } from '../state/scenes.ts'
 import { state } from '../state/state.ts'
 import { draw } from './draw.ts'
 import { focusIn, marksOf } from './focus.ts'
 import { html, type Markup } from './html.ts'
 import { icon } from './icons.ts'
-import { overlayPlace, workspacePlace } from './places.ts'
+
+/** The page's three elements: the workspace, the notice line, and what comes up over the workspace. */
+const place = (id: 'workspace' | 'notice' | 'overlay'): HTMLElement => {
+  const element = document.getElementById(id)
+  if (!element) throw new Error(`The page has no element "${id}"`)
+  return element
+}
+export const workspacePlace = () => place('workspace')
+const noticePlace = () => place('notice')
+const overlayPlace = () => place('overlay')
+
+/** Puts the three elements into the page, which says that it is loading until the host's first route arrives. */
+export function setUpPlaces(): void {
+  draw(
+    document.body,
+    html`<main id="workspace"><div class="face loading" role="status"><span class="spinner"></span><p>正在载入海报工作区…</p></div></main>
+      <div id="overlay"></div>
+      <div id="notice" class="toasts" data-position="top-center" role="status" aria-live="polite"></div>`,
+  )
+}
+
+let hiding: ReturnType<typeof setTimeout> | undefined
+
+/** Shows one notice; a later one takes its place. */
+export function toast(message: string): void {
+  clearTimeout(hiding)
+  draw(noticePlace(), html`<div class="toast">${message}</div>`)
+  hiding = setTimeout(() => draw(noticePlace(), html``), limits.noticeMs)
+}
 
 /** Where the focus goes when the overlay closes: the control itself, or the one that was drawn in its place. */
 let opener: { control: Element; marks: Record<string, string> } | null = null

@@ -1,11 +1,11 @@
 import type { PosterStep } from '#common/posters/places.ts'
-import { tellPosition } from '../frame/position.ts'
+import { tellPosition } from '../host.ts'
 import { pageName, posterStepLabels, sceneTitles } from '../state/scenes.ts'
 import { key, type PosterState, state } from '../state/state.ts'
 import { draw } from './draw.ts'
 import { captureView, restoreView } from './focus.ts'
 import { html, type Markup } from './html.ts'
-import { workspacePlace } from './places.ts'
+import { workspacePlace } from './overlay.ts'
 
 type View = (state: PosterState) => Markup
 type Views = Readonly<Record<PosterStep, View>> & {

@@ -1,6 +1,6 @@
 import { compositeSvg } from '../../layers/index.ts'
+import { dataUrlOf } from '../../pictures/local-images.ts'
 import { draw, warmFonts } from '../../view/index.ts'
-import { dataUrlOf } from '../data-url.ts'
 import { imageBlob } from '../raster.ts'
 import type {} from './poster.ts'
 

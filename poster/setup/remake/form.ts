@@ -1,7 +1,7 @@
 import { limits, posterRatios, purposeLabels } from '../../state/scenes.ts'
-import { draft, replacementAssets, state } from '../../state/state.ts'
-import { html, icon, type Markup } from '../../view/index.ts'
-import { field, section, segments } from '../controls.ts'
+import { draft, markInputsChanged, replacementAssets, state } from '../../state/state.ts'
+import { type Control, html, icon, type Markup, render } from '../../view/index.ts'
+import { clearError, field, section, segments } from '../controls.ts'
 import { drawings } from '../drawings.ts'
 import { asset, emptyPlace, imageTile, isReading } from '../materials.ts'
 import { amounts } from '../product.ts'
@@ -63,4 +63,26 @@ export const remakeWishes = (): Markup => {
     undefined,
     4,
   )}`
+}
+
+/** The fields in which the user has been: in any other the caret stands at the start, where no token belongs. */
+const visited = new WeakSet<Control>()
+export const noteVisit = (control: Control): void => void visited.add(control)
+
+const briefField = () => document.querySelector<HTMLTextAreaElement>('textarea[data-name="brief"]')
+
+/** Writes the picture's token into the brief, where the caret is. */
+export function insertImageReference(number: number): void {
+  const token = pictureToken(number)
+  const { brief } = draft()
+  const field = briefField()
+  const hasCaret = field && visited.has(field)
+  const [start, end] = hasCaret ? [field.selectionStart, field.selectionEnd] : [brief.length, brief.length]
+  draft().brief = brief.slice(0, start) + token + brief.slice(end)
+  clearError('brief')
+  markInputsChanged()
+  render()
+  const now = briefField()
+  now?.focus()
+  now?.setSelectionRange(start + token.length, start + token.length)
 }

@@ -1,4 +1,5 @@
 import { defaultRemakePrompt, type Purpose } from '../../state/scenes.ts'
+import { state } from '../../state/state.ts'
 
 /** The sentences in the remake brief that tell which picture replaces what, and how they follow the user's pictures. */
 
@@ -60,4 +61,10 @@ export function briefAfterChange(
   if (!brief.includes(ours)) return renumbered(brief, previous, next)
   const own = brief.replace(ours, () => '').trimEnd()
   return joined(renumbered(own, previous, next), replacementGuidance(next))
+}
+
+/** Lets the remake brief follow its replacement pictures. */
+export function syncReplacementPrompt(previous: readonly Replacement[], next: readonly Replacement[]): void {
+  const draft = state.drafts.remake
+  draft.brief = briefAfterChange(draft.brief, previous, next)
 }

@@ -1,14 +1,15 @@
-import type { HostMessage } from '#common/posters/frame.ts'
+import { type HostMessage, readFrameMessage } from '#common/posters/frame.ts'
+import type { ProductMode } from '#common/posters/orders.ts'
 import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#common/posters/places.ts'
-import { followAgain } from '../protocol/index.ts'
-import { goStep } from '../results/steps.ts'
-import { openAttachmentDrafts } from '../state/attachments.ts'
-import { type Step, stepOf } from '../state/scenes.ts'
-import { current, draft, planState, readyItems, state } from '../state/state.ts'
-import { closeDrawer, render } from '../view/index.ts'
-import { routing } from '../view/render.ts'
-import { hostIsAt, tellPosition } from './position.ts'
-import { refreshBrandAssets, refreshCapabilities } from './service.ts'
+import { hostIsAt, settle, tellPosition } from './host.ts'
+import { openAssetPicker } from './pickers/brand-assets.ts'
+import { refreshBrandAssets } from './pictures/library.ts'
+import { followAgain, refreshCapabilities } from './protocol/index.ts'
+import { goStep } from './results/steps.ts'
+import { type Step, stepOf } from './state/scenes.ts'
+import { current, draft, key, openAttachmentDrafts, planState, readyItems, state } from './state/state.ts'
+import { type Actions, closeDrawer, render } from './view/index.ts'
+import { routing } from './view/render.ts'
 
 /** The page's place follows the main window's address and the window's history. */
 
@@ -21,7 +22,7 @@ const withoutResult = (): Step => (planState().preparing || planState().confirmi
 let startLoad: Promise<unknown> | undefined
 
 /** Shows what the host's address names, as far as it can be shown. */
-export async function applyRoute({ scene, step: page }: HostMessage & { type: 'route' }): Promise<void> {
+async function applyRoute({ scene, step: page }: HostMessage & { type: 'route' }): Promise<void> {
   startLoad ??= Promise.all([refreshCapabilities(false), refreshBrandAssets()])
   await startLoad
   if (!isScene(scene) || !isPage(page)) return
@@ -66,4 +67,50 @@ export function applyHistory(): void {
   } finally {
     routing.fromHistory = false
   }
+}
+
+/** Does what the host page says. Anything that isn't from it is ignored. */
+export function listenToHost(): void {
+  window.addEventListener('message', event => {
+    const message = readFrameMessage<HostMessage>(event, window.parent, window.location)
+    switch (message?.type) {
+      case 'route':
+        return void applyRoute(message)
+      case 'response':
+        return settle(message)
+      case 'library-closed': {
+        const picker = state.returnPicker
+        state.returnPicker = null
+        if (picker) void openAssetPicker(picker.role, picker.category)
+      }
+    }
+  })
+}
+
+/** What only changes the view. */
+export const moveActions: Actions = {
+  mode: ({ mode }) => {
+    closeDrawer()
+    state.productRatios[state.mode] = draft().ratio
+    state.mode = mode as ProductMode
+    draft().ratio = state.productRatios[state.mode]
+    state.step = 1
+    planState().error = undefined
+    state.long = false
+    render()
+    followAgain()
+  },
+  select: ({ index }) => {
+    state.selected[key()] = Number(index)
+    render()
+  },
+  grid: () => {
+    state.long = false
+    render()
+  },
+  long: () => {
+    state.long = true
+    render()
+  },
+  close: closeDrawer,
 }

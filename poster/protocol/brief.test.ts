@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { draft, planState, replacementAssets, startState, state } from '../state/state.ts'
-import { briefBody } from './brief.ts'
-import { validate } from './validate.ts'
+import { briefBody, validate } from './brief.ts'
 
 const picture = (id: string) => ({ id, name: id, url: '' })
 

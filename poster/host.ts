@@ -4,13 +4,22 @@ import {
   type PageMessage,
   type PosterAction,
   type PosterActions,
+  type PosterPlace,
   postToFrame,
 } from '#common/posters/frame.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
-import { limits } from '../state/scenes.ts'
-import { workspaceSnapshot } from './snapshot.ts'
+import { limits, pageName } from './state/scenes.ts'
+import { state } from './state/state.ts'
 
-export { messageOf } from '#common/failure.ts'
+/** A copy of a workspace state without the pictures that the cloud keeps anyway. */
+export const workspaceSnapshot = (value: unknown): unknown =>
+  JSON.parse(
+    JSON.stringify(value, (_name, part) => {
+      if (!part?.artifact_id) return part
+      const { src, ...rest } = part
+      return rest
+    }) ?? 'null',
+  )
 
 /** The service refused for certain. After any other failure nobody knows whether something was made. */
 export const isRefused = (error: unknown): boolean => settlementBy(usualSettling, error) === 'refused'
@@ -53,3 +62,21 @@ export function createRequests(post: (message: PageMessage) => void) {
 export const tellHost = (message: PageMessage) => postToFrame(window.parent, message, window.location)
 
 export const { api, settle } = createRequests(tellHost)
+
+/** What the host's address says, as far as the page knows. */
+let told: PosterPlace | null = null
+
+export function hostIsAt(place: PosterPlace): void {
+  told = place
+}
+
+/**
+ * Lets the host's address follow the page. It is told of moves only: repeating where the page stands could undo a move that
+ * the user has just begun in the side navigation.
+ */
+export function tellPosition(): void {
+  const place = { scene: state.route, step: pageName(state.step) }
+  if (told?.scene === place.scene && told.step === place.step) return
+  tellHost({ type: 'position', args: place, from: told })
+  told = place
+}

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PageMessage } from '#common/posters/frame.ts'
-import { createRequests, isRefused } from './request.ts'
+import { createRequests, isRefused } from './host.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
