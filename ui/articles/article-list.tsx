@@ -18,7 +18,7 @@ export function ArticleList() {
   const asking = useGrowth(({ dialog }) => dialog === 'delete')
   const renaming = useGrowth(state => state.renaming)
   const list = useRef<HTMLUListElement>(null)
-  // The form, and an article that is deleted, take along what had the focus.
+  // The focused control disappears with the form or the deleted article: the list takes the focus.
   useEffect(() => (renaming ? () => catchFocus(list.current) : undefined), [renaming])
 
   return (
@@ -83,7 +83,7 @@ function ArticleRow({ article, task }: { article: ArticleSummary; task: PublicTa
   )
 }
 
-/** Below the row whose article gets another title. */
+/** The form for a new title, shown below its article's row. */
 function RenameForm({ article }: { article: ArticleSummary }) {
   const page = useGrowthPage()
   const [title, setTitle] = useState(article.title)

@@ -18,7 +18,7 @@ export type GrowthState = GrowthStateOf<PublicTask>
 
 type Revision = { articleId: string; revisionId: string }
 
-/** What the page asks the article service: the fields of an operation, and its answer. */
+/** The operations of the article service: request fields and answer. */
 type GrowthOperations = {
   state: [Record<never, never>, GrowthState]
   create: [{ accountId?: string | null; kind?: ArticleKind; creationId?: string }, GrowthArticle]
@@ -34,7 +34,7 @@ type GrowthOperations = {
   retryMedia: [Revision & { key: string }, PublicTask]
   copy: [{ articleId: string }, { copied: true }]
   export: [{ articleId: string }, { canceled: boolean; path?: string }]
-  /** The cover as a file. */
+  /** Saves the cover as a file. */
   imageExport: [{ articleId: string }, { canceled: boolean }]
   imageImport: [{ url: string }, { src: string; sourceUrl: string }]
   manual: [{ accountId?: string; entries: ManualEntry[] }, { saved: number }]
@@ -48,7 +48,7 @@ type GrowthOperations = {
   retrySync: [{ id: string }, SyncReceipt]
 }
 
-/** Heard by every open page of the articles, whoever made the change. */
+/** Event on `window` after each change to an article, by whichever part of the program. */
 export const growthChange = 'morvia-growth-change'
 
 const changing: readonly (keyof GrowthOperations)[] = ['save', 'rename', 'delete', 'restoreDeleted', 'create']
@@ -58,13 +58,13 @@ type Fields<Name extends keyof GrowthOperations> =
     ? [fields?: GrowthOperations[Name][0]]
     : [fields: GrowthOperations[Name][0]]
 
-/** Asks the article service for one operation; a failure carries the sentence that the user reads. */
+/** Calls the article service. Errors carry a message for the user. */
 export async function requestWechatGrowth<Name extends keyof GrowthOperations>(
   operation: Name,
   ...[fields]: Fields<Name>
 ): Promise<GrowthOperations[Name][1]> {
   const bridge = getDesktopBridge()
-  // An ordinary browser has no such method.
+  // Outside the desktop program the bridge lacks this method.
   if (!('wechatGrowth' in bridge)) throw new Error('请在Morvia客户端中打开公众号获客')
   let answer: unknown
   try {

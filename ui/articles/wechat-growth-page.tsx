@@ -24,7 +24,7 @@ import { WriteView } from './write/write-view.tsx'
 
 export type { GrowthPlace } from './page/state.ts'
 
-/** Any other address shows the workbench. */
+/** The views by route parameter; any other value shows the workbench. */
 const views = new Map([
   ['accounts', AccountsView],
   ['account', AccountView],
@@ -33,7 +33,7 @@ const views = new Map([
   ['deai', DeaiView],
 ])
 
-/** "公号获客": articles for official accounts. Its route mounts it anew for every user, view and article. */
+/** "公号获客": articles for official accounts. The route remounts it for each user, view and article. */
 export function WechatGrowthPage(place: GrowthPlace) {
   const [held] = useState(() => {
     const page = createGrowthPage(place)
@@ -56,7 +56,7 @@ export function WechatGrowthPage(place: GrowthPlace) {
   )
 }
 
-/** What goes on elsewhere: generations, a binding that waits for its scan, a sync. */
+/** Polls running generations, the binding that waits for its scan, and the sync. */
 function Polls() {
   const page = useGrowthPage()
   const { askBinding, askSync } = usePlatform()
@@ -123,16 +123,16 @@ function GrowthDialogs() {
 }
 
 type Poll = {
-  /** What is followed; while it is empty nothing is asked, and another one ends the asking for the earlier. */
+  /** The id of what is polled; polling stops while it is empty and restarts when it changes. */
   of: string | null | undefined | false
   everyMs: number
-  /** Asks only after one period. */
+  /** Waits one interval before the first call. */
   later?: boolean
-  /** `isStill` tells after a wait whether the answer is still wanted. */
+  /** `isStill` says after a wait whether the answer is still wanted. */
   ask(isStill: () => boolean): Promise<unknown>
 }
 
-/** Asks again and again how something stands, one question at a time. A question that fails is put again. */
+/** Polls with one call at a time. A failed call is repeated at the next interval. */
 function usePoll({ of, everyMs, later = false, ask }: Poll): void {
   const latest = useLatest(ask)
   useEffect(() => {

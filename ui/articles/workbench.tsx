@@ -17,7 +17,7 @@ const tools: Tool[] = [
 
 const steps = ['① 确定选题', '② AI写作', '③ 编辑排版', '④ 同步草稿']
 
-/** "工作台": where the articles begin. */
+/** "工作台": the start page of the articles. */
 export function Workbench() {
   const page = useGrowthPage()
   return (

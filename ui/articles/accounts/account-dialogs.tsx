@@ -6,7 +6,7 @@ import { useAct, useGrowth, useGrowthPage, usePlatform } from '../page/context.t
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { requestWechatGrowth } from '../request.ts'
 
-/** The code that the owner of an official account scans. */
+/** The QR code with which the owner authorises the program for an official account. */
 export function BindDialog() {
   const page = useGrowthPage()
   const { bindAccount } = usePlatform()
@@ -47,7 +47,7 @@ const fields: readonly [field: (typeof accountFields)[number], label: string][] 
   ['style', '写作风格'],
 ]
 
-/** What the user says about an official account. */
+/** The user's own description of an official account, which the writing follows. */
 export function AccountSettingsDialog() {
   const page = useGrowthPage()
   const { bindAccount } = usePlatform()
@@ -107,7 +107,7 @@ export function DetachDialog() {
 
   const [detach, busy] = useAct(async () => {
     await requestWechatGrowth('detachAccount', { accountId })
-    // It is done, whatever the reading of the list brings.
+    // The account is detached by now, even if reading the list fails.
     page.set({ dialog: null })
     await refreshConnections()
   })

@@ -79,7 +79,7 @@ function AccountCard({ account }: { account: GrowthAccount }) {
 
 const noDiagnosis = () => void toast.error('请先登录公众号并同步文章')
 
-/** One official account: what is known of it. */
+/** One official account with its figures and the articles recorded by hand. */
 export function AccountView() {
   const page = useGrowthPage()
   const { bindAccount } = usePlatform()
@@ -142,7 +142,7 @@ export function AccountView() {
   )
 }
 
-/** A row of numbers with what they count. */
+/** A row of figures, each with its label. */
 export const Figures = ({ rows }: { rows: readonly (readonly [label: string, value: number | string])[] }) => (
   <dl className="sheet growth-figures">
     {rows.map(([label, value]) => (

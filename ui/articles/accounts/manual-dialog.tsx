@@ -20,11 +20,11 @@ const rows: readonly FieldRow[] = [
   { field: 'url', label: '原文链接（选填）', type: 'text' },
 ]
 
-/** Articles that the account has already published, and how they did. */
+/** "手动录入文章": articles that the account published earlier, with their figures. */
 export function ManualDialog() {
   const page = useGrowthPage()
   const present = useCurrentAccount()
-  /** What is saved takes the place of this one's list: of another, or one that loads late, it would be lost. */
+  /** Fixed while the dialog is open: saving replaces the account's whole list, so another account must not slip in. */
   const [account] = useState(present)
   const [recorded] = useState(() => manualForms(account).map(keyed))
   const [entries, setEntries] = useState(recorded)
@@ -88,7 +88,7 @@ export function ManualDialog() {
   )
 }
 
-/** Rows come and go in the middle of the list: each keeps what is typed in it. */
+/** Gives each form a stable React key, since rows can be removed from the middle of the list. */
 const keyed = (form: ManualForm) => ({ key: crypto.randomUUID(), form })
 
 function Control({ type, value, onValue }: { type: FieldRow['type']; value: string; onValue(value: string): void }) {

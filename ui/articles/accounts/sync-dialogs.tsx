@@ -6,7 +6,7 @@ import { GrowthModal } from '../pieces/growth-modal.tsx'
 
 const title = '同步到公众号草稿箱'
 
-/** To which account the article goes. */
+/** Asks which account's draft box the article is sent to. */
 export function TargetDialog() {
   const page = useGrowthPage()
   const { bindAccount, syncToAccount } = usePlatform()
@@ -51,7 +51,7 @@ export function TargetDialog() {
   )
 }
 
-/** How the article's last sync stands. */
+/** The state of the article's last sync, and what the user can do about it. */
 export function SyncDialog() {
   const page = useGrowthPage()
   const { retrySync, saveAsNewDraft } = usePlatform()

@@ -38,7 +38,7 @@ export function CoverDialog() {
 
 type CoverDialogProps = {
   cover: Pick<ArticleCover, 'src' | 'alt'>
-  /** Lies over the picture in this preview; the picture itself has no words. */
+  /** Only laid over the picture in this preview: the cover itself contains no text. */
   title: string
   busy: boolean
   onClose(): void
@@ -46,7 +46,7 @@ type CoverDialogProps = {
   onDownload(): Promise<unknown>
 }
 
-/** The cover under its title, and what is to change in it. */
+/** The cover with the article's title over it, and a form for changes to it. */
 function ArticleCoverDialog({ cover, title, busy, onClose, onRegenerate, onDownload }: CoverDialogProps) {
   const [titled, setTitled] = useState(true)
   const [open, setOpen] = useState(false)

@@ -1,12 +1,12 @@
 type CoverPreset = {
   id: string
   label: string
-  /** What the pictures are made of: only one of these can hold. */
+  /** The preset names the cover's medium, such as photo or illustration: they exclude each other. */
   medium?: boolean
   prompt: string
 }
 
-/** What users most often want changed in a cover. */
+/** Frequent wishes for a changed cover, offered as buttons. */
 export const COVER_FEEDBACK_PRESETS: { name: string; presets: CoverPreset[] }[] = [
   {
     name: '画面元素',
@@ -82,7 +82,7 @@ const linesOf = (feedback: string) => feedback.split('\n')
 export const hasCoverPreset = (feedback: string, { prompt }: CoverPreset) =>
   linesOf(feedback).some(line => line.trim() === prompt)
 
-/** The wish with this preset's line in it; another medium gives way to the new one. */
+/** Adds the preset's line to the feedback. A medium replaces the one chosen before. */
 export function addCoverPreset(feedback: string, id: string): string {
   const preset = presets.find(each => each.id === id)
   if (!preset) return feedback

@@ -4,7 +4,7 @@ import { useGrowth, useGrowthPage } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import './choices.css'
 
-/** Titles of eight kinds, of which one may become the article's. */
+/** Offers the generated titles, one for each of eight kinds; the chosen one replaces the article's title. */
 export function TitlesDialog() {
   const page = useGrowthPage()
   const titles = useGrowth(state => state.titles)

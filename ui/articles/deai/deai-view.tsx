@@ -27,7 +27,7 @@ export function DeaiView() {
   )
 }
 
-/** The rewrite as it was typed: blocks know no empty end. */
+/** The rewritten text as the user typed it: converting it to blocks and back would lose trailing empty lines. */
 function useRewrite() {
   const { saving } = useGrowthPage()
   const blocks = useArticle(article => article?.blocks) ?? noBlocks
@@ -124,7 +124,7 @@ function Tool() {
   )
 }
 
-/** The generation that one of these texts was given to. */
+/** The progress of the generation that works on one of these texts. */
 function Running({ texts }: { texts: string[] }) {
   const { cancel } = useGeneration()
   const busy = useGrowth(isBusy)
@@ -144,15 +144,15 @@ type TextPanelProps = {
   title: string
   placeholder?: string
   text: string
-  /** Nobody writes in it while a model works on it. */
+  /** Read-only while a model works on the text. */
   busy: boolean
   score: number | undefined
   onChange(text: string): void
-  /** What can be done with the text. */
+  /** The buttons below the text. */
   children: ReactNode
 }
 
-/** One of the two texts that are compared. */
+/** One of the two texts side by side, with its score. */
 export function TextPanel({ title, placeholder, text, busy, score, onChange, children }: TextPanelProps) {
   const heading = useId()
   return (
@@ -180,7 +180,7 @@ export function TextPanel({ title, placeholder, text, busy, score, onChange, chi
 
 type ScoresProps = { before: ExpressionReport | null; after: ExpressionReport | null }
 
-/** Both scores and what they consist of; where there is a rewrite, each bar shows how far it has come down. */
+/** Both scores and their parts; after a rewrite each bar also shows the new value. */
 function Scores({ before, after }: ScoresProps) {
   return (
     <section className="sheet scores" aria-label="表达评分">
@@ -201,7 +201,7 @@ function Scores({ before, after }: ScoresProps) {
           <ul>
             {before.dimensions.map(({ name, score, evidence }) => (
               <li key={name}>
-                {/* All four in sight: a press shows the whole of a long reason. */}
+                {/* All four parts stay visible; a press unfolds a long reason. */}
                 <details>
                   <summary>
                     <b>{name}</b>

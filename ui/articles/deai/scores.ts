@@ -12,7 +12,7 @@ const ownReport = ({ score, dimensions, summary, issues, ruleVersion }: Result):
 const resultsOf = (tasks: readonly Done[]) =>
   tasks.flatMap(({ status, result }) => (status === 'succeeded' && result ? [result] : []))
 
-/** How the text reads that goes in: the newest check of exactly this text. */
+/** The score of the original text, from the newest check of exactly this text. */
 export function sourceScore(tasks: readonly Done[], text: string): ExpressionReport | null {
   if (!text) return null
   const found = resultsOf(tasks).find(({ evaluatedText, evaluatedInput }) =>
@@ -21,7 +21,7 @@ export function sourceScore(tasks: readonly Done[], text: string): ExpressionRep
   return found ? (found.beforeDetection ?? ownReport(found)) : null
 }
 
-/** How the rewrite reads, also where the user has changed it and had it checked again. */
+/** The score of the rewritten text, also after the user has edited it and had it checked again. */
 export function rewriteScore(tasks: readonly Done[], text: string): ExpressionReport | null {
   if (!text) return null
   const found = resultsOf(tasks).find(
@@ -37,12 +37,12 @@ export function scoreRating(score: number): string {
   return score < 60 ? '一般' : '较高'
 }
 
-/** How the score has moved: down is better. */
+/** The change of the score as arrow and amount; lower is better. */
 export function scoreChange(before: number | undefined, after: number | undefined): string {
   if (before === undefined || after === undefined) return '→'
   const way = before === after ? '→' : before > after ? '↓' : '↑'
   return `${way} ${Math.abs(before - after).toFixed(1)}`
 }
 
-/** A text as a body: one paragraph that holds all of it. */
+/** Wraps a plain text into a single paragraph block. */
 export const blocksOfText = (text: string): ArticleBlock[] => [{ tag: 'p', children: [{ text }] }]

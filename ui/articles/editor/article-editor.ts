@@ -18,11 +18,11 @@ import { type EditorBody, listenToBody } from './listening.ts'
 import type { ArticleSaving } from './saving.ts'
 import type { LivePreview } from './use-article-editor.ts'
 
-/** The editor behind its frame: what the toolbar, the keys and the dialogs do with the open article. */
+/** Controls the rich-text editor in its iframe: commands, undo, preview, and saving of the open article. */
 export function createArticleEditor(saving: ArticleSaving) {
   const toolbar = createStore<ToolbarState>({ fontSize: '15', pressed: [] })
   let open: EditorBody | null = null
-  /** Which text of the open article the body holds. */
+  /** The version of the text (`texts` of the saving store) that the iframe's body shows. */
   let loaded = -1
   let loadedId = ''
   let preview: LivePreview | null = null
@@ -35,7 +35,7 @@ export function createArticleEditor(saving: ArticleSaving) {
 
   function refreshToolbarState(): void {
     clearTimeout(refreshing)
-    // The browser computes styles for it: not at every key of a fast writer.
+    // Debounced: reading the toolbar's state makes the browser compute styles.
     refreshing = setTimeout(() => {
       const now = open && readToolbar(open.body)
       const before = toolbar.read()
@@ -44,8 +44,8 @@ export function createArticleEditor(saving: ArticleSaving) {
   }
 
   /**
-   * Keeps what the body holds now. What breaks the rules of an article stays on the screen and isn't kept; then the
-   * answer is false.
+   * Hands the body's present content to autosave. Content that an article may not hold stays on the screen unsaved;
+   * then the result is false.
    */
   function keep(blocks: () => ReturnType<EditorHistory['commit']>): boolean {
     try {
@@ -64,7 +64,7 @@ export function createArticleEditor(saving: ArticleSaving) {
     const same =
       now?.compareBoundaryPoints(Range.START_TO_START, range) === 0 &&
       now.compareBoundaryPoints(Range.END_TO_END, range) === 0
-    // Selecting the same again would end a bold that was switched on for the next letter.
+    // Setting an equal selection again would reset a "bold" that was switched on for the next letter.
     if (same) return
     selection?.removeAllRanges()
     selection?.addRange(range)
@@ -73,9 +73,9 @@ export function createArticleEditor(saving: ArticleSaving) {
   function runEditorAction(command: string, value?: CommandValue): void {
     if (!open || isLocked()) return
     const { body, history } = open
-    // The browser tells of a new selection later than of a key that follows it.
+    // `selectionchange` arrives late, possibly after the key press that follows the selection.
     selected = rangeIn(body)?.cloneRange() ?? selected
-    // Leaving the text ends an input method's word as it stands.
+    // Blurring commits the word that an input method (IME) is composing.
     if (open.composing) body.blur()
     body.focus({ preventScroll: true })
     if (selected && body.contains(selected.commonAncestorContainer)) select(selected)
@@ -85,10 +85,10 @@ export function createArticleEditor(saving: ArticleSaving) {
     else {
       let sound = true
       try {
-        // Undoing what is done with an offered line takes the line back, too.
+        // No history entry for an offered empty line: undoing this command removes the line, too.
         if (!isOffered) history.before()
       } catch {
-        // The body breaks a rule already, and the user knows; this command may mend it.
+        // The body was invalid before, and the user has been told; this command may repair it.
         sound = false
       }
       open.applying = true
@@ -97,7 +97,7 @@ export function createArticleEditor(saving: ArticleSaving) {
       } finally {
         open.applying = false
       }
-      // One picture too many goes again: left there, it would keep all that is written after it from being saved.
+      // Undoes an insertion that made the article invalid, such as one picture too many: it would block later saves.
       if (!keep(history.commit) && sound && command === 'insertHTML') keep(history.undo)
     }
     refreshToolbarState()
@@ -121,9 +121,9 @@ export function createArticleEditor(saving: ArticleSaving) {
     const { articleId = '', blocks = [] } = article() ?? {}
     const isSame = articleId === loadedId
     loadedId = articleId
-    // What a generation has shown already stays as it stands, so that its end is no blink.
+    // Keeps the nodes that the live preview has drawn, so that the end of a generation doesn't flicker.
     const isShown = endArticlePreview(open.body, blocks)
-    // Whoever liked their own text better than a new version takes it back like any other change.
+    // A new version of the same article becomes an undo step, so that the user can return to the former text.
     open.history[isSame ? 'replace' : 'reset'](isShown ? undefined : blocks)
   }
 
@@ -134,7 +134,7 @@ export function createArticleEditor(saving: ArticleSaving) {
     runEditorAction,
     showTypography,
 
-    /** The frame's document is there, for the first time or again. */
+    /** Called at each `load` of the iframe: the first one and any reload. */
     onEditorFrameLoad(page: Document | null) {
       if (!page) return
       stopListening()
@@ -155,7 +155,7 @@ export function createArticleEditor(saving: ArticleSaving) {
       })
     },
 
-    /** The open article changed, here or elsewhere; another text is loaded. */
+    /** Reloads the body when the store holds a text that did not come from this editor. */
     follow() {
       if (open && loaded !== saving.store.read().texts) reload()
     },
@@ -179,7 +179,7 @@ export function createArticleEditor(saving: ArticleSaving) {
 
 export type EditorControls = ReturnType<typeof createArticleEditor>
 
-/** What the selection is like: its size in pixels, and the commands that are in force there. */
+/** The format at the selection: the font size in pixels, and the commands that show as pressed. */
 type ToolbarState = { fontSize: string; pressed: readonly string[] }
 
 const states = [
@@ -187,7 +187,7 @@ const states = [
   ...['justifyLeft', 'justifyCenter', 'justifyRight', 'justifyFull', 'insertOrderedList', 'insertUnorderedList'],
 ]
 
-/** Null while nothing in the body is selected. */
+/** Null while neither caret nor selection is in the body. */
 function readToolbar(body: HTMLElement): ToolbarState | null {
   const start = rangeIn(body)?.startContainer
   const page = body.ownerDocument

@@ -6,7 +6,7 @@ import { pictureTypes, readPicture, wrongKind } from './pictures.ts'
 
 type Run = (command: string, value?: CommandValue) => void
 
-/** What is selected, with the list and the emphasis that it stands in. */
+/** A copy of the selected nodes, wrapped in the lists and inline formats around them. */
 function selectedPart(body: HTMLElement, range: Range): HTMLElement {
   const whole = body.ownerDocument.createElement('div')
   let part: Node = range.cloneContents()
@@ -24,7 +24,7 @@ function selectedPart(body: HTMLElement, range: Range): HTMLElement {
   return whole
 }
 
-/** The selection as the article holds it: the browser's own copy would carry the theme's colours along. */
+/** Copies the selection as article markup: the browser's own copy would include the theme's inline styles. */
 function giveSelection(body: HTMLElement, data: DataTransfer): boolean {
   const range = rangeIn(body)
   if (!range || range.collapsed) return false
@@ -36,14 +36,14 @@ function giveSelection(body: HTMLElement, data: DataTransfer): boolean {
 
 const isEmpty = (markup: string) => !/<(?:img|hr)\b/.test(markup) && !markup.replace(/<[^>]*>/g, '').trim()
 
-/** True when the data held something that the article takes in its own way. */
+/** Inserts HTML or pictures; returns false for plain text, which is left to the browser. */
 function take(data: DataTransfer, run: Run): boolean {
   const html = data.getData('text/html')
   const pictures = [...data.files].filter(file => pictureTypes.includes(file.type))
   const hasPictures = pictures.length > 0
   try {
     const markup = pastedMarkup(html, data.types.includes(articleType))
-    // Many programs copy a picture along with markup that only names a file of theirs.
+    // Many programs copy a picture together with HTML that only links to a local file.
     if (html && !(hasPictures && isEmpty(markup))) run('insertHTML', markup)
     else if (hasPictures)
       Promise.all(pictures.map(readPicture))
@@ -56,7 +56,7 @@ function take(data: DataTransfer, run: Run): boolean {
   return html !== '' || hasPictures
 }
 
-/** Copying, cutting, pasting and dropping in the body. */
+/** Handles copy, cut, paste and drop in the editor's body. */
 export function takeClipboard(body: HTMLElement, run: Run, signal: AbortSignal): void {
   const page = body.ownerDocument
   const give = (event: ClipboardEvent) => {
@@ -74,14 +74,14 @@ export function takeClipboard(body: HTMLElement, run: Run, signal: AbortSignal):
     { signal },
   )
 
-  /** Text that is dragged within the article is moved by the browser. */
+  /** A drag that began inside the article is left to the browser. */
   let own = false
   const drag = ({ type }: DragEvent) => {
     own = type === 'dragstart'
   }
   page.addEventListener('dragstart', drag, { signal })
   page.addEventListener('dragend', drag, { signal })
-  // A file that is dropped would replace the editor's page by itself.
+  // By default the browser would navigate the iframe to a dropped file.
   const isFile = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') === true
   page.addEventListener('dragover', event => isFile(event) && event.preventDefault(), { signal })
   page.addEventListener(

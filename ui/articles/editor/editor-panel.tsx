@@ -8,7 +8,7 @@ import { editorFrame } from './frame.ts'
 import type { ArticleEditor } from './use-article-editor.ts'
 import './editor.css'
 
-/** The word count, the title and the text of the open article; it fills its place. */
+/** The word count, title and text of the open article. */
 export function EditorPanel({ editor }: { editor: ArticleEditor }) {
   const { saving, preview, controls } = editor
   const { article } = useStore(saving.store)
@@ -33,7 +33,7 @@ export function EditorPanel({ editor }: { editor: ArticleEditor }) {
 
 function Title({ editor: { saving, preview } }: { editor: ArticleEditor }) {
   const { article } = useStore(saving.store)
-  /** What an input method is still spelling. */
+  /** The uncommitted text of an input method (IME composition). */
   const [spelling, setSpelling] = useState<string | null>(null)
   const theme = themeId(article?.theme)
   const design = preview?.design ?? article?.design

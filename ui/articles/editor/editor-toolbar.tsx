@@ -58,17 +58,17 @@ const others: readonly ToolRow[] = [
   { label: '清除格式', icon: RemoveFormatting, command: 'removeFormat' },
 ]
 
-/** The editor keeps its focus, and with it what is selected. */
+/** A press on a button must not take the focus, and with it the selection, out of the editor. */
 const keepFocus = (event: MouseEvent) => {
   if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
 }
 
-/** The formatting of the open article, for the write view's top bar. It wraps where it has no room. */
+/** The formatting toolbar of the open article, shown in the write view's top bar. */
 export const EditorToolbar = ({ editor: { controls, preview } }: { editor: ArticleEditor }) => (
   <Toolbar controls={controls} locked={preview !== null} />
 )
 
-/** What a generation writes changes nothing here. */
+/** Memoised: the live preview of a generation doesn't render it again. */
 const Toolbar = memo(({ controls, locked }: { controls: EditorControls; locked: boolean }) => {
   const { runEditorAction } = controls
   const { fontSize, pressed } = useStore(controls.toolbar)
@@ -126,7 +126,7 @@ const Toolbar = memo(({ controls, locked }: { controls: EditorControls; locked: 
 
 type ColourToolProps = { label: string; sign: string; first: string; onPick(colour: string): void }
 
-/** Picks a colour for the selection. It hears only the colour that the user stays with: each is a step to undo. */
+/** Picks a colour. Listens to the native `change` event, which fires once per choice, as each is an undo step. */
 function ColourTool({ label, sign, first, onPick }: ColourToolProps) {
   const [colour, setColour] = useState(first)
   const hear = useCallback(

@@ -1,6 +1,6 @@
 import { outsidePictures } from '#common/articles/render/index.ts'
 
-/** The document that the user writes in. It runs no scripts; the editor outside hears its events. */
+/** The iframe's document, in which the user writes. It runs no scripts: the page outside handles its events. */
 export const editorFrame =
   '<!doctype html><html lang="zh-CN"><head><meta charset="utf-8"><base target="_blank"><style>' +
   'html,body{height:100%}html{overflow:auto;scrollbar-gutter:stable}' +

@@ -1,4 +1,4 @@
-/** The editor of an article, and the way of its changes to the disk. */
+/** The article editor and its autosave. */
 export { EditorPanel } from './editor-panel.tsx'
 export { EditorToolbar } from './editor-toolbar.tsx'
 export { type ArticleSaving, createArticleSaving } from './saving.ts'

@@ -10,7 +10,7 @@ import { pictureTypes, readPicture, wrongKind } from './pictures.ts'
 
 type InsertDialogProps = { controls: EditorControls; insertion: Insertion; onClose(): void }
 
-/** Asks for the address of a link or for a picture, and puts it where the user was. */
+/** Asks for a link or a picture and inserts it at the former caret position. */
 export function InsertDialog({ controls, insertion, onClose }: InsertDialogProps) {
   const image = insertion.kind === 'image'
   const [address, setAddress] = useState(insertion.address)

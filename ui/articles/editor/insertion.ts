@@ -6,18 +6,18 @@ import { around, rangeIn } from './document/nodes.ts'
 
 export type InsertKind = 'link' | 'image'
 
-/** What the dialog of a link or a picture was opened with. */
+/** The state with which the dialog for a link or a picture opens. */
 export type Insertion = {
   kind: InsertKind
-  /** Where it goes; null where no article was open. */
+  /** Where to insert; null if no article was open. */
   target: { articleId: string; range: Range } | null
   address: string
   text: string
-  /** The dialog changes a link that is there. */
+  /** An existing link is being edited. */
   editing: boolean
 }
 
-/** Behind the last letter: where something goes while the user hasn't been in the text yet. */
+/** The end of the text: the default position if the caret was never in the editor. */
 function endOf(body: HTMLElement): Range {
   const end = body.ownerDocument.createRange()
   end.selectNodeContents(body.lastElementChild ?? body)
@@ -25,7 +25,7 @@ function endOf(body: HTMLElement): Range {
   return end
 }
 
-/** Null while the editor is locked. A link around the selection is taken whole. */
+/** Null while the editor is locked. If the caret is in a link, the whole link is selected. */
 export function beginInsertion(controls: EditorControls, kind: InsertKind): Insertion | null {
   const body = controls.body()
   if (!body || controls.isLocked()) return null
@@ -42,7 +42,7 @@ export function beginInsertion(controls: EditorControls, kind: InsertKind): Inse
   }
 }
 
-/** Puts the link or the picture where the user was; `isWanted` is false once the dialog has gone. */
+/** Inserts the link or the picture, unless `isWanted` says after a wait that the dialog has been closed. */
 export async function insert(
   controls: EditorControls,
   { kind, target }: Insertion,

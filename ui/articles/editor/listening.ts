@@ -14,34 +14,34 @@ import { offerLines } from './offered-line.ts'
 export type EditorBody = {
   readonly body: HTMLElement
   readonly history: EditorHistory
-  /** The editor itself changes the body; the events of that are no second change. */
+  /** The editor itself is changing the body: the resulting input events are ignored. */
   applying: boolean
-  /** An input method is spelling: its letters are no text yet. */
+  /** An input method (IME) is composing; its text isn't committed yet. */
   composing: boolean
-  /** An empty line that waits for text; no part of the article yet. */
+  /** An empty line offered next to a box (see `offerLines`); not part of the article until it is used. */
   offered: HTMLElement | null
 }
 
 type Hearing = {
-  /** The user has changed the body. */
+  /** Called after each change by the user. */
   changed(): void
   run(command: string, value?: CommandValue): void
   selected(range: Range | null): void
 }
 
-/** Keys that the browser would answer with a history of its own, which knows nothing of ours. */
+/** Undo and redo shortcuts, which would otherwise trigger the browser's own history. */
 function historyKey({ ctrlKey, metaKey, altKey, shiftKey, key }: KeyboardEvent): 'undo' | 'redo' | null {
   if (!(ctrlKey || metaKey) || altKey) return null
   if (key.toLowerCase() === 'z') return shiftKey ? 'redo' : 'undo'
   return key.toLowerCase() === 'y' ? 'redo' : null
 }
 
-/** Most keys change letters of one text, and then the browser moves nothing that could bring its old look along. */
+/** Whether the input stays inside one text node: then no text moves between blocks, and the theme needn't be hidden. */
 const staysInText = (event: InputEvent) =>
   /^(?:format|insertText|insertCompositionText|delete)/.test(event.inputType) &&
   event.getTargetRanges().every(({ startContainer, endContainer }) => startContainer === endContainer)
 
-/** Turns what happens in the frame into changes of the article. Returns how to stop. */
+/** Handles the events of the editor's body. Returns a function that removes the listeners. */
 export function listenToBody(open: EditorBody, { changed, run, selected }: Hearing): () => void {
   const { body, history } = open
   const page = body.ownerDocument
@@ -51,11 +51,11 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
     try {
       history.before()
     } catch {
-      // What the body holds breaks a rule already, and the user has been told.
+      // The body is already invalid, and the user has been told.
     }
   }
   offerLines(open, note, signal)
-  // Undoing the first letters in an offered line takes the line back, too.
+  // No history entry for an offered line: undoing the first text in it removes the line, too.
   const before = () => open.offered !== null || note()
   const settle = () => {
     showTheme(page)

@@ -4,13 +4,13 @@ const arrows = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight']
 
 type Offering = {
   readonly body: HTMLElement
-  /** An empty line that is no part of the article yet. */
+  /** An empty line that isn't part of the article yet. */
   offered: HTMLElement | null
 }
 
 /**
- * Boxes at the start and the end of an article leave no place before and behind them. A click there or an arrow key
- * opens a line, which is part of the article once something is done with it, and goes again when the caret leaves it.
+ * Lets the user write before a box at the start of the article and after one at its end. A click there or an arrow key
+ * inserts an empty line, which becomes part of the article when it is used and is removed when the caret leaves it.
  */
 export function offerLines(open: Offering, before: () => void, signal: AbortSignal): void {
   const { body } = open
@@ -39,7 +39,7 @@ export function offerLines(open: Offering, before: () => void, signal: AbortSign
       const blocks = [...body.children]
       const above = blocks.findLast(block => block.getBoundingClientRect().bottom <= clientY) ?? null
       const below = blocks.find(block => block.getBoundingClientRect().top >= clientY) ?? null
-      // Beside a block, as beside a narrow picture, there is no place for a line.
+      // Ignores clicks beside a block, such as next to a narrow picture.
       if ((above ? above.nextElementSibling : body.firstElementChild) === below) offer(above, below)
     },
     { signal },

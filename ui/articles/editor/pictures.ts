@@ -2,7 +2,7 @@ const MOST_BYTES = 2_000_000
 export const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
 export const wrongKind = '请选择 PNG、JPEG 或 WebP 图片'
 
-/** A picture of this machine as an article holds it. */
+/** Reads a local picture as a data URL, the form in which an article holds it. */
 export async function readPicture(file: File): Promise<string> {
   if (file.size > MOST_BYTES) throw new Error('请选择2MB以内的图片')
   return new Promise((resolve, reject) => {

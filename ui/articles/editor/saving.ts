@@ -7,11 +7,11 @@ import { createStore } from '#ui/kit/store.ts'
 type ArticleField = keyof ArticlePatch
 
 export type OpenArticle = {
-  /** The last copy from the main process with the user's changes in it; everything on the screen shows this one. */
+  /** The copy from the main process with the user's unsaved changes applied (optimistic update). */
   article: GrowthArticle | null
-  /** The fields that the main process hasn't stored yet. */
+  /** The changed fields that the main process hasn't stored yet. */
   unsaved: readonly ArticleField[]
-  /** Grows when the article has another text than the editor shows. */
+  /** Version counter of the text: a higher number tells the editor to load the text again. */
   texts: number
 }
 
@@ -19,22 +19,22 @@ export type ArticleSaving = ReturnType<typeof createArticleSaving>
 
 type Parts = {
   save(article: { articleId: string; revisionId: string; patch: ArticlePatch }): Promise<SavedArticle>
-  /** Hears the sentence of an autosave that failed; whoever waits for `flushArticle` hears it there. */
+  /** Called when an autosave fails; `flushArticle` rejects instead. */
   failed(error: unknown): void
   pauseMs?: number
 }
 
-/** The open article and its way to the disk: one save after another, each behind a short pause of the user. */
+/** The open article and its autosave: debounced, one save at a time. */
 export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
   const store = createStore<OpenArticle>({ article: null, unsaved: [], texts: 0 })
   const inOrder = serialQueue()
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** Which change of a field is the last one: an answer settles only what was sent. */
+  /** The number of each field's last change: an answer only marks as saved what hasn't changed since the request. */
   const changes = new Map<ArticleField, number>()
   let count = 0
-  /** The pictures that the main process has of this revision; they don't go there again. */
+  /** The pictures that the main process already holds for this revision; they aren't sent again. */
   let stored: readonly string[] = []
-  /** Why the text on the screen can't be kept, while it isn't the one that `article` holds. */
+  /** Why the text on the screen is invalid; meanwhile `article` holds the last valid one. */
   let unkept: Error | null = null
 
   async function saveNow(): Promise<void> {
@@ -45,13 +45,13 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     if (patch.blocks) patch.blocks = withoutStored(patch.blocks, stored)
     const { articleId, revisionId } = article
     const saved = await save({ articleId, revisionId, patch }).catch((error: Error) => {
-      // Whatever it was: the next one relies on nothing.
+      // After a failed save it is unknown which pictures are stored: the next save sends them all.
       stored = []
       return error
     })
     const now = store.read()
     const isOpen = now.article?.articleId === articleId
-    // The page took another revision in the meantime: whether that one holds what was sent, only a new save can tell.
+    // The page has adopted another revision meanwhile, which may lack these changes: they are saved on top of it.
     if (isOpen && now.article?.revisionId !== revisionId) return saveNow()
     if (saved instanceof Error) throw saved
     if (!isOpen || !now.article) return
@@ -61,7 +61,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     store.set({ article: { ...now.article, ...saved, ...kept }, unsaved: later })
   }
 
-  /** Saves what is unsaved, behind the saves that already run. Fails while the screen shows more than can be kept. */
+  /** Saves all unsaved changes, after the saves in the queue. Rejects while the text on the screen is invalid. */
   async function flushArticle(): Promise<void> {
     await inOrder(saveNow)
     if (unkept) throw unkept
@@ -85,7 +85,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
   return {
     store,
 
-    /** Opens an article, or takes the copy of the main process in place of the user's. */
+    /** Opens an article and drops the user's unsaved changes. */
     adoptArticle(article: GrowthArticle | null) {
       clearTimeout(timer)
       changes.clear()
@@ -95,8 +95,8 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     },
 
     /**
-     * Takes the stored article as it is now and lays what the user hasn't saved over it; of that, only these fields
-     * where some are named.
+     * Adopts the stored article and keeps the user's unsaved changes on top of it; only those to the fields in `mine`,
+     * if given.
      */
     updateArticle(now: GrowthArticle, mine: readonly ArticleField[] = ['title', 'blocks', 'theme', 'writing']) {
       const { article, unsaved, texts } = store.read()
@@ -106,11 +106,11 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       stored = picturesOf(now.blocks)
       if (isNew) unkept = null
       store.set({ article: { ...now, ...own }, unsaved: kept, texts: isNew ? texts + 1 : texts })
-      // The save of it may have been refused for the old revision.
+      // Their last save may have been refused because of the outdated revision.
       if (kept.length > 0) saveSoon()
     },
 
-    /** The stored article has another text now; the user's title and text are saved over it. */
+    /** Adopts the stored article but overwrites its title and text with the user's. */
     keepOwnText(now: GrowthArticle) {
       const { article } = store.read()
       if (!article) return
@@ -121,19 +121,19 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     },
 
     editArticle,
-    /** A text that comes from elsewhere takes the place of the one in the editor; it is saved like the user's own. */
+    /** Replaces the text in the editor with one from elsewhere, and saves it like a change by the user. */
     replaceText({ title, blocks }: Pick<GrowthArticle, 'title' | 'blocks'>) {
       editArticle({ title, blocks })
       store.set({ texts: store.read().texts + 1 })
     },
 
-    /** The text breaks a rule of articles. It stays on the screen, and nobody leaves it without knowing. */
+    /** Records that the text on the screen is invalid, so that the page warns before it is left. */
     refuseBlocks(why: Error) {
       unkept = why
     },
     isKept: () => unkept === null,
 
-    /** The user goes without what couldn't be saved. */
+    /** Discards the unsaved changes. */
     giveUp() {
       unkept = null
       store.set({ unsaved: [] })
@@ -141,7 +141,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
 
     flushArticle,
 
-    /** The last save of a page that goes. */
+    /** Saves once more when the page is left. */
     close() {
       clearTimeout(timer)
       return flushArticle()

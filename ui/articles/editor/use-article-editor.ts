@@ -5,7 +5,7 @@ import { usePicked } from '#ui/kit/store.ts'
 import { createArticleEditor, type EditorControls } from './article-editor.ts'
 import type { ArticleSaving } from './saving.ts'
 
-/** What a running generation has written so far; the editor shows it and is locked meanwhile. */
+/** The text that a running generation has written so far. The editor shows it and is locked meanwhile. */
 export type LivePreview = { title: string; blocks: ArticleBlock[]; design?: ArticleDesign | null }
 
 export type ArticleEditor = {
@@ -16,7 +16,7 @@ export type ArticleEditor = {
   controls: EditorControls
 }
 
-/** The editor of the open article. `EditorToolbar` and `EditorPanel` show it. */
+/** The editor of the open article, to be passed to `EditorToolbar` and `EditorPanel`. */
 export function useArticleEditor(saving: ArticleSaving, preview: LivePreview | null = null): ArticleEditor {
   const controls = useMemo(() => createArticleEditor(saving), [saving])
   const theme = usePicked(saving.store, ({ article }) => article?.theme)

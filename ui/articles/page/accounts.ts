@@ -8,20 +8,20 @@ import {
 
 type Sync = Pick<SyncReceipt, 'state'>
 
-/** Its draft may still come into being: another sync of the article would make a second one. */
+/** The draft may still be created, so a further sync of the article could create a duplicate. */
 export const isUnfinished = ({ state }: Sync) => !finishedSyncs.includes(state)
 
-/** Goes on by itself; one that was never sent waits for the user. */
+/** Whether to poll the sync: one that was never submitted makes no progress until the user retries it. */
 export const isMoving = (sync: Sync) => isUnfinished(sync) && sync.state !== 'not_submitted'
 
-/** What the user can do about a sync in this state. */
+/** The action that a sync in this state offers to the user. */
 export const nextFor = ({ state }: Sync): 'check' | 'retry' | 'copy' | null => {
   if (state === 'unknown' || state === 'verifying') return 'check'
   if (state === 'failed' || state === 'not_submitted') return 'retry'
   return state === 'conflict' || state === 'missing' ? 'copy' : null
 }
 
-/** The binding that still waits for a scan. */
+/** The newest binding whose QR code can still be scanned. */
 export const newestPending = (authorizations: readonly AuthorizationRecord[], now: number) =>
   authorizations.findLast(({ status, expiresAt }) => status === 'pending' && expiresAt * 1000 > now) ?? null
 
@@ -40,7 +40,7 @@ const manualFields = [
   'url',
 ] as const
 
-/** One past article as its form holds it: everything is text. */
+/** The form of one recorded article: all values are strings. */
 export type ManualForm = { id?: string } & Record<(typeof manualFields)[number], string>
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
@@ -58,10 +58,10 @@ export const manualForms = (account: GrowthAccount | undefined): ManualForm[] =>
 
 const count = (value: number | null | undefined) => value ?? '—'
 
-/** A day without a time is that day here, and not in Greenwich. */
+/** Parses a date without a time as local time; `new Date` would take it as UTC. */
 const localDay = (text: string) =>
   new Date(/^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : text).toLocaleDateString('zh-CN')
 
-/** The line below a past article's title. */
+/** Date and figures of a recorded article, in one line. */
 export const manualLine = ({ publishedAt, reads, likes, watching, comments }: ManualArticle) =>
   `${localDay(publishedAt)} · 阅读 ${count(reads)} · 点赞 ${count(likes)} · 在看 ${count(watching)} · 评论 ${count(comments)}`

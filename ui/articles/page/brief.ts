@@ -2,7 +2,7 @@ import type { ArticleMessage, GrowthWriting } from '#common/articles/records.ts'
 import type { GrowthTaskRequest, GrowthTopic, GrowthWorkflow } from '#common/articles/tasks.ts'
 import { codePointLength } from '#common/checks.ts'
 
-/** What the writer's fields hold. They are kept with their article. */
+/** The writing settings, which are stored with their article. */
 export type WriterSettings = Required<GrowthWriting>
 
 export const briefTabs: readonly string[] = ['AI 选题', '自定义', '文章仿写']
@@ -10,7 +10,7 @@ export const articleLengths = ['长文', '短文', '自定义'] as const
 export const engines = ['快速', '深度'] as const
 export const writingModes = ['原生', '自由'] as const
 
-/** In visible characters. */
+/** Target lengths in visible characters. */
 export const LENGTH_PRESETS: Readonly<Record<string, number>> = { 长文: 1500, 短文: 1000 }
 export const DEFAULT_CUSTOM_LENGTH = 1000
 export const customLengths = { min: 100, max: 8000 }
@@ -42,7 +42,7 @@ const defaults: WriterSettings = {
   AI排版: false,
 }
 
-/** The settings of an article; what it doesn't have, or has in a wrong form, is as in a new one. */
+/** The settings stored with an article; missing or malformed ones get their defaults. */
 export function writerSettings(stored: GrowthWriting | undefined): WriterSettings {
   const taken = Object.entries(defaults).map(([name, value]) => {
     const own = stored?.[name as keyof GrowthWriting]
@@ -56,7 +56,7 @@ const filled = (...texts: string[]) => texts.some(text => text.trim() !== '')
 
 type Brief = Pick<WriterSettings, 'tab' | 'title' | 'angle' | 'outline' | 'composer' | 'reference'>
 
-/** Whether there is anything to write from. */
+/** Whether the fields of the selected tab contain enough to start writing. */
 export function writerReady({ tab, title, angle, outline, composer, reference }: Brief): boolean {
   if (tab === '文章仿写') return filled(reference)
   return tab === '自定义' ? filled(title, angle, outline, composer) : filled(title, composer)
@@ -64,34 +64,34 @@ export function writerReady({ tab, title, angle, outline, composer, reference }:
 
 export type GrowthTaskOptions = {
   workflow: GrowthWorkflow
-  /** What the action asks for by itself; without it the writer's fields speak. */
+  /** The instruction of a fixed action, such as "new cover"; otherwise it is built from the settings. */
   instruction?: string
-  /** What the user wants changed in the cover. */
+  /** The user's change request for the cover. */
   coverFeedback?: string
-  /** The number that stands in its field now, valid or not. */
+  /** The number in the field of the custom length, valid or not. */
   customLength: number
   settings: WriterSettings
   topics: readonly GrowthTopic[]
   selectedTopic: GrowthTopic | null
-  /** The text of the de-AI tool that this is about; none in the write view. */
+  /** The text to work on in the de-AI tool ("降AI味"); undefined in the write view. */
   sourceText?: string
-  /** The visible characters of the open article. */
+  /** The open article's length in visible characters. */
   bodyWords: number
-  /** The paragraphs that alone may change. */
+  /** Restricts the change to these blocks. */
   selectedBlocks?: string[]
 }
 
 const layout = /排版|配色/
 const textStays = /(?:正文|文字|内容)(?:保持)?不[动变]|保留(?:原文|正文)|只(?:改|调整|做)(?:排版|配色)/
 
-/** Whether the words ask for another look and leave the text alone. */
+/** Whether the instruction asks only for another layout and leaves the text unchanged. */
 const isLayoutOnly = (instruction: string) => layout.test(instruction) && textStays.test(instruction)
 
 const line = (label: string, text: string | undefined) => text && label + text
 
 const wishLabel = '补充要求：'
 
-/** Whether the last thing that was done for the article is what the composer asks for. */
+/** Whether the last completed request is the one that still stands in the composer. */
 export function isDoneWish(messages: readonly ArticleMessage[], composer = ''): boolean {
   const wish = composer.trim()
   const done = messages.findLast(({ role }) => role === 'user')?.content ?? ''
@@ -124,7 +124,7 @@ function lengthLimit({ settings, customLength, bodyWords, sourceText }: GrowthTa
   return Math.min(100_000, Math.max(1500, Math.ceil(words * 1.5)))
 }
 
-/** Puts what the writer's fields hold into the request for one generation; fails with what is missing. */
+/** Builds the request for a generation from the settings; throws if something is missing. */
 export function buildGrowthTask(options: GrowthTaskOptions): GrowthTaskRequest {
   const { workflow: wanted, settings, selectedBlocks = [] } = options
   const { tab, remix, reference, style, category, engine, mode } = settings
@@ -148,7 +148,7 @@ export function buildGrowthTask(options: GrowthTaskOptions): GrowthTaskRequest {
     referenceUrl: fromLink ? reference.trim() : '',
     referenceText: options.sourceText ?? (workflow === 'remix' && !fromLink ? reference : ''),
     constraints: {
-      // The words of the instruction may still forbid it.
+      // The article service still honours an instruction that forbids searching.
       allowSearch: true,
       maxVisibleChars: lengthLimit(options, isWriting),
       factsPolicy: 'provided_and_cited_only',

@@ -23,11 +23,11 @@ export const useGrowthPage = () => useHeld().page
 export const usePlatform = () => useHeld().platform
 export const useGeneration = () => useHeld().generation
 
-/** One value of what the views and dialogs share; it must be the same for the same state. */
+/** Selects a value of the page's state. The selector must return the same object for the same state. */
 export const useGrowth = <Value>(pick: (state: GrowthPageState) => Value): Value =>
   usePicked(useGrowthPage().store, pick)
 
-/** One value of the open article; it must be the same for the same article, so that a key redraws nothing else. */
+/** Selects a value of the open article, so that a key press only renders components whose value has changed. */
 export const useArticle = <Value>(pick: (article: GrowthArticle | null) => Value): Value =>
   usePicked(useGrowthPage().saving.store, ({ article }) => pick(article))
 
@@ -37,16 +37,16 @@ export function useCurrentAccount() {
   return usePicked(page.store, state => currentAccount(state, owner, page.place))
 }
 
-/** What a button does; its failure is told. */
+/** Makes a click handler of asynchronous work; a failure is shown as a toast. */
 export const act = (work: () => Promise<unknown>) => () => void work().catch(toastFailure)
 
-/** The same while its button shows that it is at work. */
+/** Like `act`, with a busy flag; further clicks are ignored meanwhile. */
 export function useAct(work: () => Promise<unknown>) {
   const { busy, alone } = useAlone()
   return [act(() => alone(work)), busy] as const
 }
 
-/** The writer's fields of the open article, and how one is changed. */
+/** The writing settings of the open article, and a function that changes them. */
 export function useWriterSettings() {
   const { saving } = useGrowthPage()
   const writing = useArticle(article => article?.writing)
@@ -56,7 +56,7 @@ export function useWriterSettings() {
   return [settings, change] as const
 }
 
-/** The own length as it is typed; only a real one is kept. */
+/** The custom length as typed; only a valid one is stored with the article. */
 export function useCustomLength() {
   const page = useGrowthPage()
   const [, change] = useWriterSettings()

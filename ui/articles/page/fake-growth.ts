@@ -13,14 +13,14 @@ type Input = {
   task: GrowthTaskRequest
 }
 
-/** Articles and tasks in memory, in place of the article service. The test says how a task goes on. */
+/** An in-memory fake of the article service. The test decides how its tasks proceed. */
 export function createFakeGrowth() {
   const articles = new Map<string, GrowthArticle>()
   const tasks = new Map<string, PublicTask>()
   const wishes = new Map<string, string>()
-  /** Every operation that was asked for. */
+  /** All received requests. */
   const asked: Input[] = []
-  /** Operations that fail from now on, with their sentences. */
+  /** Operations that are refused, with their error messages. */
   const refusals: Record<string, string> = {}
   let count = 0
   const next = (what: string) => `${what}-${++count}`
@@ -34,7 +34,7 @@ export function createFakeGrowth() {
     articles.set(article.articleId, article)
     return article
   }
-  /** A change of the content, by the user or by a task. */
+  /** Changes an article's content, which gives it a new revision. */
   const revise = (articleId: string, change: Partial<GrowthArticle>) =>
     put({ ...articleOf(articleId), ...change, revisionId: next('revision'), updatedAt: ++count })
 
@@ -94,7 +94,7 @@ export function createFakeGrowth() {
     task: ({ key }) => tasks.get(key),
   }
 
-  /** The last task as it is from now on. */
+  /** Updates the newest task. */
   function advance(change: Partial<PublicTask>): void {
     const task = [...tasks.values()].at(-1)
     if (!task) throw new Error('生成任务不存在')
@@ -111,7 +111,7 @@ export function createFakeGrowth() {
     refusals,
     revise,
     advance,
-    /** What the bridge carries is a copy. */
+    /** Copies requests and answers, as the bridge does. */
     async answer(input: unknown): Promise<unknown> {
       const given = structuredClone(input) as Input
       asked.push(given)

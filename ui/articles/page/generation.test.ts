@@ -20,7 +20,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** The write view's page with an article open, and a generation that the test leads. */
+/** Opens an article in the write view, with a fake service whose task the test controls. */
 async function open() {
   const fake = createFakeGrowth()
   vi.stubGlobal('window', Object.assign(new EventTarget(), { dovrelDesktop: { wechatGrowth: fake.answer } }))
@@ -29,14 +29,14 @@ async function open() {
   pages.push(page.show())
   await vi.advanceTimersByTimeAsync(1000)
   const generation = createGeneration(page)
-  /** The article service has put the result into the article; the page hasn't heard of it. */
+  /** Ends the task in the article service, before the page's next poll. */
   function finish(result: PublicTask['result'], change: Parameters<typeof fake.revise>[1]) {
     fake.revise(articleId, change)
     fake.advance({ status: 'succeeded', message: '好了', result })
   }
   const stored = () => fake.articles.get(articleId)
   const article = () => page.saving.store.read().article
-  /** The user comes back to the article. */
+  /** Leaves the article and opens it again. */
   async function comeBack() {
     pages.pop()?.()
     const again = createGrowthPage({ view: 'write', article: articleId, account: '' })
@@ -55,7 +55,7 @@ test('the next wish is typed while the article is written, and both stay', async
   await generation.send(() => [])
   saving.editArticle({ writing: { ...article()?.writing, composer: '再短一点' } })
   finish({ ...written, sources: [] }, written)
-  // The autosave meets the new revision first: it is refused.
+  // The autosave runs before the next poll and is refused because of the new revision.
   await vi.advanceTimersByTimeAsync(700)
   await generation.ask()
   expect(article()).toMatchObject({ ...written, writing: { composer: '再短一点' } })
@@ -96,7 +96,7 @@ test('text that isn’t saved when a result lands stays, and the result can stil
   await generation.start('write', { instruction: '写' })
   finish({ ...written, sources: [] }, written)
   saving.editArticle({ blocks: text('我自己的') })
-  // The autosave comes before the page asks again: nobody has to hear of it.
+  // An autosave that is refused before the next poll shows no error.
   await vi.advanceTimersByTimeAsync(700)
   expect([told(), page.store.read().error]).toEqual([[], ''])
   await generation.ask()

@@ -11,25 +11,25 @@ import { hasOwnText, isActiveTask, isBusy, topicsOf } from './tasks.ts'
 export type Generation = ReturnType<typeof createGeneration>
 
 type GenerationWish = {
-  /** Without one the writer's fields say what is wanted. */
+  /** Built from the writing settings if omitted. */
   instruction?: string
   coverFeedback?: string
-  /** The text of the de-AI tool that this is about. */
+  /** The text to work on in the de-AI tool. */
   sourceText?: string
-  /** The paragraphs that are selected in the editor, if there is one. */
+  /** The ids of the blocks that are selected in the editor. */
   selectedBlocks?(): string[]
 }
 
 const firstCover = '结合这篇文章的主题和品牌背景，生成一张有设计感的公众号封面，不要文字。'
 const namesSelection = /选中|这一?段/
 
-/** What a model does for the open article: asked for, followed, and brought into the page. */
+/** Generations for the open article: starts them, polls them, and merges their results into the page. */
 export function createGeneration(page: GrowthPage) {
   const { store, set, saving } = page
   const once = singleFlight()
-  /** The last task whose message was told. */
+  /** The key of the last task whose message was shown. */
   let told = ''
-  /** Why the last question was not answered. */
+  /** The error of the last failed poll, until one succeeds. */
   let trouble = ''
   const openArticle = () => saving.store.read().article
 
@@ -50,7 +50,7 @@ export function createGeneration(page: GrowthPage) {
     })
   }
 
-  /** Begins a generation for the open article, unless one runs. Answers its task, or null where it didn't begin. */
+  /** Starts a generation for the open article, unless one is running. Returns its task, or null if none was started. */
   async function start(workflow: GrowthWorkflow, wish: GenerationWish = {}): Promise<PublicTask | null> {
     const state = store.read()
     if (isBusy(state) || state.loading) return null
@@ -63,9 +63,9 @@ export function createGeneration(page: GrowthPage) {
       const key = crypto.randomUUID()
       const task = await requestWechatGrowth('generate', { articleId, key, task: taskFor(workflow, article, wish) })
       if (openArticle()?.articleId === articleId) set({ task, starting: null, error: '', dialog: null, setAside: null })
-      // Nobody asks again about one that couldn't even begin.
+      // Ended tasks aren't polled, so their message is shown here.
       if (!isActiveTask(task)) tell(task)
-      // It has begun, whether or not the lists can follow.
+      // The task has started even if reloading the lists fails.
       await page.reload().catch(page.failed)
       return task
     } catch (error) {
@@ -80,18 +80,18 @@ export function createGeneration(page: GrowthPage) {
     if (!message || told === key) return
     told = key
     const isFine = status === 'succeeded' || status === 'review'
-    // Whoever stops and begins again and again reads it once.
+    // The message is the toast's id, so repeated ones aren't stacked.
     if (isFine) toast.info(message, { id: message })
     else toast.error(message, { id: message })
   }
 
-  /** What was typed for the last task has been done; a new wish stays. */
+  /** Clears the composer if its text was the request just completed; newly typed text stays. */
   function clearWish() {
     const { messages = [], writing } = openArticle() ?? {}
     if (isDoneWish(messages, writing?.composer)) saving.editArticle({ writing: { ...writing, composer: '' } })
   }
 
-  /** Brings the article as it is now into the page. Answers how the task stands for the user. */
+  /** Merges the finished article into the page. Returns the task as the user should see it. */
   async function takeResult(task: PublicTask, isStill: () => boolean): Promise<PublicTask | null> {
     const { result, articleId, workflow } = task
     const now = await requestWechatGrowth('read', { articleId })
@@ -99,7 +99,7 @@ export function createGeneration(page: GrowthPage) {
     if (result?.blocks && hasOwnText(saving.store.read())) {
       saving.keepOwnText(now)
       clearWish()
-      // Should it fail, the user hears it from the save that follows by itself.
+      // A failure is reported by the autosave that follows.
       await saving.flushArticle().catch(() => {})
       set({ setAside: now })
       return { ...task, status: 'review', message: '文章已更新，生成结果已保留' }
@@ -114,7 +114,7 @@ export function createGeneration(page: GrowthPage) {
   async function follow(isStill: () => boolean): Promise<void> {
     const followed = store.read().task
     if (!isActiveTask(followed) || !followed) return
-    // The result may be in the article already: then only bringing it in lets the next save through.
+    // If the result is already in the stored article, saves are refused until the page has merged it.
     await saving.flushArticle().catch(error => {
       if ((error as Error).message !== articleMoved) throw error
     })
@@ -125,12 +125,12 @@ export function createGeneration(page: GrowthPage) {
     tell(task)
     const ended = task.status === 'succeeded' ? await takeResult(task, isSame) : task
     if (!ended) return
-    // The buttons wait for the task; the lists can follow.
+    // The task is updated first: the buttons depend on it.
     set({ task: ended })
     await page.reload()
   }
 
-  /** One question about the running task; a failure stands above the page until an answer comes. */
+  /** Polls the running task once; an error stays above the page until a poll succeeds. */
   const ask = (isStill: () => boolean = page.isShown) =>
     once('task', async () => {
       try {
@@ -147,7 +147,7 @@ export function createGeneration(page: GrowthPage) {
     ask,
     makeCover: () => start('cover', { instruction: firstCover }),
 
-    /** Begins what the composer's text asks for. */
+    /** Sends the composer's text: writes an empty article, or rewrites the present one. */
     async send(selectedBlocks: () => string[]) {
       const article = openArticle()
       if (!article) return
@@ -159,7 +159,7 @@ export function createGeneration(page: GrowthPage) {
       await ask()
     },
 
-    /** "使用生成结果": the result takes the place of the user's text. */
+    /** "使用生成结果": replaces the user's text by the result. */
     async accept() {
       const { task, setAside } = store.read()
       if (!task) return
@@ -178,14 +178,14 @@ export function createGeneration(page: GrowthPage) {
       await page.reload()
     },
 
-    /** Makes the pictures that are missing in a finished article. */
+    /** Generates the missing pictures of a finished article. */
     async retryMedia({ key }: PublicTask) {
       await saving.flushArticle()
       const article = openArticle()
       if (!article) return
       const { articleId, revisionId } = article
       const task = await requestWechatGrowth('retryMedia', { key, articleId, revisionId })
-      // It ends a second time.
+      // The same task ends a second time, and its message must be shown again.
       told = ''
       set({ task })
       await page.reload()

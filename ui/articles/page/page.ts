@@ -7,8 +7,7 @@ import { dismissToast, tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { createArticleSaving } from '../editor/saving.ts'
-import type { GrowthState } from '../request.ts'
-import { growthChange, requestWechatGrowth } from '../request.ts'
+import { type GrowthState, growthChange, requestWechatGrowth } from '../request.ts'
 import { isDoneWish, writerSettings } from './brief.ts'
 import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
 import { isActiveTask, newestTask } from './tasks.ts'
@@ -18,13 +17,13 @@ export type GrowthPage = ReturnType<typeof createGrowthPage>
 const unsavedNotice = 'article-save'
 const SAVE_AGAIN_MS = 10_000
 
-/** The last saves of pages that were left: an article is read only when they are through. */
+/** The final saves of pages that were left. Loading waits for them, so that it doesn't read an outdated article. */
 let leaving: Promise<unknown> = Promise.resolve()
 
-/** One view of the articles: what its pieces share, and what they do with it. It lives as long as the page is shown. */
+/** State and operations of one view of the articles, as long as it is mounted. */
 export function createGrowthPage(place: GrowthPlace) {
   const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account })
-  /** The last save failed: what it held is on the screen only, and the user is told until it is stored. */
+  /** The last save failed; a toast says so until a save succeeds. */
   let refused = false
   let again: ReturnType<typeof setTimeout> | undefined
   const saving = createArticleSaving({
@@ -40,19 +39,19 @@ export function createGrowthPage(place: GrowthPlace) {
       }
     },
     failed(error) {
-      // A generation has just put its result into the article: the page takes it in a moment, with these changes.
+      // Refused because a generation has just changed the article: the next poll merges both, and saves again.
       if (isActiveTask(store.read().task) && sentenceOf(error) === articleMoved) return
       toast.error(sentenceOf(error), { id: unsavedNotice, duration: Number.POSITIVE_INFINITY })
       saveAgainSoon()
     },
   })
-  /** Whoever has stopped typing gives no other occasion. */
+  /** Retries a failed save, since without further typing no autosave would follow. */
   function saveAgainSoon() {
     clearTimeout(again)
     if (shown) again = setTimeout(() => void saving.flushArticle().catch(saveAgainSoon), SAVE_AGAIN_MS)
   }
   const once = singleFlight()
-  /** Null while the page isn't shown: what arrives later changes nothing. */
+  /** A token for the present mount; null when unmounted, so that late answers are ignored. */
   let shown: object | null = null
 
   const set = (change: Partial<GrowthPageState>) => {
@@ -67,7 +66,7 @@ export function createGrowthPage(place: GrowthPlace) {
   const lacksArticle = () =>
     ((place.view === 'write' && place.article !== '') || place.view === 'deai') && !saving.store.read().article
 
-  /** The open article follows its newest task from the moment that it is known. */
+  /** Stores the lists. If no task is being followed yet, the open article's newest one is from now on. */
   function takeGrowth(growth: GrowthState) {
     const articleId = saving.store.read().article?.articleId
     const { task } = store.read()
@@ -77,12 +76,12 @@ export function createGrowthPage(place: GrowthPlace) {
   async function reload() {
     const growth = await requestWechatGrowth('state')
     takeGrowth(growth)
-    // Why the article isn't there stays on the screen.
+    // The error that explains a missing article stays.
     if (!lacksArticle()) set({ error: '' })
     return growth
   }
 
-  /** The article of the address, or the scratch article of the de-AI tool. */
+  /** The article named in the address, or the scratch article of the de-AI tool. */
   async function articleOfView({ toolDraft }: GrowthState): Promise<GrowthArticle | null> {
     if (place.view === 'deai') return toolDraft ?? requestWechatGrowth('create', { accountId: null, kind: 'deai' })
     return place.view === 'write' && place.article ? requestWechatGrowth('read', { articleId: place.article }) : null
@@ -99,9 +98,9 @@ export function createGrowthPage(place: GrowthPlace) {
       saving.adoptArticle(article)
       const task = newestTask(growth.tasks, article.articleId)
       const settings = writerSettings(article.writing)
-      // It was done while the user was elsewhere, and a press would have it done again.
+      // The request was completed while the page was closed: left in the composer, it could be sent twice.
       if (task?.status === 'succeeded' && isDoneWish(article.messages, settings.composer)) settings.composer = ''
-      // Whoever fills untouched articles sees from it that this one is in the user's hands.
+      // Stored settings mark the article as opened: the hand-off of a topic only fills untouched articles.
       if (place.view === 'write' && !deepEqual(settings, article.writing)) saving.editArticle({ writing: settings })
       set({ task, customLength: settings.customLength })
     } catch (error) {
@@ -111,7 +110,7 @@ export function createGrowthPage(place: GrowthPlace) {
     }
   }
 
-  /** The write view saves before it is left, and asks where that fails: who waited for a save here could never go. */
+  /** Doesn't wait for a save: `LeaveGuard` does, and lets the user leave when it fails. */
   async function openView(view: string, article?: string, account?: string) {
     const open = saving.store.read().article
     await navigate({
@@ -125,7 +124,7 @@ export function createGrowthPage(place: GrowthPlace) {
     })
   }
 
-  /** On the workbench it is the one that the user sees chosen there, whatever the address said at first. */
+  /** The account for a new article. Outside the write view it is the selected one, whatever the address says. */
   function accountOfNew(): string | null {
     const { growth, accountId } = store.read()
     const owner = saving.store.read().article?.accountId
@@ -140,16 +139,16 @@ export function createGrowthPage(place: GrowthPlace) {
     saving,
     set,
 
-    /** Shows the page until the returned function is called. */
+    /** Mounts the page. Returns the function that unmounts it. */
     show() {
       shown = {}
       void load()
       const changed = () => void reload().catch(failed)
-      /** A window that is closed takes the page with it; the save is on its way by then. */
+      /** Closing the window discards the page, but a request already sent still reaches the main process. */
       const leave = () => void saving.flushArticle().catch(() => {})
       window.addEventListener(growthChange, changed)
       window.addEventListener('pagehide', leave)
-      // First: others may refuse, and after a refusal nobody is asked any more.
+      // Priority -1, before all others: the saves stop at the first one that refuses.
       const unregister = registerBeforeUpdateSave(saving.flushArticle, -1)
       return () => {
         shown = null
@@ -163,18 +162,18 @@ export function createGrowthPage(place: GrowthPlace) {
     },
 
     reload,
-    /** Shows the sentence above the page, and returns it. */
+    /** Shows the error above the page and returns its message. */
     failed,
     isShown: () => shown !== null,
-    /** Leaves the banner as it is: the user hasn't asked for this one. */
+    /** A background reload, which leaves the error banner unchanged. */
     async refresh(isStill: () => boolean) {
       const growth = await requestWechatGrowth('state')
       if (isStill()) takeGrowth(growth)
     },
-    /** After a failure: whatever is missing. */
+    /** Loads what is missing after a failure. */
     retry: () => (lacksArticle() ? load() : reload().catch(failed)),
 
-    /** Saves what is unsaved; answers why that failed, or nothing. */
+    /** Saves all changes. Resolves to the error message, or "" after success. */
     saveTrouble: () => saving.flushArticle().then(() => '', sentenceOf),
     isRefused: () => !saving.isKept() || (refused && saving.store.read().unsaved.length > 0),
     giveUpEdits: saving.giveUp,
@@ -186,7 +185,7 @@ export function createGrowthPage(place: GrowthPlace) {
       await navigate({ to: '/wechat-growth/$view', params: { view: place.from ?? 'articles' }, search: { account } })
     },
 
-    /** Begins an article and opens it, for this account or the one that the page is about. Two presses begin one. */
+    /** Creates an article and opens it. A second click meanwhile creates no other. */
     startNewArticle: (account?: string) =>
       once('article', async () => {
         await saving.flushArticle()
@@ -211,7 +210,7 @@ export function createGrowthPage(place: GrowthPlace) {
 
 const sentenceOf = (error: unknown) => cleanBridgeError(error, '操作未完成，请重试')
 
-/** Where "返回" leads from the write view. */
+/** The view to which "返回" leads from the write view. */
 const comingFrom = ({ view, from }: GrowthPlace): GrowthPlace['from'] => {
   if (view === 'write') return from ?? 'articles'
   return (['console', 'accounts', 'account', 'articles'] as const).find(each => each === view)

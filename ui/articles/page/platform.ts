@@ -7,7 +7,7 @@ import type { GrowthPage } from './page.ts'
 
 export type Platform = ReturnType<typeof createPlatform>
 
-/** The official accounts' side of the page: bindings, and drafts that are sent to an account. */
+/** What the page does with official accounts: binding them, and syncing articles to their draft boxes. */
 export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknown>) {
   const { store, set, saving } = page
   const openArticle = () => saving.store.read().article
@@ -18,7 +18,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     return connections
   }
 
-  /** One binding, sync or retry at a time; a failure is told. */
+  /** Runs one binding, sync or retry at a time, and shows its failure. */
   async function busily(work: () => Promise<void>, tell = toastFailure) {
     if (store.read().platformBusy) return
     set({ platformBusy: true })
@@ -34,11 +34,11 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
   const bindAccount = () =>
     busily(async () => set({ authorization: await requestWechatGrowth('bind'), dialog: 'wechat-auth' }))
 
-  /** Where it is the cover that a draft lacks, the way there stands beside the reason. */
+  /** Shows why a sync failed; if the cover is missing, with a button that generates it. */
   function tellSyncFailure(error: unknown): void {
     const sentence = cleanBridgeError(error, '操作未完成，请重试')
     const run = () => {
-      // The conversation behind the dialog tells how the cover gets on.
+      // Closes the dialog, as the conversation behind it shows the progress.
       set({ dialog: null, syncBase: null })
       void makeCover()
     }
@@ -61,7 +61,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       await takeAccount(articleId)
     }, tellSyncFailure)
 
-  /** The article belongs to the account that it was sent to; everything else of it is the user's, who may be writing. */
+  /** After a sync the article belongs to its target account. Other fields stay, as the user may be typing. */
   async function takeAccount(articleId: string) {
     const { articles } = await page.reload()
     const synced = articles.find(row => row.articleId === articleId)
@@ -75,7 +75,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     bindAccount,
     syncToAccount,
 
-    /** Takes up what was under way when the page was left. */
+    /** Resumes the binding and the sync that were pending when the page was left. */
     async resume() {
       const { authorizations, syncs } = await refreshConnections()
       const { authorization, receipt } = store.read()
@@ -85,7 +85,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       })
     },
 
-    /** Shows the sync that is still under way, or sends the open article where it belongs, or asks where to. */
+    /** Shows an unfinished sync; otherwise syncs to the article's own account, or asks for one. */
     async syncArticle() {
       if (store.read().platformBusy) return
       let accountId = ''
@@ -111,7 +111,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
         if (receipt) set({ receipt: await requestWechatGrowth('retrySync', { id: receipt.id }) })
       }),
 
-    /** For an article whose draft was changed or deleted over there. */
+    /** Creates a further draft after the synced one was changed or deleted on WeChat's side. */
     async saveAsNewDraft({ accountId, id }: SyncReceipt) {
       set({ syncBase: null })
       await syncToAccount(accountId, `copy-${id}`)

@@ -3,7 +3,7 @@ import type { GrowthTitle, GrowthTopic, GrowthWorkflow, PublicTask } from '#comm
 import type { GrowthState } from '../request.ts'
 import { DEFAULT_CUSTOM_LENGTH } from './brief.ts'
 
-/** The place that the address names. */
+/** The route's parameters. */
 export type GrowthPlace = {
   view: string
   article: string
@@ -11,7 +11,7 @@ export type GrowthPlace = {
   from?: 'console' | 'accounts' | 'account' | 'articles'
 }
 
-/** Only one dialog is open at a time, whatever the view. The editor keeps its own: a link, a picture. */
+/** The dialogs, of which one is open at a time. Those for links and pictures belong to the editor. */
 export type GrowthDialog =
   | 'wechat-auth'
   | 'wechat-target'
@@ -28,36 +28,36 @@ export type GrowthDialog =
   | 'titles'
   | 'cover'
 
-/** What the views and dialogs of the page share. The open article lies in `saving`, where its changes are. */
+/** The state shared by the views and dialogs. The open article is in `saving`. */
 export type GrowthPageState = {
   growth: GrowthState
-  /** The sentence of a load that failed. */
+  /** The message of a failed load. */
   error: string
   loading: boolean
   dialog: GrowthDialog | null
-  /** Chosen on the workbench; the account's dialogs act on it, too. */
+  /** The account selected on the workbench, or the one whose dialog is open. */
   accountId: string
-  /** The article that a preview shows: a stored one, or the open one in another theme. */
+  /** The article in the preview dialog: a stored one, or the open one in another theme. */
   previewed: GrowthArticle | null
-  /** The article that is renamed, or asked about before it is deleted. */
+  /** The id of the article being renamed or about to be deleted. */
   renaming: string
-  /** A binding, a sync or a retry runs. */
+  /** A binding, sync or retry is running. */
   platformBusy: boolean
   authorization: AuthorizationRecord | null
   receipt: SyncReceipt | null
   syncTarget: string
-  /** What the user asked to sync. */
+  /** The revision that the user asked to sync. */
   syncBase: { articleId: string; revisionId: string } | null
-  /** The generation that the open article is about: the running one, else the last. */
+  /** The open article's running or else its last generation. */
   task: PublicTask | null
-  /** What is being asked for and has no task yet. */
+  /** The workflow that was requested and has no task yet. */
   starting: GrowthWorkflow | null
-  /** The suggestion that the user chose to write about. */
+  /** The suggested topic that the user has chosen. */
   topic: GrowthTopic | null
   titles: GrowthTitle[]
-  /** What stands in the field of the length, also while it is no length. */
+  /** The content of the custom length's field, also while it is invalid. */
   customLength: number
-  /** A written article that gave way to what the user was typing. */
+  /** A generated article that wasn't applied because the user was typing. */
   setAside: GrowthArticle | null
 }
 
@@ -86,7 +86,7 @@ export const firstState: GrowthPageState = {
 
 type Chosen = Pick<GrowthPageState, 'growth' | 'accountId'>
 
-/** The account that the page is about: the open article's, the address's, or the one chosen on the workbench. */
+/** The current account: that of the open article, of the address, or the one selected on the workbench. */
 export function currentAccount(
   { growth, accountId }: Chosen,
   owner: string | null | undefined,

@@ -16,7 +16,7 @@ export const newestTask = <Task extends Dated>(tasks: readonly Task[], articleId
 
 type Outcome = Pick<PublicTask, 'workflow' | 'status'> & Partial<Pick<PublicTask, 'mediaFailures'>>
 
-/** How an article's last generation stands, in the lists. */
+/** The status of an article's last generation, as shown in lists. */
 export function taskStatusText({ status, workflow, mediaFailures = 0 }: Outcome): string {
   const isTopic = workflow === 'topic'
   if (status === 'unknown') return '正在确认生成结果，可稍后查看'
@@ -30,15 +30,15 @@ export function taskStatusText({ status, workflow, mediaFailures = 0 }: Outcome)
 
 type Tasks = Pick<GrowthPageState, 'task' | 'growth'>
 
-/** A generation is being asked for, or runs: nothing else can begin. */
+/** A generation is being requested or running, so no other can start. */
 export const isBusy = ({ starting, task }: Pick<GrowthPageState, 'starting' | 'task'>) =>
   starting !== null || isActiveTask(task)
 
-/** Topics are being looked for. */
+/** Topic suggestions are being generated. */
 export const seeksTopics = ({ starting, task }: Pick<GrowthPageState, 'starting' | 'task'>) =>
   starting === 'topic' || (starting === null && isActiveTask(task) && task?.workflow === 'topic')
 
-/** The tasks of an article, the newest first; of the followed one the state that was heard last. */
+/** The article's tasks, newest first. The polled task is newer than its copy in the lists and replaces it. */
 export const tasksOf = ({ task, growth }: Tasks, articleId: string): PublicTask[] =>
   [...(task ? [task] : []), ...growth.tasks.filter(each => each.key !== task?.key)]
     .filter(each => each.articleId === articleId)
@@ -46,14 +46,14 @@ export const tasksOf = ({ task, growth }: Tasks, articleId: string): PublicTask[
 
 const none: readonly GrowthTopic[] = []
 
-/** The suggestions that were made last for this article. */
+/** The newest topic suggestions for this article. */
 export const topicsOf = (state: Tasks, articleId: string): readonly GrowthTopic[] =>
   tasksOf(state, articleId).find(task => task.result?.topics)?.result?.topics ?? none
 
-/** The user's own title, text or look isn't stored yet; the writer's fields are no part of the article. */
+/** The user has unsaved changes to title, text or theme. The writing settings don't count. */
 export const hasOwnText = ({ unsaved }: Pick<OpenArticle, 'unsaved'>) => unsaved.some(field => field !== 'writing')
 
-/** What the running generation has written of the open article, unless the user is changing it. */
+/** The live preview of the running generation, unless the user is editing the article. */
 export function livePreview(task: PublicTask | null, open: OpenArticle): TaskPreview | null {
   const { article } = open
   if (!task?.preview || !article || !isActiveTask(task) || hasOwnText(open)) return null

@@ -21,15 +21,15 @@ type GrowthModalProps = {
   /** For galleries, previews and long forms. */
   wide?: boolean
   className?: string
-  /** Something was typed or picked in it: only its buttons take that away. */
+  /** The dialog holds unsaved input: only its buttons close it, not Escape or a click outside. */
   holdsWork?: boolean
-  /** What scrolls. */
+  /** The scrolling body. */
   children?: ReactNode
   /** The buttons, the main one last. */
   footer?: ReactNode
 }
 
-/** What had the focus when the first of several dialogs opened: each takes the place of the one before it. */
+/** The element that had the focus before the first dialog, as one dialog may replace another. */
 let opener: Element | null = null
 
 function rememberOpener() {
@@ -44,9 +44,9 @@ function returnFocus(event: Event) {
 
 const reachable = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
 
-/** The shell of every dialog of the articles. Keys work in it even while a preview frame has the focus. */
+/** The frame of all dialogs of the articles. Escape and Tab also work while a preview iframe has the focus. */
 export function GrowthModal({ title, text, onClose, wide, className, holdsWork, children, footer }: GrowthModalProps) {
-  // Before anything is drawn: a control in the dialog may take the focus at once.
+  // Runs before the first render, since a control with `autoFocus` takes the focus at once.
   useState(rememberOpener)
   const close = useLatest(onClose)
   const dialog = useRef<HTMLDivElement>(null)
@@ -63,7 +63,7 @@ export function GrowthModal({ title, text, onClose, wide, className, holdsWork, 
     ;(next ?? dialog.current)?.focus()
   }
 
-  /** Every page that a frame loads has a document of its own; one that can't be reached has no keys to hear. */
+  /** Listens for keys in each document that an iframe loads, unless its sandbox denies access. */
   function hearFrame({ target }: SyntheticEvent) {
     if (!(target instanceof HTMLIFrameElement)) return
     target.contentDocument?.addEventListener('keydown', pressInFrame, true)
@@ -93,7 +93,7 @@ export function GrowthModal({ title, text, onClose, wide, className, holdsWork, 
 
 type ArticleFrameProps = { title: string; article: Parameters<typeof renderPreview>[0] }
 
-/** An article as its readers see it. The keyboard passes it by; the dialog around it hears the keys that are pressed in it. */
+/** A preview of an article as its readers see it. It is skipped by Tab; `GrowthModal` handles keys pressed in it. */
 export function ArticleFrame({ title, article }: ArticleFrameProps) {
   const page = useMemo(() => renderPreview(article), [article])
   const frame: ComponentProps<'iframe'> = { sandbox: 'allow-same-origin', tabIndex: -1 }

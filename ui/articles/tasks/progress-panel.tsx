@@ -8,12 +8,12 @@ import './tasks.css'
 
 type FollowedTask = Pick<PublicTask, 'key' | 'status' | 'stages' | 'plannedStages' | 'mediaFailures'>
 
-/** Stands for a generation until the article service has taken it. */
+/** Placeholder for a requested generation that has no task yet. */
 export const askedTask: FollowedTask = { key: '', status: 'prepared', stages: [], plannedStages: [], mediaFailures: 0 }
 
 type PanelProps = { task: FollowedTask; onCancel?(): Promise<unknown> }
 
-/** "研究进度": the steps of a generation; they are in sight while it runs. */
+/** "研究进度": the steps of a generation, unfolded while it runs. */
 export function TaskProgressPanel({ task, onCancel }: PanelProps) {
   const { busy } = deriveTaskProgress(task)
   const list = useId()
@@ -93,7 +93,7 @@ function Mark({ state }: { state: 'running' | 'succeeded' | 'failed' }) {
   return state === 'succeeded' ? <Check className="icon done" /> : <CircleDashed className="icon quiet" />
 }
 
-/** How far the running generation is, in one line. */
+/** The progress of the running generation in one line. */
 export function TaskProgressBar({ task }: { task: FollowedTask | null }) {
   if (!task) return null
   const { busy, done, total, current } = deriveTaskProgress(task)
@@ -110,7 +110,7 @@ export function TaskProgressBar({ task }: { task: FollowedTask | null }) {
   )
 }
 
-/** Opens in the user's browser. */
+/** A link that opens in the user's browser. */
 export const OutsideLink = ({ url, children }: { url: string; children: string }) => (
   <a className="small outside" href={url} target="_blank" rel="noreferrer" title={url}>
     <span className="cut">{children}</span>
@@ -124,7 +124,7 @@ const toEnd = (place: HTMLElement) => {
   place.scrollTop = place.scrollHeight
 }
 
-/** For a list that grows at its end: it stays there, unless the user has scrolled up. */
+/** Auto-scroll: keeps the end of a growing list in view, unless the user has scrolled up. */
 export function useFollowEnd<Place extends HTMLElement>() {
   const ref = useRef<Place>(null)
   const follows = useRef(true)

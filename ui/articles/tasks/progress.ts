@@ -3,7 +3,7 @@ import { isActiveTask } from '../page/tasks.ts'
 
 type Followed = Pick<PublicTask, 'status' | 'stages' | 'plannedStages' | 'mediaFailures'>
 
-/** How far a generation is. */
+/** The progress of a generation, with the planned steps to come. */
 export function deriveTaskProgress(task: Followed) {
   const { stages: steps, plannedStages } = task
   const busy = isActiveTask(task)
@@ -17,7 +17,7 @@ export function deriveTaskProgress(task: Followed) {
   }
 }
 
-/** What a step does that doesn't say so itself. */
+/** Descriptions of running steps that come without one. */
 const STEP_HINTS: Readonly<Record<string, string>> = {
   检测原文表达: '逐句定位问题，核对原句依据',
   复核表达与原意: '用同一规则对比两稿，核对原意与具体信息',
@@ -38,7 +38,7 @@ export function stepDetail({ label, state, detail }: StageRow, busy: boolean): s
   return busy ? (STEP_HINTS[label] ?? '正在处理…') : '本步已停止'
 }
 
-/** The whole task in a few words. */
+/** The status of the whole task in a few words. */
 export function progressSummary(task: Followed): string {
   const { busy, done, total } = deriveTaskProgress(task)
   if (busy) return `${done}/${total} 完成`

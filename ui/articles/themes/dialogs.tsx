@@ -8,7 +8,7 @@ import { ArticleFrame, GrowthModal } from '../pieces/growth-modal.tsx'
 import { type ThemeCatalogueEntry, themeCatalogue, themeEntry } from './gallery/index.ts'
 import './themes.css'
 
-/** The gallery: a card is asked about before it is applied; its button shows the whole article in it. */
+/** The gallery of themes. A click on a card asks for confirmation; its button previews the article in that theme. */
 export function ThemesDialog() {
   const page = useGrowthPage()
   const present = useArticle(article => themeEntry(article?.theme).id)
@@ -40,7 +40,7 @@ export function ThemesDialog() {
   )
 }
 
-/** An article without a word shows the theme on a sample. */
+/** Previews the article in a theme; an empty article is replaced by a sample. */
 function ThemedArticle({ title, article }: { title: string; article: GrowthArticle }) {
   const shown = useMemo(() => (article.blocks.length ? article : themeSample(article.theme)), [article])
   return <ArticleFrame title={title} article={shown} />
@@ -97,13 +97,13 @@ const scrollbars =
 type ThemeCardProps = {
   theme: ThemeCatalogueEntry
   chosen: boolean
-  /** The card where the user left off: it is in sight and has the focus when the gallery opens. */
+  /** The card last used, which gets the focus when the gallery opens. */
   first: boolean
   onChoose(): void
   onPreview(): void
 }
 
-/** One theme to choose. Its little page is drawn when the card comes into sight, and runs nothing. */
+/** The card of one theme. Its preview iframe loads when scrolled into view, and runs no scripts. */
 function ThemeCard({ theme, chosen, first, onChoose, onPreview }: ThemeCardProps) {
   const { near, watch } = useNear()
   const { name, mark, description, preview } = theme

@@ -10,11 +10,11 @@ type Action = { label: string; Icon: LucideIcon; run(): void; busy?: boolean }
 const otherWords = '保留当前文章事实、论点与结构，调整生硬的AI表达，使语言自然具体。'
 const eightTitles = '基于当前文章生成8类不同的公众号标题。'
 
-/** Covers of another kind can't be saved or shown: a new one is made. */
+/** Covers of an earlier format can't be shown or saved, so a new one is generated. */
 const isCurrentCover = (cover: ArticleCover | undefined) =>
   cover?.textPolicy === 'none' && cover.rendition === 'native-wide-v3'
 
-/** What can be done with an article that has a text; sending it to the official account is its next step. */
+/** The actions for an article that has a text; the main one syncs it to the official account. */
 export const ArticleActions = memo(() => {
   const page = useGrowthPage()
   const { start, makeCover } = useGeneration()

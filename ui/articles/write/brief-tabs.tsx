@@ -5,13 +5,13 @@ import { briefTabs, writerReady } from '../page/brief.ts'
 import { useArticle, useGeneration, useGrowth, useGrowthPage, useWriterSettings } from '../page/context.ts'
 import { isBusy, seeksTopics, topicsOf } from '../page/tasks.ts'
 
-/** What the article is to be about: a suggested topic, the user's own words, or an article to imitate. */
+/** The brief of the article: a suggested topic, the user's own words, or an article to imitate. */
 export function BriefTabs() {
   const page = useGrowthPage()
   const [{ tab }, change] = useWriterSettings()
   const tabs = useRef<HTMLDivElement>(null)
   function open(place: string) {
-    // In a small window what it opens lies below the edge.
+    // In a small window the opened panel would be below the visible area.
     tabs.current?.scrollIntoView({ behavior: 'smooth' })
     page.set({ topic: null })
     change({ tab: briefTabs[Number(place)] })
@@ -102,7 +102,7 @@ export function TopicBrief() {
   const [settings, change] = useWriterSettings()
   const { direction } = settings
   const articleId = useArticle(article => article?.articleId ?? '')
-  /** The next step is another one once there is something to write about. */
+  /** Whether finding a topic is the next step: there is neither a text nor anything to write about. */
   const isNext = useArticle(article => !article?.blocks.length) && !writerReady(settings)
   const topics = useGrowth(state => topicsOf(state, articleId))
   const busy = useGrowth(isBusy)
@@ -111,7 +111,7 @@ export function TopicBrief() {
   const heading = useRef<HTMLHeadingElement>(null)
   const sought = useRef(false)
   useEffect(() => {
-    // What was waited for comes into sight.
+    // Scrolls to the suggestions as soon as they have arrived.
     if (sought.current && !seeking && topics.length > 0) heading.current?.scrollIntoView({ behavior: 'smooth' })
     sought.current = seeking
   }, [seeking, topics])

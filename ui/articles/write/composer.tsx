@@ -9,7 +9,7 @@ import { LengthChoice } from './length.tsx'
 
 type ComposerProps = { selectedBlocks(): string[] }
 
-/** Where the user says what to write, or what to change. The next wish can be typed while the last one is being done. */
+/** The field for instructions: what to write, or what to change. It stays usable while a generation runs. */
 export function Composer({ selectedBlocks }: ComposerProps) {
   const generation = useGeneration()
   const busy = useGrowth(isBusy)

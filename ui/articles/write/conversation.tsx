@@ -1,7 +1,6 @@
 import { ChevronDown, Plus } from 'lucide-react'
 import { memo, useId, useMemo, useState } from 'react'
-import type { ArticleBlock } from '#common/articles/blocks.ts'
-import { plainText, visibleChars } from '#common/articles/blocks.ts'
+import { type ArticleBlock, plainText, visibleChars } from '#common/articles/blocks.ts'
 import { type ArticleMessage, untitled } from '#common/articles/records.ts'
 import type { GrowthTitle, PublicTask } from '#common/articles/tasks.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
@@ -10,7 +9,7 @@ import { isActiveTask, isBusy } from '../page/tasks.ts'
 import { askedTask, OutsideLink, TaskProgressBar, TaskProgressPanel, useFollowEnd } from '../tasks/progress-panel.tsx'
 import { Composer } from './composer.tsx'
 
-/** What is asked of the writing assistant, and what it answers. */
+/** The conversation with the writing assistant. */
 export const Conversation = memo(({ selectedBlocks }: { selectedBlocks(): string[] }) => {
   const page = useGrowthPage()
   const title = useArticle(article => article?.title)
@@ -81,7 +80,7 @@ function Messages() {
   )
 }
 
-/** Kept as it is while another one is being written. */
+/** Memoised: isn't rendered again while a later message streams in. */
 const Message = memo(({ message, place }: { message: ArticleMessage; place: number }) => {
   const { cancel } = useGeneration()
   const busy = useGrowth(isBusy)
@@ -105,7 +104,7 @@ const Message = memo(({ message, place }: { message: ArticleMessage; place: numb
   )
 })
 
-/** Their dialog opens by itself only before the eyes of whoever has waited for them. */
+/** Reopens the dialog of the titles, which opens by itself only right after they were generated. */
 function MadeTitles({ titles }: { titles: GrowthTitle[] }) {
   const page = useGrowthPage()
   return (
@@ -125,7 +124,7 @@ function MissingPictures({ task }: { task: PublicTask }) {
   )
 }
 
-/** An article that nobody talked about yet. */
+/** Shown before the first message: the article's text, or a hint how to start. */
 function Beginning() {
   const article = useArticle(article => article)
   if (article?.blocks.length)
@@ -138,7 +137,7 @@ function Beginning() {
   )
 }
 
-/** A result that waits: the article was changed in the meantime, or the user has to compare. */
+/** A result that wasn't applied automatically, because the article has changed or the user should compare. */
 function Review({ task }: { task: PublicTask }) {
   const { accept } = useGeneration()
   const [use, using] = useAct(accept)
@@ -157,11 +156,11 @@ type PreviewProps = {
   label: string
   title: string
   blocks: readonly ArticleBlock[]
-  /** It is being written: its end is in sight instead of its beginning. */
+  /** The text is streaming in: shows its end instead of its beginning. */
   live?: boolean
 }
 
-/** An article in the conversation, as plain text. Its beginning says which one it is; a press shows the rest. */
+/** An article in the conversation, as plain text. Only its beginning shows until it is unfolded. */
 export function MessagePreview({ label, title, blocks, live = false }: PreviewProps) {
   const id = useId()
   const [open, setOpen] = useState(false)
@@ -184,7 +183,7 @@ export function MessagePreview({ label, title, blocks, live = false }: PreviewPr
         </button>
       )}
       <div id={id}>
-        {/* One element a paragraph: what is added to the last one lays out nothing else. */}
+        {/* One element for each paragraph: appending to the last one doesn't trigger a layout of the others. */}
         <div>
           {paragraphs.map((text, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph has no other name than its place

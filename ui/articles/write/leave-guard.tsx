@@ -6,17 +6,17 @@ import { useGeneration, useGrowthPage } from '../page/context.ts'
 import { isActiveTask } from '../page/tasks.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 
-/** Saves before the user goes elsewhere, whichever way; what can't be saved is theirs to give up. */
+/** Saves before any navigation away from the article; if that fails, asks whether to discard the changes. */
 export function LeaveGuard() {
   const page = useGrowthPage()
   const { ask } = useGeneration()
   const [busy, setBusy] = useState(false)
   const [cause, setCause] = useState('')
-  /** True when something would be lost. */
+  /** Whether leaving would lose changes. */
   const [cannotSave] = useState(() => async () => {
     let trouble = await page.saveTrouble()
     if (trouble === articleMoved && isActiveTask(page.store.read().task)) {
-      // A generation has just ended: its result is brought in first.
+      // Refused because a generation has just ended: merges its result, then saves again.
       await ask()
       trouble = await page.saveTrouble()
     }

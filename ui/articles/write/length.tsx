@@ -6,7 +6,7 @@ import { GrowthModal } from '../pieces/growth-modal.tsx'
 
 const options = articleLengths.map(value => ({ value, label: value }))
 
-/** How long the next article gets. The composer and the dialog before writing show the same choice. */
+/** The length of the next article, shown in the composer and in the dialog before writing. */
 export function LengthChoice({ field }: { field: string }) {
   const [{ length }, change] = useWriterSettings()
   const [customLength, setCustomLength] = useCustomLength()
@@ -27,7 +27,7 @@ export function LengthChoice({ field }: { field: string }) {
 
 const imitation = '根据参考文章的结构和核心信息重新创作，结合我的业务背景与公众号定位，不照搬原作者的经历。'
 
-/** The last question before an article is written. */
+/** Asks for the length, then starts writing. */
 export function LengthDialog() {
   const page = useGrowthPage()
   const generation = useGeneration()

@@ -11,7 +11,7 @@ import { LeaveGuard } from './leave-guard.tsx'
 import { WriterSettings } from './writer-settings.tsx'
 import './write.css'
 
-/** The open article: what shapes it, what is said about it, the text itself, and what can be done with it. */
+/** The open article with its settings, the conversation, the editor and the actions. */
 export function WriteView() {
   const page = useGrowthPage()
   const hasArticle = useArticle(article => article !== null)
@@ -40,11 +40,11 @@ function OpenArticle() {
   const task = useGrowth(state => state.task)
   const preview = usePicked(page.saving.store, open => livePreview(task, open))
   const editor = useArticleEditor(page.saving, preview)
-  /** Where there is no room for both columns. */
+  /** Which of the two side columns shows in a narrow window. */
   const [side, setSide] = useState<Side>('settings')
   const writes = useGrowth(state => isBusy(state) && !seeksTopics(state))
   useEffect(() => {
-    // What is being done is told in the conversation.
+    // The conversation shows the progress of a generation.
     if (writes) setSide('conversation')
   }, [writes])
   return (

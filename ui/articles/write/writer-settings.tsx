@@ -7,7 +7,7 @@ import { AccountBadge } from '../pieces/account-badge.tsx'
 import { themeEntry } from '../themes/gallery/index.ts'
 import { BriefTabs } from './brief-tabs.tsx'
 
-/** What shapes the article: whose it is, how it sounds and looks, and what it is about. */
+/** The writing settings: account, category, style, theme and brief. */
 export const WriterSettings = memo(() => {
   const [{ category }, change] = useWriterSettings()
   const name = useCurrentAccount()?.name

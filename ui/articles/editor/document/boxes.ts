@@ -1,7 +1,7 @@
 import { around, isElement, rangeIn, showsSomething } from './nodes.ts'
 import { keepingSelection, wrapLines } from './tidy.ts'
 
-/** What the text can lie in: quotes, and the boxes of a theme. A single paragraph may be a box, too. */
+/** Containers of text: quotes and the styled boxes of a theme. A single paragraph can be a box, too. */
 const boxes = 'blockquote,:is(section,p,h1,h2,h3)[data-wg-variant]'
 const holdsLines = (box: HTMLElement) => box.matches('blockquote,section')
 
@@ -11,11 +11,11 @@ const emptyLine = (page: Document) => {
   return line
 }
 
-/** A reader sees something in this part of the body. */
+/** Whether this range contains visible text, a picture or a rule. */
 const shows = (body: HTMLElement, part: Range) =>
   part.toString().trim() !== '' || [...body.querySelectorAll('img,hr')].some(node => part.intersectsNode(node))
 
-/** The block from its start to the caret, and from there to its end. */
+/** The ranges from the block's start to the caret, and from the caret to its end. */
 function partsAround(block: HTMLElement, caret: Range): [before: Range, behind: Range] {
   const [before, behind] = [caret.cloneRange(), caret.cloneRange()]
   before.setStart(block, 0)
@@ -23,7 +23,7 @@ function partsAround(block: HTMLElement, caret: Range): [before: Range, behind: 
   return [before, behind]
 }
 
-/** Small cards in a box have no look without it. */
+/** Cards nested in a box are unwrapped, too: they are only styled inside it. */
 function releaseCards(nodes: readonly Node[]): Node[] {
   return nodes.flatMap(node => {
     if (!isElement(node) || !node.matches('section:not([data-wg-variant])')) return node
@@ -32,7 +32,7 @@ function releaseCards(nodes: readonly Node[]): Node[] {
   })
 }
 
-/** A box becomes the paragraphs that it holds. */
+/** Replaces a box by the paragraphs in it. */
 export function unbox(body: HTMLElement, box: HTMLElement): void {
   keepingSelection(body, () => {
     if (!holdsLines(box)) return box.removeAttribute('data-wg-variant')
@@ -43,14 +43,14 @@ export function unbox(body: HTMLElement, box: HTMLElement): void {
 
 export const quoteAround = (body: HTMLElement) => around(body, rangeIn(body)?.startContainer ?? null, 'blockquote')
 
-/** The boxes that the selection touches, without those around them. */
+/** The innermost boxes that the selection intersects. */
 export function touchedBoxes(body: HTMLElement): HTMLElement[] {
   const range = rangeIn(body)
   const touched = [...body.querySelectorAll<HTMLElement>(boxes)].filter(box => range?.intersectsNode(box))
   return touched.filter(box => !touched.some(other => other !== box && box.contains(other)))
 }
 
-/** Takes the selected lines out of the box around them; what lies behind them stays in a box of the same kind. */
+/** Moves the selected lines out of their box; the lines after them go into a second box of the same kind. */
 export function leaveBox(body: HTMLElement): boolean {
   const range = rangeIn(body)
   const box = around(body, range?.commonAncestorContainer ?? null, boxes)
@@ -77,15 +77,15 @@ export function leaveBox(body: HTMLElement): boolean {
 }
 
 /**
- * A new line in a box: the browser would begin another box where the text has no paragraphs. An empty line at the end
- * of a box leaves it, and one at its start leaves it upwards. False where the browser does the right thing by itself.
+ * Handles Enter in a box, where the browser would split the box if its text has no paragraphs. Enter in an empty last
+ * line leaves the box below, in an empty first line above. False where the browser's default is right.
  */
 export function breakInBox(body: HTMLElement): boolean {
   const range = rangeIn(body)
   const box = around(body, range?.startContainer ?? null, boxes)
   if (!range || !box) return false
   const { startContainer, startOffset } = range
-  // Lists, tables and code have ways out of their own, which end in the box.
+  // The browser handles Enter in lists, tables and code, and stays in the box.
   const within = around(body, startContainer, 'li,td,th,pre')
   if (within && box.contains(within)) return false
 
@@ -98,7 +98,7 @@ export function breakInBox(body: HTMLElement): boolean {
   const [atStart, atEnd] = [!shows(box, before), !shows(box, behind)]
   const isBreak = (at: number) => startContainer === box && box.childNodes[at]?.nodeName === 'BR'
   const isEmpty = line ? !showsSomething(line) : isBreak(startOffset - 1) || (atStart && isBreak(startOffset))
-  // A box of one paragraph ends with it.
+  // A box that is a single paragraph is left at its end.
   const ends = line === box && atEnd
   if (!ends && !(isEmpty && (atStart || atEnd))) return breakLine()
 
@@ -115,10 +115,10 @@ export function breakInBox(body: HTMLElement): boolean {
   return true
 }
 
-/** Text can be written right here: no line is needed before it or behind it. */
+/** Plain lines and lists, next to which the caret can be placed without an extra empty line. */
 const isLine = (block: Element) => block.matches(':is(p,h1,h2,h3,ul,ol):not([data-wg-variant])')
 
-/** Puts an empty line between two blocks, where none of them is one, and the caret into it. */
+/** Inserts an empty line with the caret between two blocks, unless one of them is a plain line itself. */
 export function lineBetween(body: HTMLElement, above: Element | null, below: Element | null): HTMLElement | null {
   if ((above && isLine(above)) || (below && isLine(below)) || !(above || below)) return null
   const line = emptyLine(body.ownerDocument)
@@ -127,7 +127,7 @@ export function lineBetween(body: HTMLElement, above: Element | null, below: Ele
   return line
 }
 
-/** The first or last block of the article, if an arrow key that goes up or down can't move the caret any further in it. */
+/** The article's first or last block, if this arrow key can't move the caret any further inside it. */
 export function edgeAtCaret(body: HTMLElement, key: string): Element | null {
   const range = rangeIn(body)
   const down = key === 'ArrowDown' || key === 'ArrowRight'

@@ -14,7 +14,7 @@ const MOST_INDENT = 192
 type LinkValue = { address: string; text: string }
 export type CommandValue = string | number | LinkValue
 
-/** Behind the last letter: a caret behind the last block would begin a line of its own. */
+/** Places the caret inside the last text node: after the last block, typing would begin a new line. */
 function caretToEnd(node: Node): void {
   let last = node
   while (isBlock(last.lastChild) || isTextNode(last.lastChild)) last = last.lastChild as Node
@@ -36,7 +36,7 @@ function insertLink(body: HTMLElement, { address, text }: LinkValue): void {
   else page.execCommand('insertHTML', false, blockHtml({ tag: 'a', href, children: [{ text }] }))
 }
 
-/** Nothing that can be seen lies before the selection or behind it. */
+/** Whether the selection covers all visible content. */
 function coversAll(body: HTMLElement, range: Range): boolean {
   const [before, behind] = [range.cloneRange(), range.cloneRange()]
   before.setStart(body, 0)
@@ -48,14 +48,14 @@ function coversAll(body: HTMLElement, range: Range): boolean {
 
 function insertHtml(body: HTMLElement, markup: string): void {
   const range = rangeIn(body)
-  // An empty article is replaced, too: its line would become the frame of what is put in.
+  // An empty article is replaced as well: otherwise the markup would be inserted into its empty paragraph.
   if (range && (!range.collapsed || !showsSomething(body)) && coversAll(body, range)) {
     body.innerHTML = markup
     caretToEnd(body)
   } else body.ownerDocument.execCommand('insertHTML', false, markup)
 }
 
-/** The browser knows seven sizes only: the largest one marks what gets the chosen pixels. */
+/** `execCommand('fontSize')` only knows sizes 1 to 7: size 7 marks the text that then gets the size in pixels. */
 const MARK = '7'
 const chosenSizes = new WeakMap<HTMLElement, number>()
 
@@ -68,7 +68,7 @@ function setFontSize(body: HTMLElement, size: number): void {
   sizeMarked(body)
 }
 
-/** Gives marked letters their pixels: a size that was chosen at the caret marks what is typed next. */
+/** Replaces the marker by the size in pixels. Also runs after typing, for a size that was chosen at the caret. */
 export function sizeMarked(body: HTMLElement): void {
   for (const font of body.querySelectorAll<HTMLElement>(`font[size="${MARK}"]`)) {
     font.removeAttribute('size')
@@ -76,7 +76,7 @@ export function sizeMarked(body: HTMLElement): void {
   }
 }
 
-/** The size that the next letter will have, if it was chosen at the caret. */
+/** The size that was chosen at the caret for the next typed text, if any. */
 export const sizeToCome = (body: HTMLElement) =>
   body.ownerDocument.queryCommandValue('fontSize') === MARK ? chosenSizes.get(body) : undefined
 
@@ -88,7 +88,7 @@ function indent(body: HTMLElement, command: 'indent' | 'outdent'): void {
     return
   }
   const touched = [...body.children].filter(isElement).filter(block => range.intersectsNode(block))
-  // What isn't indented any further comes out of its box.
+  // "Outdent" without any indentation left moves the lines out of their box.
   if (command === 'outdent' && touched.every(block => !block.style.paddingLeft) && leaveBox(body)) return
   for (const block of touched) {
     const now = Number.parseFloat(block.style.paddingLeft) || 0
@@ -98,7 +98,7 @@ function indent(body: HTMLElement, command: 'indent' | 'outdent'): void {
   }
 }
 
-/** Where the letters have no look of their own any more, the box around them goes. */
+/** Clears inline formats; if there were none, removes the touched boxes instead. */
 function removeFormat(body: HTMLElement): void {
   const boxes = touchedBoxes(body)
   const markup = () => boxes.map(box => box.innerHTML).join()
@@ -107,7 +107,7 @@ function removeFormat(body: HTMLElement): void {
   if (markup() === before) for (const box of boxes) unbox(body, box)
 }
 
-/** They move text between blocks or put some in. The others work inside a line and need its present look. */
+/** Commands that insert text or move it between blocks; they run without the theme (see `withoutTheme`). */
 const moving = [
   'delete',
   'insertHTML',
@@ -119,7 +119,7 @@ const moving = [
   'outdent',
 ]
 
-/** They change what the lines are, and none of their letters. */
+/** Commands that change the type of a block but not its text. */
 const reshaping = ['insertOrderedList', 'insertUnorderedList', 'formatBlock', 'indent', 'outdent']
 
 function apply(body: HTMLElement, command: string, value?: CommandValue): void {
@@ -140,6 +140,6 @@ export function runEditorCommand(body: HTMLElement, command: string, value?: Com
   if (moving.includes(command)) withoutTheme(body.ownerDocument, () => apply(body, command, value))
   else apply(body, command, value)
   tidyBody(body)
-  // The browser forgets where the caret was in a line that becomes an item.
+  // The browser loses the caret's position when a line becomes a list item.
   if (letters !== null && text === body.textContent) caretBehindLetters(body, letters)
 }

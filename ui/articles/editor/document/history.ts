@@ -8,17 +8,17 @@ type EditorSnapshot = { blocks: ArticleBlock[]; start: number; end: number }
 
 const MOST_ENTRIES = 100
 
-/** Blocks that nobody touched are the same objects in both, so this costs nothing for them. */
+/** Unchanged blocks are identical objects in both lists, so comparing them is cheap. */
 const sameBlocks = (a: readonly ArticleBlock[], b: readonly ArticleBlock[]) =>
   a.length === b.length && a.every((block, at) => block === b[at] || deepEqual(block, b[at]))
 
-/** What the user can take back: the body and its selection, before and after each change. */
+/** The undo history: snapshots of blocks and selection, before and after each change. */
 export function createEditorHistory(body: HTMLElement) {
   const reader = createBodyReader(body)
   const snapshot = (): EditorSnapshot => ({ blocks: reader.read(), ...selectedSteps(body) })
   let entries = [snapshot()]
   let index = 0
-  /** The body breaks a rule of articles, so no entry has what it shows. */
+  /** The body is invalid and differs from every entry: "undo" then returns to the newest one. */
   let astray = false
 
   function go(to: number): ArticleBlock[] {
@@ -32,7 +32,7 @@ export function createEditorHistory(body: HTMLElement) {
     return blocks
   }
 
-  /** Puts other blocks into the body; nothing before them can come back. */
+  /** Shows other blocks and clears the history. */
   function reset(blocks?: readonly ArticleBlock[]) {
     if (blocks) reader.show(blocks)
     entries = [snapshot()]
@@ -40,7 +40,7 @@ export function createEditorHistory(body: HTMLElement) {
     astray = false
   }
 
-  /** Right behind a change; returns the blocks as they are now. */
+  /** Records the state after a change and returns its blocks. */
   function commit(): ArticleBlock[] {
     astray = true
     const now = snapshot()
@@ -56,14 +56,14 @@ export function createEditorHistory(body: HTMLElement) {
     reset,
     commit,
 
-    /** Another version of the same article: the user can go back to theirs, but never to an empty page. */
+    /** Shows another version of the same article as an undo step; an empty former version is not kept. */
     replace(blocks?: readonly ArticleBlock[]) {
       if (entries[index]?.blocks.length === 0) return reset(blocks)
       if (blocks) reader.show(blocks)
       commit()
     },
 
-    /** Right before a change: undoing it comes back to exactly this content and selection. */
+    /** Records content and selection right before a change, for its undo. */
     before() {
       entries[index] = snapshot()
     },

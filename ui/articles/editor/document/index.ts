@@ -1,4 +1,4 @@
-/** What the editor does to its document: reading, formatting, undoing, showing a preview. Each takes the body. */
+/** DOM operations on the editor's body: reading, formatting, undo, live preview. */
 export { breakInBox, edgeAtCaret, lineBetween } from './boxes.ts'
 export { type CommandValue, editorFontSizes, runEditorCommand, sizeMarked, sizeToCome } from './commands.ts'
 export { createEditorHistory, type EditorHistory } from './history.ts'

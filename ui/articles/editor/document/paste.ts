@@ -4,7 +4,7 @@ import { isBlock, isElement, isTextNode } from './nodes.ts'
 import { blocksFromDom } from './reading.ts'
 import { wrapLines } from './tidy.ts'
 
-/** Marks a copy out of an article: its looks are the user's own. */
+/** Clipboard type that marks a copy from an article, whose formats are kept. */
 export const articleType = 'application/x-morvia-article'
 
 const rows = 'ul,ol,table,thead,tbody,tfoot,tr'
@@ -12,11 +12,11 @@ const holders = `${rows},li,td,th,blockquote`
 const lines = 'p,h1,h2,h3,pre,hr'
 const inline = 'a,strong,b,em,i,u,s,strike,del,code,img,br,font'
 
-/** The look of the page that the text comes from. What it stresses stays; its colours and sizes don't fit the article. */
+/** Styles of the source page that are dropped: colours and sizes would clash with the theme; emphasis is kept. */
 const foreign = ['color', 'background', 'background-color', 'font-size', 'padding-left']
 const foreignInBlocks = ['font-weight', 'font-style', 'text-decoration']
 
-/** White space that only laid out the source of the page. */
+/** Removes comments and the white space that only formatted the HTML source. */
 function tidySpaces(root: HTMLElement): void {
   const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_COMMENT)
   const nodes: Node[] = []
@@ -35,7 +35,7 @@ function tidySpaces(root: HTMLElement): void {
 function dropLook(element: HTMLElement): void {
   const { style } = element
   for (const name of isBlock(element) ? [...foreign, ...foreignInBlocks] : foreign) style?.removeProperty(name)
-  // Pages say that plain text is plain; only inside a bold one does that mean anything.
+  // `font-weight: normal` only has a meaning inside bold text.
   if (/^(?:normal|400)$/.test(style?.fontWeight) && !element.parentElement?.closest('b,strong'))
     style.removeProperty('font-weight')
   for (const name of ['color', 'size', 'data-wg-variant']) element.removeAttribute(name)
@@ -51,13 +51,13 @@ function rename(element: HTMLElement, tag: string): void {
 
 const unwrap = (element: HTMLElement) => element.replaceWith(...element.childNodes)
 
-/** Frames within frames become what they hold: paragraphs, headings, lists and tables. */
+/** Flattens nested wrappers into paragraphs, headings, lists and tables. */
 function flatten(element: HTMLElement): void {
   for (const child of [...element.children]) if (isElement(child)) flatten(child)
   const blocks = [...element.childNodes].filter(isBlock)
   const holdsBlocks = blocks.length > 0
   if (element.matches(holders)) {
-    // An item's words stand right before the list in it.
+    // The text of a list item stays directly before its nested list.
     const onlyLists = blocks.every(block => isElement(block) && block.matches('ul,ol'))
     if (!onlyLists && !element.matches(rows)) wrapLines(element)
     const only = element.firstElementChild
@@ -73,7 +73,7 @@ function flatten(element: HTMLElement): void {
 
 const useless = 'script,style,iframe,object,embed,video,audio,template,noscript,title,meta,link,colgroup'
 
-/** Markup of the clipboard as the body of an article takes it. */
+/** Converts HTML from the clipboard to article markup. */
 export function pastedMarkup(html: string, fromArticle: boolean): string {
   const body = parseHtml(html)
   for (const element of body.querySelectorAll(useless)) element.remove()

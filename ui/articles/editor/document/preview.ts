@@ -5,19 +5,19 @@ import { deepEqual } from '#common/deep-equal.ts'
 import { isElement } from './nodes.ts'
 
 type Shown = {
-  /** One text a block. */
+  /** The markup of each block. */
   texts: string[]
-  /** Where the page was when it began to scroll, and where to. */
+  /** Start and target of the last smooth scroll. */
   from: number
   to: number
-  /** The article before the generation, and where its reader was. */
+  /** The article before the generation, and its scroll position. */
   before: { texts: readonly string[]; top: number }
 }
 
-/** What each streaming body shows. */
+/** The state of each body that shows a live preview. */
 const streaming = new WeakMap<HTMLElement, Shown>()
 
-/** How far from the end the reader may be and still follow the text, in pixels. */
+/** Auto-scroll continues while the reader is within this distance of the end, in pixels. */
 const NEAR_END = 48
 
 const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
@@ -33,7 +33,7 @@ function appear(node: Node): void {
   )
 }
 
-/** Lets only the end of a paragraph come up that has grown by it. */
+/** Fades in only the text that was appended to a paragraph. */
 function grow(node: HTMLElement, before: number): void {
   if (isCalm()) return
   const page = node.ownerDocument
@@ -54,7 +54,7 @@ function grow(node: HTMLElement, before: number): void {
   }
 }
 
-/** Both ends that say the same stay as they are; a picture that comes between them moves them and nothing more. */
+/** Counts the equal blocks at both ends, which are not drawn again. */
 function alike(before: readonly string[], now: readonly string[]): [start: number, end: number] {
   const most = Math.min(before.length, now.length)
   let start = 0
@@ -64,7 +64,7 @@ function alike(before: readonly string[], now: readonly string[]): [start: numbe
   return [start, end]
 }
 
-/** Draws what differs from these texts, and returns the new ones. */
+/** Replaces only the blocks whose markup has changed, and returns the markup of all. */
 function draw(body: HTMLElement, before: readonly string[], blocks: readonly ArticleBlock[], comesUp: boolean) {
   const texts = validateBlocks(blocks).map(blockHtml)
   const old = [...body.childNodes]
@@ -75,7 +75,7 @@ function draw(body: HTMLElement, before: readonly string[], blocks: readonly Art
   }
   let [start, end] = old.length === before.length ? alike(before, texts) : [0, 0]
   let fresh = parse(start, texts.length - end)
-  // Bare texts side by side become one node: then no node stands for a block.
+  // Adjacent text nodes were merged by the parser, so nodes and blocks don't correspond: everything is drawn again.
   if (fresh.length !== texts.length - end - start) {
     start = 0
     end = 0
@@ -99,11 +99,11 @@ function draw(body: HTMLElement, before: readonly string[], blocks: readonly Art
 
 const endOf = (page: Element) => page.scrollHeight - page.clientHeight
 
-/** A picture that has arrived since, or another width of the window, moves the end and not the reader. */
+/** Compares with the last scroll target too, as a loaded picture or a resize moves the end away from the reader. */
 const isAtEnd = (page: Element, shown: Shown | undefined) =>
   page.scrollTop > Math.min(endOf(page), shown?.to ?? 0) - NEAR_END
 
-/** Whoever asked for a change in the middle of an article sees that one, and without any change the old place. */
+/** Scrolls to the first changed block, or back to the former position if nothing has changed. */
 function showChange(body: HTMLElement, { texts: before, top }: Shown['before'], now: readonly string[]): void {
   const page = body.ownerDocument.scrollingElement ?? body
   const [start, end] = alike(before, now)
@@ -113,7 +113,7 @@ function showChange(body: HTMLElement, { texts: before, top }: Shown['before'], 
   else page.scrollTop += changed.getBoundingClientRect().top - page.clientHeight / 4
 }
 
-/** Gives the article back to the user, if the body shows a preview; what both have in common stays as it stands. */
+/** Ends the live preview, if there is one: shows the article and unlocks the body. */
 export function endArticlePreview(body: HTMLElement, article: readonly ArticleBlock[]): boolean {
   const shown = streaming.get(body)
   if (shown) {
@@ -129,7 +129,7 @@ export function endArticlePreview(body: HTMLElement, article: readonly ArticleBl
   return shown !== undefined
 }
 
-/** Shows what a generation has written so far and locks the body, or, without a preview, gives the article back. */
+/** Shows what a generation has written so far and locks the body; without a preview, ends it. */
 export function streamArticlePreview(
   body: HTMLElement,
   preview: readonly ArticleBlock[] | null,
@@ -148,7 +148,7 @@ export function streamArticlePreview(
   }
   const to = endOf(page)
   streaming.set(body, { texts, from: page.scrollTop, to, before })
-  // Where only pictures are made the text stands already, and its reader stays.
+  // Doesn't scroll when the text is unchanged, as while only pictures are being made.
   const begins = !shown && !deepEqual(texts, before.texts)
   if (begins || (shown && (isNear || isOnTheWay)))
     page.scrollTo({ top: to, behavior: shown && !isCalm() ? 'smooth' : 'instant' })

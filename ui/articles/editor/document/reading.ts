@@ -34,7 +34,7 @@ function styleOf(element: HTMLElement): Record<string, string> | undefined {
   return Object.keys(style).length > 0 ? style : undefined
 }
 
-/** What one node of a document is in an article: unchecked blocks, or nothing. */
+/** Converts one DOM node to blocks that are not validated yet. */
 export function blocksOf(node: Node): ArticleBlock[] {
   if (isTextNode(node)) return [{ text: node.data }]
   if (!isElement(node)) return []
@@ -52,7 +52,7 @@ export function blocksOf(node: Node): ArticleBlock[] {
   return [
     {
       tag,
-      // The check behind this refuses a variant that doesn't exist.
+      // Unknown variants are refused by the validation that follows.
       ...(variant && { variant: variant as BlockVariant }),
       ...(href && { href }),
       ...(src && { src, alt: node.getAttribute('alt') ?? '' }),
@@ -64,7 +64,7 @@ export function blocksOf(node: Node): ArticleBlock[] {
 
 const lastPictures = new WeakMap<Node, { given: string; src: string }>()
 
-/** A picture is checked once, not at every key of the paragraph around it. */
+/** The picture's safe address, cached by element: checking a long data URL at every key press would be slow. */
 function pictureOf(image: HTMLElement): string {
   const given = image.getAttribute('src') ?? ''
   const last = lastPictures.get(image)
@@ -74,10 +74,10 @@ function pictureOf(image: HTMLElement): string {
   return src
 }
 
-/** The document as the blocks of an article; whatever no article may hold is gone. */
+/** Converts a DOM tree to validated blocks and drops what an article can't hold. */
 export const blocksFromDom = (root: Node) => validateBlocks([...root.childNodes].flatMap(blocksOf))
 
-/** Where the caret goes in an article without a word; it is no block. */
+/** Holds the caret in an empty article; it is not read as a block. */
 const emptyLine = '<p><br></p>'
 const isEmpty = ([first, ...rest]: readonly ArticleBlock[]) => {
   if (!first || rest.length > 0 || isText(first)) return !first
@@ -86,12 +86,12 @@ const isEmpty = ([first, ...rest]: readonly ArticleBlock[]) => {
   return tag === 'p' && !variant && !style && children.length <= 1 && children.every(isBreak)
 }
 
-/** The reading has put it through `safeUrl`, once. */
+/** `pictureOf` has already passed the address through `safeUrl`. */
 const checkedPicture = (src: unknown) => String(src)
 
 /**
- * Reads the body as blocks and shows blocks in it. Top-level nodes that didn't change since the last look are neither
- * read nor drawn again, so a key costs the same however many pictures the article holds.
+ * Converts the body to blocks and back. Top-level nodes without a mutation since the last call are cached, so the cost
+ * of a key press doesn't grow with the article.
  */
 export function createBodyReader(body: HTMLElement) {
   const known = new WeakMap<Node, readonly CheckedBlock[]>()
@@ -122,7 +122,7 @@ export function createBodyReader(body: HTMLElement) {
     return isEmpty(blocks) ? [] : blocks
   }
 
-  /** The nodes that show these blocks already, from one end. */
+  /** Counts the leading nodes that already show the leading blocks. */
   function alike(nodes: readonly Node[], blocks: readonly ArticleBlock[]): number {
     const most = Math.min(nodes.length, blocks.length)
     for (let count = 0; count < most; count++) {
@@ -144,7 +144,7 @@ export function createBodyReader(body: HTMLElement) {
     for (const node of nodes.slice(start, nodes.length - end)) node.remove()
     body.insertBefore(template.content, nodes[nodes.length - end] ?? null)
     changes.takeRecords()
-    // Neighbouring texts have become one node: then the nodes are read again.
+    // The parser has merged adjacent texts, so nodes and blocks don't correspond: nothing is cached.
     if (drawn.length !== fresh.length) return
     for (const [at, node] of drawn.entries()) {
       const block = fresh[at]

@@ -1,8 +1,8 @@
 import { isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
 
 /**
- * Places in the body are counted: every letter, every line break and picture, and every block that begins. So the end
- * of one line and the start of the next differ, and an empty line has a place of its own, whatever nodes hold them.
+ * Positions in the body are counted in steps, independent of the nodes: one for each character, line break, picture and
+ * start of a block. So the end of a line differs from the start of the next, and an empty line has its own position.
  */
 const stepsOf = (node: Node) => {
   if (isTextNode(node)) return node.length
@@ -12,7 +12,7 @@ const stepsOf = (node: Node) => {
 const nodesOf = (body: HTMLElement) =>
   body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
 
-/** The first node that begins behind this place; none at the end of the body. */
+/** The first node that starts after this position; null at the end of the body. */
 function behind(body: HTMLElement, node: Node, offset: number): Node | null {
   const next = node.childNodes[offset]
   if (next) return next
@@ -28,7 +28,7 @@ function stepsTo(body: HTMLElement, node: Node, offset: number): number {
   return isTextNode(node) ? steps + offset : steps
 }
 
-/** Where the selection starts and ends; 0 and 0 outside the body. */
+/** The selection in steps; 0 and 0 if it is outside the body. */
 export function selectedSteps(body: HTMLElement): { start: number; end: number } {
   const range = rangeIn(body)
   if (!range) return { start: 0, end: 0 }
@@ -36,7 +36,7 @@ export function selectedSteps(body: HTMLElement): { start: number; end: number }
   return { start, end: range.collapsed ? start : stepsTo(body, range.endContainer, range.endOffset) }
 }
 
-/** Where two texts of a line meet, the start of a selection belongs to the second. */
+/** Converts steps to a node and offset. Between two text nodes, a selection's start belongs to the second. */
 function placeAt(body: HTMLElement, steps: number, isStart: boolean): [Node, number] {
   const nodes = nodesOf(body)
   let found: [Node, number] = [body, 0]
@@ -61,7 +61,7 @@ export function selectSteps(body: HTMLElement, start: number, end: number): void
   body.ownerDocument.getSelection()?.setBaseAndExtent(...from, ...to)
 }
 
-/** How many letters lie before a caret that stands behind one; null for any other selection. */
+/** The number of characters before a caret that directly follows one; null for any other selection. */
 export function lettersBeforeCaret(body: HTMLElement): number | null {
   const range = rangeIn(body)?.cloneRange()
   if (!range?.collapsed || !isTextNode(range.startContainer) || range.startOffset === 0) return null
@@ -80,14 +80,14 @@ export function caretBehindLetters(body: HTMLElement, letters: number): void {
   }
 }
 
-/** The top-level blocks that the range really touches, by their places. */
+/** The ids (`block-<index>`) of the top-level blocks of which something visible is selected. */
 export function selectedBlockIds(body: HTMLElement, range: Range | null): string[] {
   if (!range || range.collapsed || !body.contains(range.commonAncestorContainer)) return []
   return [...body.childNodes].flatMap((node, index) => {
     if (!range.intersectsNode(node)) return []
     const part = body.ownerDocument.createRange()
     part.selectNodeContents(node)
-    // A rule or a picture holds nothing that could be selected in it.
+    // Rules and pictures have no content, so the element itself counts as selected.
     if (isElement(node) && node.matches('img,hr')) part.selectNode(node)
     if (range.compareBoundaryPoints(Range.START_TO_START, part) > 0)
       part.setStart(range.startContainer, range.startOffset)

@@ -6,7 +6,7 @@ const cannotBeInLines = ':is(p,h1,h2,h3,ul,ol,blockquote,pre,table,hr,section)'
 const isBreak = (node: Node) => node.nodeName === 'BR'
 const hasContent = (element: HTMLElement) => showsSomething(element) || element.querySelector('br') !== null
 
-/** A block inside a line ends it: the page would read it back as three blocks, two of them empty. */
+/** Moves a block out of the paragraph around it, which is split there: HTML allows no such nesting. */
 function lift(block: HTMLElement): void {
   const line = block.parentElement
   if (!line) return
@@ -17,7 +17,7 @@ function lift(block: HTMLElement): void {
   if (!hasContent(line)) line.remove()
 }
 
-/** The browser leaves a nested list beside its item, and an item that moves outwards inside its old one. */
+/** Repairs list markup left by `execCommand`: lists directly in lists, and items directly in items. */
 function mendLists(body: HTMLElement): void {
   for (const list of body.querySelectorAll<HTMLElement>(':is(ul,ol) > :is(ul,ol)')) {
     const item = list.previousElementSibling
@@ -30,7 +30,7 @@ function mendLists(body: HTMLElement): void {
   }
 }
 
-/** Text that stands in the body itself becomes paragraphs; a line end in it ends one. */
+/** Wraps bare text and inline nodes in paragraphs, one for each line. */
 export function wrapLines(holder: ParentNode & Node): void {
   const page = holder.ownerDocument
   let line: HTMLElement | null = null
@@ -52,10 +52,10 @@ export function wrapLines(holder: ParentNode & Node): void {
   }
 }
 
-/** A picture between blocks is a block of its own. */
+/** A picture directly between blocks counts as a block. */
 const isApart = (image: Node) => !image.nextSibling || isBlock(image.nextSibling)
 
-/** Puts the caret where a letter can be typed, if the browser left it between the blocks. */
+/** Moves a caret that the browser left between two blocks into a line. */
 function settleCaret(body: HTMLElement, selection: Selection): void {
   if (selection.anchorNode !== body || !selection.isCollapsed) return
   const next = body.childNodes[selection.anchorOffset]
@@ -71,13 +71,13 @@ function settleCaret(body: HTMLElement, selection: Selection): void {
 
 const lengthOf = (node: Node) => (isTextNode(node) ? node.length : node.childNodes.length)
 
-/** A place before text that stands in the body itself, as a place in that text: it will get a paragraph. */
+/** Translates a position in the body, before a bare text, to one in that text, which `wrapLines` is about to wrap. */
 function inText(body: HTMLElement, node: Node | null = null, offset = 0): [Node | null, number] {
   const next = node === body ? body.childNodes[offset] : null
   return next && !isBlock(next) && (isTextNode(next) || next.firstChild) ? [next, 0] : [node, offset]
 }
 
-/** Moves nodes about; the selection stays on its letters. */
+/** Runs work that moves nodes, and restores the selection on the same text. */
 export function keepingSelection(body: HTMLElement, work: () => void): void {
   const selection = body.ownerDocument.getSelection()
   const [anchorNode, anchorOffset] = inText(body, selection?.anchorNode, selection?.anchorOffset)
@@ -94,14 +94,14 @@ export function keepingSelection(body: HTMLElement, work: () => void): void {
 }
 
 /**
- * Brings the document back into the form that it is read in, after the browser has changed it: one block a top-level
- * node, text in paragraphs only.
+ * Normalises the document after a change by the browser: one block for each top-level node, and text in paragraphs
+ * only.
  */
 export function tidyBody(body: HTMLElement): void {
   const astray = [...body.querySelectorAll<HTMLElement>(`${lineHolders} > ${cannotBeInLines}`)]
   const brokenLists = body.querySelector(':is(ul,ol) > :is(ul,ol), li > li') !== null
   const bareText = [...body.childNodes].some(node => !isBlock(node) && node.nodeName !== 'IMG')
-  // Setting the selection anew would end a bold that was switched on for the next letter.
+  // Only if needed: restoring the selection would reset a "bold" that was switched on for the next letter.
   if (astray.length > 0 || brokenLists || bareText)
     keepingSelection(body, () => {
       for (const block of astray) lift(block)
@@ -112,7 +112,7 @@ export function tidyBody(body: HTMLElement): void {
   if (selection) settleCaret(body, selection)
 }
 
-/** An article without a word has one empty line: the first letter, an input method's too, finds its paragraph there. */
+/** Gives an empty article one empty paragraph, into which the first text (also of an input method) is typed. */
 export function keepOneLine(body: HTMLElement): void {
   if (showsSomething(body) || (body.childNodes.length === 1 && body.firstElementChild?.matches('p,ul,ol,blockquote')))
     return

@@ -1,9 +1,9 @@
 import { isElement } from './nodes.ts'
 
 /**
- * Whenever the browser moves text from one block into another, it writes the look of the old block into it, and that
- * would survive a change of theme. Without style sheets there is no look to keep. Nothing is painted between
- * `hideTheme` and `showTheme`, so nobody sees them go.
+ * When the browser moves text between blocks, it writes the computed style of the old block into inline styles, which
+ * would survive a change of theme. So the style sheets are disabled meanwhile. Nothing is painted between `hideTheme`
+ * and `showTheme`, so this isn't visible.
  */
 const hidden = new WeakMap<Document, { scrolled: number; frame: number }>()
 
@@ -17,11 +17,11 @@ export function hideTheme(page: Document): void {
   if (hidden.has(page)) return
   const scrolled = scrollerOf(page).scrollTop
   switchSheets(page, false)
-  // Some keys change nothing, and then nothing says that they have ended.
+  // A key that changes nothing fires no `input` event, so the next frame restores the theme.
   hidden.set(page, { scrolled, frame: requestAnimationFrame(() => showTheme(page)) })
 }
 
-/** Scrolls as little as it takes to see the caret. */
+/** Scrolls the caret into view, by the smallest distance. */
 export function revealCaret(page: Document): void {
   const scroller = scrollerOf(page)
   const selection = page.getSelection()
@@ -33,7 +33,7 @@ export function revealCaret(page: Document): void {
   else if (place.top < 0) scroller.scrollTop += place.top - 16
 }
 
-/** The text is back where the user saw it, and the caret in sight. */
+/** Enables the style sheets again and restores the scroll position. */
 export function showTheme(page: Document): void {
   const before = hidden.get(page)
   if (!before) return

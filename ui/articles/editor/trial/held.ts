@@ -7,7 +7,7 @@ declare global {
   interface Window {
     articleTrial: typeof functions & {
       saving: ArticleSaving
-      /** What reached the store, in order. */
+      /** All saved patches, in order. */
       saved: ArticlePatch[]
       /** Opens an article with these blocks. */
       give(blocks: ArticleBlock[], theme?: number): void

@@ -13,7 +13,7 @@ import type {} from './held.ts'
 const saved: Window['articleTrial']['saved'] = []
 let revision = 0
 
-/** The editor alone, with a store that takes everything. */
+/** The editor alone, with a store that accepts every save. */
 const saving = createArticleSaving({
   save: async ({ patch }) => {
     saved.push(patch)

@@ -9,13 +9,13 @@ import { glow, goodnight, goods } from './pages/warm.ts'
 import { smart, tutorial } from './pages/working.ts'
 
 export type ThemeCatalogueEntry = {
-  /** The theme's number, and the entry's place in the list. */
+  /** The theme's number, equal to its index in the list. */
   id: number
   name: string
   description: string
   mark: string
   color: string
-  /** A whole page of its own: it shows what the theme is about, not how an article will look. */
+  /** A complete HTML page that shows the theme's character, not a rendered article. */
   preview: string
 }
 
@@ -43,7 +43,7 @@ const entries: [name: string, mark: string, color: string, description: string, 
   ['极简排版', '▢', '#111', '纯内容写作+系统排版，模型专注内容质量', plain],
 ]
 
-/** The 21 themes as the user chooses among them. */
+/** The 21 themes of the gallery. */
 export const themeCatalogue: readonly ThemeCatalogueEntry[] = entries.map(
   ([name, mark, color, description, body], id) => ({
     id,
@@ -55,7 +55,7 @@ export const themeCatalogue: readonly ThemeCatalogueEntry[] = entries.map(
   }),
 )
 
-/** A number that names no theme shows as the theme of new articles, as it does in the article. */
+/** The theme with this number; an unknown number falls back to the default theme. */
 export const themeEntry = (theme: number | undefined): ThemeCatalogueEntry => {
   const entry = themeCatalogue[themeId(theme)]
   if (!entry) throw new Error(`No theme ${theme}`)

@@ -1,4 +1,4 @@
-/** A preview page that stands on its own; everything below the head is drawn with inline styles. */
+/** Wraps a preview's markup, which uses inline styles only, in a complete page. */
 export const previewPage = (body: string) => `<!doctype html>
 <html lang="zh-CN">
 <head>
@@ -12,7 +12,7 @@ body{font-family:-apple-system,BlinkMacSystemFont,"Segoe UI",Roboto,"Helvetica N
 <body>${body}</body>
 </html>`
 
-/** One piece of markup for each of the values, in a row. */
+/** Joins the markup made for each value. */
 export const each = <Value>(values: readonly Value[], draw: (value: Value, at: number) => string) =>
   values.map(draw).join('')
 
