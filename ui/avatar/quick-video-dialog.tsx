@@ -104,7 +104,7 @@ function Choices({ onManage, onClose }: { onManage(): void; onClose(): void }) {
 }
 
 /** Who speaks the copy, in which language and how. */
-export function VoiceStep() {
+function VoiceStep() {
   const { state, update } = useWorkflow()
   const { voiceId, speed } = state
   const library = useCloudAssets('voice')
@@ -156,7 +156,7 @@ export function VoiceStep() {
 const kinds = { 图片: 'image', 视频: 'video' } as const
 
 /** Who is seen speaking. `onManage` opens the place where people of the chosen kind are uploaded. */
-export function PersonStep({ onManage }: { onManage(): void }) {
+function PersonStep({ onManage }: { onManage(): void }) {
   const { state, update } = useWorkflow()
   const { avatarMode, avatarId, trimPauses } = state
   const isFilm = avatarMode === 'video'
@@ -187,10 +187,10 @@ export function PersonStep({ onManage }: { onManage(): void }) {
   )
 }
 
-export type EffectsMode = WorkflowState['effectsMode']
+type EffectsMode = WorkflowState['effectsMode']
 
 /** What is laid over the video: what the account's defaults say, or what is switched on here. */
-export const EffectsStep = ({ mode, onMode }: { mode: EffectsMode; onMode(mode: EffectsMode): void }) => (
+const EffectsStep = ({ mode, onMode }: { mode: EffectsMode; onMode(mode: EffectsMode): void }) => (
   <Step number="03" name="特效">
     <div className="beside mode">
       <SegmentedButtons
@@ -258,7 +258,7 @@ function EffectSwitches() {
 }
 
 /** One of the steps that the video goes through: its name at the left, what can be chosen for it at the right. */
-export function Step({ number, name, children }: { number: string; name: string; children: ReactNode }) {
+function Step({ number, name, children }: { number: string; name: string; children: ReactNode }) {
   const id = useId()
   return (
     <section className="one-click-step" aria-labelledby={id}>
@@ -285,7 +285,7 @@ type AssetSelectProps = {
 }
 
 /** One of the user's assets by its name. One that is no longer listed shows as not chosen. */
-export function AssetSelect({ library, what, reloadLabel, whenEmpty, value, onChange, children }: AssetSelectProps) {
+function AssetSelect({ library, what, reloadLabel, whenEmpty, value, onChange, children }: AssetSelectProps) {
   const { assets, error, loading, refresh } = library
   const [reloading, setReloading] = useState(false)
   const shown = assets.some(({ id }) => id === value) ? value : ''

@@ -1,7 +1,7 @@
 import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { usePicked } from '#ui/kit/store.ts'
+import { LiveSingleEditPage } from './live-single-edit-page.tsx'
 import { SmartRemixPage } from './remix/smart-remix-page.tsx'
-import { LiveSingleEditPage } from './single/live-single-edit-page.tsx'
 
 /** The editor of filmed videos that the open project was last in. */
 export function LiveEditorSwitch() {

@@ -100,7 +100,7 @@ const BusinessHelperRoute = createRoute({
 const CommerceDirectorRoute = createRoute({
   ...child,
   path: '/commerce-director',
-  component: lazyRouteComponent(() => import('#ui/videos/product/commerce-director-page.tsx'), 'CommerceDirectorPage'),
+  component: lazyRouteComponent(() => import('#ui/videos/product/commerce-page.tsx'), 'CommerceDirectorPage'),
 })
 
 const CopyRoute = createRoute({

@@ -109,7 +109,7 @@ function useVideoDownload() {
 }
 
 /** Brings the workflow to what this page works on. */
-export function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets>) {
+function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets>) {
   const { state, hydrated, update, setArtifact } = useWorkflow()
   const { user } = useSession()
   const { advancedAvatar, avatarMode, avatarId } = state

@@ -2,7 +2,7 @@ import { photoPresets } from '#common/creation/photo-presets.ts'
 import { byFileName } from '#ui/kit/shipped-files.ts'
 import { digests } from './photo-digests.ts'
 
-export type PhotoEditPreset = {
+type PhotoEditPreset = {
   /** What the cloud knows the material by. */
   id: string
   kind: 'outfit' | 'background'

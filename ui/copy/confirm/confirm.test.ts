@@ -5,11 +5,8 @@ import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { nextOf, notices, refusal, succeeded, textBench, written } from '../requests/fixture.ts'
 import { copyIntentForSource, KEPT_IN_HISTORY, keepInHistory } from '../requests/index.ts'
-import { beginHeartfeltVideo } from './heartfelt.ts'
-import { createCopyHistory } from './history.ts'
-import { applyReview, checkCopy } from './legal-check.ts'
-import { reviseCopy } from './revision.ts'
-import { createVariants, fissionPrefix } from './variants.ts'
+import { applyReview, beginHeartfeltVideo, checkCopy, reviseCopy } from './actions.ts'
+import { createCopyHistory, createVariants, fissionPrefix } from './history.ts'
 
 const own = ({ copyHistory }: WorkflowState) => copyHistory.map(({ content }) => content)
 

@@ -24,6 +24,7 @@ import {
   Tool,
 } from '#ui/kit/parts/index.ts'
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
+import { CopySheet } from '../copy-sheet.tsx'
 import {
   keepInHistory,
   openingOf,
@@ -34,14 +35,9 @@ import {
   useTextGeneration,
   useTextWork,
 } from '../requests/index.ts'
-import { CopySheet } from '../writing/copy-sheet.tsx'
-import { beginHeartfeltVideo } from './heartfelt.ts'
-import { createCopyHistory } from './history.ts'
-import { HistoryDialog } from './history-dialog.tsx'
-import { applyReview, checkCopy, type LegalCheck } from './legal-check.ts'
-import { LegalCheckDialog } from './legal-check-dialog.tsx'
-import { RevisionDialog } from './revision-dialog.tsx'
-import { createVariants, fissionPrefix } from './variants.ts'
+import { applyReview, beginHeartfeltVideo, checkCopy, type LegalCheck } from './actions.ts'
+import { HistoryDialog, LegalCheckDialog, RevisionDialog } from './dialogs.tsx'
+import { createCopyHistory, createVariants, fissionPrefix } from './history.ts'
 import './confirm.css'
 
 function useCopyHistory(work: TextWork, fromHistory: TextGeneration['fromHistory']) {

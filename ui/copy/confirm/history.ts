@@ -1,14 +1,123 @@
-import type { SavedCopy } from '#common/cloud/answers/texts.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { isFilledText, isId, isKey, isRecord, isWhole } from '#common/checks.ts'
+import type { CopyVariant, SavedCopy, TextRequest } from '#common/cloud/answers/texts.ts'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
+import { createSendOnce, type Found, type PendingStore } from '#common/send-once.ts'
 import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { settling } from '#ui/creation/model/requests/settling.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { KEPT_IN_HISTORY, openingOf, type TextWork } from '../requests/index.ts'
-import type { Variants } from './variants.ts'
+import { KEPT_IN_HISTORY, openingOf, type TextGeneration, type TextWork } from '../requests/index.ts'
 
-export type HistoryNeeds = Pick<TextWork, 'workflow' | 'flush'> & {
+export const fissionPrefix = 'dovrel-history-fission:v1:'
+
+/** The variant of a history entry that an account has ordered and not yet received. */
+type HistoryFissionRecord = { id: string; variant: CopyVariant; key: string }
+
+type Written = { id: string; text: string }
+
+type VariantNeeds = {
+  userId: string
+  storage: MirroredStorage
+  fromHistory: TextGeneration['fromHistory']
+  textRequest(key: string): Promise<TextRequest>
+  /** Puts a text into the project's own history, before its request is forgotten. */
+  keep(written: Written): Promise<unknown>
+}
+
+const STILL_OPEN = '上次文案裂变请求仍在处理中，请稍后查询同一请求'
+
+const isFissionRecord = (value: unknown): value is HistoryFissionRecord =>
+  isRecord(value) && isId(value.id) && isWhole(value.variant, 1, 3) && isKey(value.key)
+
+/** Variants of the history's entries: one at a time for an account, and none paid for twice. */
+export function createVariants({ userId, storage, fromHistory, textRequest, keep }: VariantNeeds) {
+  const storageKey = fissionPrefix + userId
+
+  async function read(): Promise<HistoryFissionRecord | undefined> {
+    await storage.ready
+    const record: unknown = JSON.parse(storage.get(storageKey) ?? 'null')
+    return isFissionRecord(record) ? record : undefined
+  }
+  /** One that can't be read was reported when the page opened. */
+  const pending = () => read().catch(() => undefined)
+
+  const store: PendingStore = {
+    async read() {
+      const record = await pending()
+      return record ? { key: record.key, body: JSON.stringify(record), at: 0 } : null
+    },
+    write: (_, { key, body }) =>
+      storage.set(storageKey, JSON.stringify({ ...JSON.parse(body), key })).catch(cause => {
+        throw new Error('无法保存裂变请求，请检查本地存储后重试', { cause })
+      }),
+    remove: () => storage.remove(storageKey).catch(() => void toast.error('裂变请求记录无法清理，请检查本地存储')),
+  }
+
+  async function find(key: string): Promise<Found<Written | 'failed'>> {
+    try {
+      const { status, result } = await textRequest(key)
+      if (status === 'succeeded' && isFilledText(result?.text, Number.POSITIVE_INFINITY))
+        return { state: 'found', value: { id: key, text: result.text } }
+      if (status === 'failed') return { state: 'found', value: 'failed' }
+      return { state: 'unclear', error: { status: 0, message: STILL_OPEN } }
+    } catch (error) {
+      if (statusOf(error) === 404) return { state: 'none' }
+      return { state: 'unclear', error: { status: 0, message: '无法确认上次文案裂变结果，请稍后重试' } }
+    }
+  }
+
+  const sender = (lookUp?: typeof find) =>
+    createSendOnce<Written | 'failed'>({
+      store,
+      // The page, and this with it, is made anew for another account.
+      snapshot: () => ({ user: { id: userId, phone_masked: '' }, generation: 0, reason: 'login' }),
+      async send(body, key) {
+        const { id, variant } = body as HistoryFissionRecord
+        return (await fromHistory(id, variant, key)) ?? { cloudError: { status: 0, message: '' } }
+      },
+      find: lookUp,
+      keep: async written => void (written !== 'failed' && (await keep(written))),
+      settling: settling.copyVariant,
+    })
+  // A failed order has been reported: it is the next press that asks what became of it.
+  const [orders, earlier] = [sender(), sender(find)]
+
+  return {
+    pending,
+    /** Says so where the stored record can't be read. */
+    checkStored: () => read().catch(() => void toast.error('无法读取待确认的历史文案裂变请求，请检查本地存储')),
+
+    /** The text of a variant of the entry `id`; nothing where the user has been told why not. */
+    async make(id: string, listed: readonly string[]): Promise<string | undefined> {
+      const open = await pending()
+      if (open?.id === id) {
+        const outcome = await earlier.resume('variant')
+        if (outcome?.state === 'done')
+          return outcome.value === 'failed'
+            ? void toast.error('上次文案裂变失败，请再次点击重新生成')
+            : outcome.value.text
+        if (outcome?.state === 'unclear') {
+          const { message } = outcome.error
+          return void (message === STILL_OPEN ? toast.info : toast.error)(message)
+        }
+      } else if (open) {
+        // An entry that is gone can't be selected any more, so its request is settled here.
+        const isInTheWay = listed.includes(open.id) || (await earlier.resume('variant'))?.state === 'unclear'
+        if (isInTheWay) return void toast.error('请先核对上一次历史文案裂变请求，再选择其他文案')
+      }
+      if (!userId) return void toast.error('请先登录后再进行文案裂变')
+      const outcome = await orders.send('variant', { id, variant: 1 + Math.floor(Math.random() * 3) })
+      return outcome.state === 'done' && outcome.value !== 'failed' ? outcome.value.text : undefined
+    },
+  }
+}
+
+type Variants = ReturnType<typeof createVariants>
+
+type HistoryNeeds = Pick<TextWork, 'workflow' | 'flush'> & {
   cloud: Pick<typeof cloudApi, 'copyHistory' | 'saveCopyHistory' | 'deleteCopyHistory'>
   variants: Variants
 }

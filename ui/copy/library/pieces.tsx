@@ -4,9 +4,9 @@ import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import { type IndustryName, industryScene } from '#ui/kit/drawings/index.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { Button } from '#ui/kit/parts/index.ts'
-import { formatCount, likesLabel } from './likes.ts'
-import type { Browser } from './use-browser.ts'
 import './library.css'
+import { formatCount, likesLabel } from './labels.ts'
+import type { Browser } from './queries.ts'
 
 /** Reminds the user that what is written draws on what is known about the business. */
 export const ContextNotice = ({ disabled }: { disabled: boolean }) => (

@@ -1,9 +1,29 @@
-import { ArrowRight, Settings2 } from 'lucide-react'
-import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
-import { Button, EmptyFace, FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
-import { rankOf, titleOf } from './labels.ts'
-import { IndustryPicture } from './pieces.tsx'
-import type { IndustryPreference } from './queries.ts'
+import { ArrowRight, Settings2, Sparkles } from 'lucide-react'
+import { useState } from 'react'
+import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/discovery.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { AddToCalendarButton } from '#ui/companion/index.ts'
+import {
+  Button,
+  ChoiceDialog,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  EmptyFace,
+  FailedFace,
+  Failure,
+  LoadingFace,
+  MediaCard,
+  MediaGrid,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
+import { isUsable, rankOf, scriptOf, titleOf } from './labels.ts'
+import { ContextNotice, IndustryPicture } from './pieces.tsx'
+import { type IndustryPreference, useLibraryDetail } from './queries.ts'
 
 type Props = {
   model: IndustryPreference
@@ -87,5 +107,136 @@ function Latest({ model: { latest }, busy, onReplicate }: Props) {
         </li>
       ))}
     </ol>
+  )
+}
+
+type PreferenceProps = {
+  open: boolean
+  onOpenChange(open: boolean): void
+  industries: readonly LibraryIndustry[]
+  /** The stored preference. */
+  industryId: string | null
+  loading: boolean
+  error: boolean
+  onRetry(): void
+  /** Answers whether the choice was saved. */
+  onSave(id: string | null): boolean
+}
+
+export function IndustryPreferenceDialog(props: PreferenceProps) {
+  const { open, onOpenChange, industries, industryId, loading, error, onRetry, onSave } = props
+  const fresh = { open, stored: industryId, choice: industryId, failed: false }
+  const [draft, setDraft] = useState(fresh)
+  if (draft.open !== open || draft.stored !== industryId) setDraft(fresh)
+  const { choice, failed } = draft
+  const choose = (id: string | null) => () => setDraft({ ...fresh, choice: id })
+  return (
+    <ChoiceDialog
+      open={open}
+      className="industry-preference"
+      title="设置我的行业"
+      text="以后一进来，就能看到这个行业的最新爆款文案。"
+      failure={failed && <Failure title="保存行业失败，请重试" />}
+      confirmLabel="保存行业"
+      confirmDisabled={loading || error || (choice !== null && !industries.some(({ id }) => id === choice))}
+      onConfirm={() => (onSave(choice) ? onOpenChange(false) : setDraft({ ...draft, failed: true }))}
+      onClose={() => onOpenChange(false)}
+    >
+      {loading ? (
+        <LoadingFace label="正在加载行业..." />
+      ) : error ? (
+        <FailedFace title="行业加载失败" onRetry={onRetry} />
+      ) : (
+        <div className="stack">
+          <MediaGrid label="行业" least={200}>
+            {industries.map(({ id, name }) => (
+              <MediaCard
+                key={id}
+                picture={<IndustryPicture name={name} />}
+                ratio="20 / 11"
+                title={name}
+                chosen={id === choice}
+                onClick={choose(id)}
+              />
+            ))}
+          </MediaGrid>
+          <button type="button" className="choice" aria-pressed={choice === null} onClick={choose(null)}>
+            暂不设置行业，显示全部行业
+          </button>
+        </div>
+      )}
+    </ChoiceDialog>
+  )
+}
+
+type ReplicateProps = {
+  item: LibraryItem | null
+  busy: boolean
+  onClose(): void
+  onGenerate(item: LibraryItem): void
+  onUseOriginal?(item: LibraryItem): void
+}
+
+/** One recommended copy, to be read and then rewritten or taken as it is. */
+export function ReplicateDialog({ item, busy, onClose, onGenerate, onUseOriginal }: ReplicateProps) {
+  const shown = useLastShown(item)
+  const { data, error, isError, isFetching, refetch } = useLibraryDetail(shown?.id, {
+    open: item !== null,
+    retry: 1,
+  }).query
+  const loaded = isError ? undefined : data
+  const usable = loaded && !busy && !isFetching && isUsable(loaded) ? loaded : undefined
+  const script = loaded && scriptOf(loaded).trim()
+  return (
+    <Dialog open={item !== null} onOpenChange={onClose}>
+      <DialogContent className="copy-dialog replicate-dialog">
+        <DialogHeader>
+          <DialogTitle>复刻爆款文案</DialogTitle>
+          <DialogDescription>{loaded?.title || shown?.title}</DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          {script ? (
+            <p className="spoken-copy">{script}</p>
+          ) : loaded ? (
+            <EmptyFace title="该文案的正文尚未就绪，暂不能复刻" />
+          ) : isFetching ? (
+            <LoadingFace label="正在加载原文案..." />
+          ) : (
+            <FailedFace
+              title="这条文案没有打开"
+              text={cleanBridgeError(error, '原文案加载失败，请重试')}
+              retryLabel="重试原文案"
+              onRetry={() => refetch()}
+            />
+          )}
+        </DialogBody>
+        <ContextNotice disabled={busy} />
+        <DialogFooter>
+          {loaded && (
+            <div className="note">
+              <AddToCalendarButton
+                key={loaded.id}
+                title={loaded.title}
+                text={scriptOf(loaded)}
+                sourceRefs={[`library:${loaded.id}`]}
+                disabled={busy || isFetching}
+              />
+            </div>
+          )}
+          <Button variant="ghost" onClick={onClose}>
+            取消
+          </Button>
+          {onUseOriginal && (
+            <Button variant="outline" disabled={!usable} onClick={() => usable && onUseOriginal(usable)}>
+              直接使用
+            </Button>
+          )}
+          <Button disabled={!usable} onClick={() => usable && onGenerate(usable)}>
+            <Sparkles className="icon" />
+            开始复刻
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
   )
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
-import { formatLikes, sortByLikes } from './likes.ts'
+import { formatLikes, sortByLikes } from './labels.ts'
 import { createLibrarySearch, type LibraryQuery } from './topics.ts'
 
 const copies = (count: number) =>

@@ -1,6 +1,6 @@
 import type { LibraryIndustry, LibraryItem, LibraryPage } from '#common/cloud/answers/discovery.ts'
 import { messageOf } from '#common/failure.ts'
-import { type Liked, likesLabel, sortByLikes } from './likes.ts'
+import { type Liked, likesLabel, sortByLikes } from './labels.ts'
 
 /** One card of the search: a copy of the library, or a video that was found. */
 export type ReferenceTopic = Liked & {
@@ -28,7 +28,7 @@ export type LibraryQuery = {
 
 export type LibraryTopicPage = { items: ReferenceTopic[]; query: LibraryQuery; nextOffset: number; total: number }
 
-export const LIBRARY_TOPIC_PAGE = 24
+const LIBRARY_TOPIC_PAGE = 24
 const GATHERED_AT_ONCE = 100
 const MOST_GATHERED = 10_000
 const KEPT_MS = 60_000
@@ -51,7 +51,7 @@ const likesOf = (item: LibraryItem): Liked => ({
   publishedAt: item.published_at,
 })
 
-export type LibrarySearchNeeds = {
+type LibrarySearchNeeds = {
   libraryItems(query: LibraryQuery): Promise<LibraryPage>
   libraryIndustries(): Promise<readonly LibraryIndustry[]>
 }

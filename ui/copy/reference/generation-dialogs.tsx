@@ -14,7 +14,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { rankOf } from '../library/labels.ts'
 import { ContextNotice } from '../library/pieces.tsx'
-import type { View } from './view.ts'
+import type { View } from './screen/index.ts'
 
 /** Asks in which way a new copy is to be built from a source. */
 export function StructureDialog({ screen, state, busy }: View) {

@@ -11,8 +11,8 @@ import {
   Progress,
   Spinner,
 } from '#ui/kit/parts/index.ts'
-import { IdeaDrawing, ReferenceDrawing } from '../writing/drawings.tsx'
-import type { View } from './view.ts'
+import { IdeaDrawing, ReferenceDrawing } from '../drawings.tsx'
+import type { View } from './screen/index.ts'
 
 /** Why the last search has brought nothing, and the way to go on with one that hasn't ended. */
 export function Trouble({ screen, state, status, busy, withoutError }: View & { withoutError?: boolean }) {

@@ -25,7 +25,7 @@ export type TextIntent = {
 
 export type TextAnswer = TextResult
 
-export type TextCallOptions = Pick<TextIntent, 'operation' | 'baseline'> & {
+type TextCallOptions = Pick<TextIntent, 'operation' | 'baseline'> & {
   /** Runs before the request is forgotten: the place to put a paid text where a kill can't take it. */
   keep?(answer: TextAnswer): Promise<unknown>
 }
@@ -33,7 +33,7 @@ export type TextCallOptions = Pick<TextIntent, 'operation' | 'baseline'> & {
 /** Has a text written, or fetches the one that the same request has had written. Its failures are shown as they are. */
 export type TextCall = (path: TextPath, body: PlainRecord, kind: string, more?: TextCallOptions) => Promise<TextAnswer>
 
-export type TextLedgerNeeds = {
+type TextLedgerNeeds = {
   request: CloudCall
   /** Empty while nobody is signed in. */
   currentUser(): string

@@ -3,7 +3,7 @@ import type { CopyIntent } from '#ui/creation/model/workflow/copy-records.ts'
 import { nextOf, notices, refusal, succeeded, textBench, written } from './fixture.ts'
 import { buildCopyRevisionRequest, copyIntentForSource, creationReading, revisionReading } from './intents.ts'
 import { createTextGeneration } from './text-generation.ts'
-import { requestTextOnce } from './text-once.ts'
+import { requestTextOnce } from './text-work.ts'
 
 const path = '/v1/text/generate'
 const body = { kind: 'copy', text: '可颂', context: '钩子创作：…' }

@@ -26,7 +26,7 @@ import {
   remakeOf,
 } from './requests.ts'
 
-export type WritingNeeds = TextWork & {
+type WritingNeeds = TextWork & {
   /** The mode that the page shows now; nothing on the chooser and once the page is gone. */
   shownMode(): string | undefined
   /** Empty clears the line. */

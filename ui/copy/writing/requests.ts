@@ -1,6 +1,49 @@
 import type { CompanionReference, CopyCreation, CopyCreationMode } from '#ui/creation/model/workflow/copy-records.ts'
 import { creationMarks, MAX_TEXT, type OpenRequest, type TextGenerationRequest } from '../requests/index.ts'
-import { OPENING_HOOKS } from './hooks.ts'
+
+/** Ways to open a copy. 【…】 in a pattern is a place for the user's own facts; the name goes into the request. */
+export const OPENING_HOOKS: readonly { name: string; pattern: string }[] = [
+  { name: '痛点提问', pattern: '为什么你【投入】，还是【问题】' },
+  { name: '人群点名', pattern: '正在做【事情】的【人群】，先看【关键点】' },
+  { name: '清单预告', pattern: '【场景】，先看这【数量】件事' },
+  { name: '否定误区', pattern: '做【事情】，别只看【常见指标】' },
+  { name: '避坑提醒', pattern: '做【事情】前，先检查【容易出错处】' },
+  { name: '收获前置', pattern: '看完你能【明确收获】' },
+  { name: '同城定位', pattern: '【地区】的【人群】，遇到【场景】先看这里' },
+  { name: '场景切入', pattern: '当你【具体场景】，是不是也会【困扰】' },
+  { name: '内心独白', pattern: '【受众常见念头】，你是不是也想过' },
+  { name: '简化步骤', pattern: '想【目标】，先做【可执行步骤】' },
+  { name: '工具资料', pattern: '做【事情】前，用这份【具体资料】' },
+  { name: '演示先行', pattern: '先看【演示】，再说【方法】' },
+  { name: '悬念提问', pattern: '【现象】背后，为什么会【结果】' },
+  { name: '关键因素留白', pattern: '决定【事情】的关键，藏在【具体位置】' },
+  { name: '被忽略的细节', pattern: '做【事情】时，这个细节容易漏掉' },
+  { name: '原因揭示', pattern: '【问题】可能和【常被忽略因素】有关' },
+  { name: '预测再揭晓', pattern: '先猜【问题】，再看【验证】' },
+  { name: '反直觉观点', pattern: '【常见判断】，未必等于【实际目标】' },
+  { name: '对比选择', pattern: '同样是【事情】，两种方案差在哪' },
+  { name: '例外条件', pattern: '【常用方法】在【特定条件】下可能不适用' },
+  { name: '数据反差', pattern: '【真实数字对照】，说明【具体问题】' },
+  { name: '决策前提醒', pattern: '先别急着【决定】，问清【关键问题】' },
+  { name: '遗憾复盘', pattern: '如果重做【真实经历】，我会先【改变】' },
+  { name: '成本拆解', pattern: '【选择】的成本，除了【显性项】还有什么' },
+  { name: '机会窗口', pattern: '【真实时间条件】前，把【事项】准备好' },
+  { name: '经验身份', pattern: '作为【真实身份】，我先看【判断依据】' },
+  { name: '失败坦白', pattern: '我曾在【真实事情】上犯过【错误】' },
+  { name: '案例前置', pattern: '【真实案例】里，最值得看的是【过程】' },
+  { name: '证据展示', pattern: '先看【真实材料】，再解释【结论】' },
+  { name: '问答回应', pattern: '有人问【实际问题】，先说【回答】' },
+  { name: '共情理解', pattern: '做【事情】时，【难处】确实让人纠结' },
+  { name: '代言表达', pattern: '【人群】最需要的，可能是【理解或解决方式】' },
+  { name: '价值立场', pattern: '我做【服务】，优先考虑【真实原则】' },
+  { name: '冲突故事', pattern: '【真实事件】发生时，我遇到了【冲突】' },
+  { name: '对话切入', pattern: '从一句【真实或明确模拟的对白】开始' },
+  { name: '自测检查', pattern: '看看你的【对象】，有没有【可观察问题】' },
+  { name: '二选一', pattern: '遇到【场景】，你会选哪一个' },
+  { name: '小任务挑战', pattern: '用【简单动作】，试试【检查任务】' },
+  { name: '条件筛选', pattern: '如果你正【相关情况】，这条先讲【信息】' },
+  { name: '真实权益', pattern: '【目标人群】可用【真实权益】，条件是【条件】' },
+]
 
 export const copyCreationDefaults: CopyCreation = { topic: '', idea: '', hook: '', expanded: false, useContext: true }
 

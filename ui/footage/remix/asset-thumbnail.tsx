@@ -1,12 +1,14 @@
 import { AudioLines, Film } from 'lucide-react'
 import { memo, useState } from 'react'
 import { isSound } from '#common/creation/media.ts'
+import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
 import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import { useNear } from '#ui/creation/media/use-near.ts'
+import { shownAsset } from '#ui/creation/pieces/index.ts'
 import { releaseWhenGone } from '#ui/kit/parts/player/index.ts'
 import type { RemixAsset } from './model/draft.ts'
+import { remixFailureText } from './model/job.ts'
 import { isPicture } from './model/words.ts'
-import { useRemixAssetUrl } from './use-remix-asset-url.ts'
 
 const hold = (video: HTMLVideoElement) => () => releaseWhenGone(video)
 
@@ -36,3 +38,11 @@ export const RemixAssetThumbnail = memo(({ asset }: { asset: Thumbnailed }) => {
     </span>
   )
 })
+
+type Shown = Pick<RemixAsset, 'id' | 'name' | 'created_at' | 'expires_at'> & { kind?: string }
+
+/** Where something of a remix can be shown from, or why it can't. */
+export function useRemixAssetUrl(asset: Shown | null | undefined): { url: string | undefined; error: string } {
+  const { url, failed, error } = useAssetMedia(asset && shownAsset({ kind: 'video', ...asset }))
+  return { url, error: failed && !url ? remixFailureText(error) : '' }
+}

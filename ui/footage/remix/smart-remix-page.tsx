@@ -9,11 +9,11 @@ import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { takeTurn } from '#ui/kit/parts/player/index.ts'
 import { WorkName } from '../work-name.tsx'
-import { type DialogKind, RemixDialogs } from './dialogs/dialogs.tsx'
-import { OutputPanel } from './output/output-panel.tsx'
 import { RemixSettings } from './settings/remix-settings.tsx'
 import { useRemix } from './use-remix.ts'
 import './remix.css'
+import { OutputPanel } from './output-panel.tsx'
+import { type DialogKind, RemixDialogs } from './remix-dialogs.tsx'
 
 /** Takes the turn from whatever plays, and makes no sound itself. */
 const silence = { pause() {} }

@@ -7,8 +7,8 @@ import { createStore } from '#ui/kit/store.ts'
 
 export const MAX_NAME = 80
 
-export type Naming = { name: string; category: BrandImageCategory }
-export type PendingUpload = Naming & { file: File; error?: string; done: boolean }
+type Naming = { name: string; category: BrandImageCategory }
+type PendingUpload = Naming & { file: File; error?: string; done: boolean }
 
 export type LibraryState = {
   /** Absent until the list has been read. */

@@ -112,7 +112,7 @@ const PublishSettings = ({ disabled }: { disabled: boolean }) => (
 )
 
 /** The cover as it was made, and what can be done with it. */
-export function CoverResult({ name, matches, failure }: { name: string; matches: boolean; failure?: string }) {
+function CoverResult({ name, matches, failure }: { name: string; matches: boolean; failure?: string }) {
   const { cover } = useWorkflow().state.artifacts
   const { downloading, download } = useDownload()
   return (

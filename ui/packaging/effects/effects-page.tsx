@@ -182,7 +182,7 @@ type ModeProps = {
 }
 
 /** "全自动" takes the account's defaults anew each time; "自定义" goes on from whatever is set. */
-export function ModeSwitch({ busy, reloadDefaults, onAwaiting }: ModeProps) {
+function ModeSwitch({ busy, reloadDefaults, onAwaiting }: ModeProps) {
   const { state, read, update, applyDefaults } = useWorkflow()
   const { isStill } = useWork()
   const newest = useRef(0)
@@ -227,7 +227,7 @@ type TabsProps = {
 }
 
 /** Chooses the effect that the panel "effects-tab-panel" shows. */
-export const EffectsTabs = ({ mode, active, packaging, onChange }: TabsProps) => (
+const EffectsTabs = ({ mode, active, packaging, onChange }: TabsProps) => (
   <Tabs value={active} onValueChange={tab => onChange(tab as EffectsTab)}>
     <TabList aria-label="切换包装能力">
       {EFFECTS_TABS.filter(({ id }) => (mode === 'custom' ? id !== 'portrait' : id === 'style')).map(
@@ -255,7 +255,7 @@ type CardProps = {
 }
 
 /** The card of one effect. */
-export function EffectCard({ type, picker, customStyles, disabled = false }: CardProps) {
+function EffectCard({ type, picker, customStyles, disabled = false }: CardProps) {
   if (type === 'bgm') return <BgmCard disabled={disabled} />
   if (type === 'pip') return <PipCard disabled={disabled} />
   if (type === 'text') return <BigTextCard disabled={disabled} />
@@ -264,7 +264,7 @@ export function EffectCard({ type, picker, customStyles, disabled = false }: Car
 }
 
 /** The finished video, or the source while there is none, and what the last run left. `children` act on the video. */
-export function EffectsPreview({ children }: { children: ReactNode }) {
+function EffectsPreview({ children }: { children: ReactNode }) {
   const { state } = useWorkflow()
   const { busy, failure } = useCloudGeneration('effects')
   const { artifacts, videoStale } = state

@@ -21,7 +21,7 @@ const needs: UploaderNeeds = {
   storage: { getItem: key => localStorage.getItem(key), setItem: (key, value) => localStorage.setItem(key, value) },
 }
 
-export type BuiltinMusicPickerProps = { onBusyChange(busy: boolean): void; onClose(): void; initialTrack?: string }
+type BuiltinMusicPickerProps = { onBusyChange(busy: boolean): void; onClose(): void; initialTrack?: string }
 
 /** The built-in tracks: to listen to, and to make one of them the project's music. */
 export function BuiltinMusicPicker({ onBusyChange, onClose, initialTrack }: BuiltinMusicPickerProps) {

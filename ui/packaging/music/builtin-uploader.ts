@@ -6,7 +6,7 @@ import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import type { BuiltinMusicTrack } from './tracks.ts'
 
 export const builtinMusicKey = (userId: string) => `dovrel:builtin-music:v1:${userId}`
-export const builtinMusicAssetName = ({ name }: BuiltinMusicTrack) => `内置 · ${name}`
+const builtinMusicAssetName = ({ name }: BuiltinMusicTrack) => `内置 · ${name}`
 
 export type UploaderNeeds = {
   session(): Promise<AccountSnapshot>

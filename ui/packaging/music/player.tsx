@@ -102,7 +102,7 @@ export function MusicPlayer({ src, label, volume = 100, active = true, onError }
   )
 }
 
-export type MusicPreviewPlayerProps = Pick<MusicPlayerProps, 'label' | 'active'> & { assetId: string; volume: number }
+type MusicPreviewPlayerProps = Pick<MusicPlayerProps, 'label' | 'active'> & { assetId: string; volume: number }
 
 /** Plays music of the user's library. */
 export function MusicPreviewPlayer(props: MusicPreviewPlayerProps) {

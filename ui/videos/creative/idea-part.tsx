@@ -3,7 +3,7 @@ import { codePointLength } from '#common/checks.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Textarea } from '#ui/kit/parts/index.ts'
-import { CreationOptionSelect } from '../pieces/creation-option-select.tsx'
+import { CreationOptionSelect } from '../pieces/selects.tsx'
 import { confirmedPrompt, isStalePrompt, promptFromIdea, typedPrompt, undonePrompt } from './prompt-rules.ts'
 
 const styles = ['遵循需求', '电影质感', '自然实拍', '3D 动画', '水墨意境']

@@ -7,7 +7,7 @@ import type { DirectorResult, DirectorScript } from '#ui/creation/model/form/dir
 import { formWith, modelWith, picture } from '#ui/creation/model/form/fixture.ts'
 import { type CreationForm, commerceBriefDefaults } from '#ui/creation/model/form/form.ts'
 import { createCommerceDirector, type DirectorNeeds } from './controller.ts'
-import { directorDraftOf } from './draft.ts'
+import { directorDraftOf } from './plan.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -15,8 +15,11 @@ import {
   isDirectorScriptEdited,
   isOpenPlan,
   isPlanning,
-} from './draft.ts'
-import { LOOK_UP_FAILED, type PlanNeeds, type Submitted, submitPlan } from './submission.ts'
+  LOOK_UP_FAILED,
+  type PlanNeeds,
+  type Submitted,
+  submitPlan,
+} from './plan.ts'
 
 const EVERY_MS = 3000
 

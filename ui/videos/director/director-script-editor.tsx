@@ -4,15 +4,14 @@ import { subjectRole } from '#ui/creation/model/form/models.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, EditableScriptCell, EmptyFace, Failure, StepFooter } from '#ui/kit/parts/index.ts'
-import { ReasonLink } from '../pieces/reason-link.tsx'
-import { canGoOn } from './draft.ts'
+import { ReasonLink } from '../pieces/order-footer.tsx'
+import { canGoOn } from './plan.ts'
 import { PlanningDialog } from './planning-dialog.tsx'
-import { PictureFacts, PreviousScript, ScriptQuestions } from './script-notes.tsx'
-import { ScriptRows } from './script-rows.tsx'
+import { PictureFacts, PreviousScript, ScriptQuestions, ScriptRows } from './script-rows.tsx'
 import type { CommerceDirector } from './use-commerce-director.ts'
 import './director.css'
 
-export type DirectorScriptEditorProps = {
+type DirectorScriptEditorProps = {
   director: CommerceDirector
   editor: CreationGeneration
   /** Back to the pictures and settings. */

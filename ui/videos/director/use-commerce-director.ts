@@ -11,7 +11,7 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { createCommerceDirector, type DirectorNeeds } from './controller.ts'
-import { isPlanning } from './draft.ts'
+import { isPlanning } from './plan.ts'
 
 const underWay: DirectorNeeds['underWay'] = new Map()
 

@@ -8,9 +8,9 @@ import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
 import { PortraitLibraryDialog } from './library/portrait-library-dialog.tsx'
-import type { PortraitPhoto } from './records.ts'
+import type { PortraitPhoto } from './rules.ts'
 
-export type PortraitAuthorizationBannerProps = {
+type PortraitAuthorizationBannerProps = {
   form: CreationForm
   /** The controller's `update`. */
   onChange(change: Partial<CreationForm>): void

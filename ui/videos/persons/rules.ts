@@ -1,4 +1,7 @@
+import type { MaterialRole, ModelCapabilities } from '#common/creation/models.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
 import type {
+  PlatformPortraitLook,
   PortraitCatalog,
   PortraitGroup,
   PortraitGroupRequest,
@@ -6,8 +9,18 @@ import type {
   PortraitStatus,
 } from '#common/creation/persons.ts'
 import { statusOf } from '#common/failure.ts'
+import type { CommerceBrief, Material } from '#ui/creation/model/form/form.ts'
+
+/** A photo of a person as the screens hand it on; as a reference of a form it has a role, too. */
+export type PortraitPhoto = Omit<Material, 'role'> & { role?: MaterialRole }
+
+/** Who a brief's `presetId` names. */
+export type ChosenPreset = PortraitPreset | Pick<PlatformPortraitLook, 'id' | 'name' | 'url'>
+
+/** Somebody described in words, who is made with the video. */
+export type PersonDescription = Pick<CommerceBrief, 'ethnicity' | 'gender' | 'age' | 'avatarDescription'>
+
 import builtInPerson from '../../../common/assets/photo-edit/beauty.webp'
-import type { ChosenPreset, PortraitPhoto } from './records.ts'
 
 /** A ready-made person whose picture comes with the program. Briefs may name it; it isn't offered any more. */
 const BUILT_IN = 'ark-beauty-creator'
@@ -107,7 +120,7 @@ export async function refreshPortraitAuthorization(
 /** The photos whose address is known, by the asset that they show. */
 export type PhotoMedia = ReadonlyMap<string, PortraitPhoto>
 
-export type AuthorizedPerson = PortraitGroup & { cover: PortraitPhoto; count: number }
+type AuthorizedPerson = PortraitGroup & { cover: PortraitPhoto; count: number }
 
 /** The people who have agreed and have a photo to show. */
 export const authorizedPortraitPersons = (
@@ -120,3 +133,16 @@ export const authorizedPortraitPersons = (
     const shown = photos.filter(({ url }) => url)
     return group.status === 'active' && shown[0] ? [{ ...group, cover: shown[0], count: shown.length }] : []
   })
+
+/** The models that refuse clear faces of real people in pictures of something else. */
+const faceless: readonly (string | undefined)[] = ['seed20', 'seed20fast', 'seed20mini', 'seed25']
+
+const warnings: Partial<Record<CreationMode, string>> = {
+  store_visit: '门店图请使用不含清晰真人人脸的门头、空间或环境照片。人物出镜请另选已授权数字人或自定义人物。',
+  product_oral: '商品图请避免包含清晰真人人脸。人物出镜请另选已授权数字人或自定义人物。',
+  product_showcase: '商品图请避免包含清晰真人人脸。人物出镜请另选已授权数字人或自定义人物。',
+}
+
+/** What to say below the pictures of a product or store before the model refuses them; nothing for most models. */
+export const faceWarning = (mode: CreationMode | null | undefined, capabilities?: Pick<ModelCapabilities, 'id'>) =>
+  (mode && faceless.includes(capabilities?.id) && warnings[mode]) || ''

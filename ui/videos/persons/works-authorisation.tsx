@@ -13,7 +13,7 @@ import type { WorkspaceOperations } from '#ui/creation/workspace/projects/projec
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { PortraitLibraryDialog } from './library/portrait-library-dialog.tsx'
-import type { PortraitPhoto } from './records.ts'
+import type { PortraitPhoto } from './rules.ts'
 
 const formOf = ({ draft: { form } }: CreationProject): Partial<CreationForm> => (isRecord(form) ? form : {})
 

@@ -1,18 +1,19 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { CreationMode } from '#common/creation/modes.ts'
+import type { Material } from '#ui/creation/model/form/form.ts'
+import { subjectRole } from '#ui/creation/model/form/models.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
-import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useCreationWorkspace, useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, StepFooter } from '#ui/kit/parts/index.ts'
+import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import type { CommerceDirector } from '../director/use-commerce-director.ts'
 import { faceWarning, type PortraitPhoto } from '../persons/index.ts'
-import { ReasonLink } from '../pieces/reason-link.tsx'
-import { type BriefField, remainingReferenceSlots, subjectsOf } from './rules.ts'
-import { BriefPart } from './setup/brief-part.tsx'
-import { ModelPart } from './setup/model-part.tsx'
-import { PersonPart, type PersonSearch } from './setup/person-part.tsx'
-import { PictureDialog } from './setup/picture-dialog.tsx'
-import { SubjectPictures } from './setup/subject-pictures.tsx'
-import { usePictureUpload } from './use-picture-upload.ts'
-import { touchedFields, useStoreDetails } from './use-store-details.ts'
+import { ReasonLink } from '../pieces/order-footer.tsx'
+import { type BriefField, remainingReferenceSlots, subjectsOf, toMaterial } from './rules.ts'
+import { BriefPart, ModelPart, PersonPart, type PersonSearch, PictureDialog, SubjectPictures } from './setup-parts.tsx'
+import { businessProfileFromContext, detailsToFill } from './store-details.ts'
 
 type CommerceSetupProps = {
   editor: CreationGeneration
@@ -144,4 +145,88 @@ function DetailsHint({ reading, readAgain, known }: DetailsHintProps) {
     )
   if (reading === 'filled' || known) return '已读取我的资料，空缺信息可继续补充，内容可自由修改。'
   return '门店与服务信息可自由补充，本次填写优先。'
+}
+
+/** Takes pictures in, one after the other, as long as the page is there. `onPerson` gets the photo of a person. */
+function usePictureUpload(editor: CreationGeneration, mode: CreationMode, onPerson: (photo: Material) => void) {
+  const [uploading, setUploading] = useState(false)
+  const isOpen = useRef(false)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+
+  async function upload(files: readonly File[], role = subjectRole(mode)) {
+    if (uploading || files.length === 0) return
+    const taken: Material[] = []
+    setUploading(true)
+    try {
+      for (const file of files) {
+        const asset = await editor.upload(role === 'person' ? 'photo' : 'reference_image', file)
+        if (!isOpen.current) return
+        taken.push(toMaterial(asset, role))
+      }
+    } catch (error) {
+      if (!isOpen.current) return
+      toastFailure(error)
+    }
+    setUploading(false)
+    const [first] = taken
+    if (!first) return
+    if (role === 'person') onPerson(first)
+    else editor.update({ refs: [...editor.readForm().refs, ...taken] })
+  }
+  return { uploading, upload }
+}
+
+type Reading = 'none' | 'reading' | 'filled' | 'empty' | 'error'
+
+const touchedFields = (draft: Record<string, unknown> = {}): string[] =>
+  Array.isArray(draft.commerceContextTouched) ? draft.commerceContextTouched.map(String) : []
+
+/**
+ * Fills a store's details from "我的资料", once for each account that sees the project. `open`: the details can be
+ * changed now, and nothing was planned with them yet.
+ */
+function useStoreDetails(editor: CreationGeneration, open: boolean) {
+  const session = useSession()
+  const { store, operations } = useWorkspaceStore()
+  const [reading, setReading] = useState<Reading>('none')
+  const [attempt, setAttempt] = useState(0)
+  const done = useRef('')
+  const { useMyContext } = editor.form.commerce
+  const isWanted = open && useMyContext && session.user !== null
+  const key = `${accountKey(session)}:${attempt}`
+
+  const fill = useEffectEvent((profile: ReturnType<typeof businessProfileFromContext>) => {
+    const { active } = store.read()
+    const { commerce } = editor.readForm()
+    const details = detailsToFill(profile, commerce, touchedFields(active?.draft))
+    const isFilled = Object.keys(details).length > 0
+    done.current = key
+    operations.patchDraft({ commerceContextPrefilled: true }, active?.id)
+    if (isFilled) editor.update({ commerce: { ...commerce, ...details } })
+    setReading(isFilled ? 'filled' : 'empty')
+  })
+
+  useEffect(() => {
+    if (!useMyContext) done.current = ''
+    if (!isWanted || done.current === key) return
+    let isStill = true
+    setReading('reading')
+    getDesktopBridge()
+      .readMyContext()
+      .then(
+        document => isStill && fill(businessProfileFromContext(document)),
+        () => isStill && setReading('error'),
+      )
+    return () => {
+      isStill = false
+      setReading(now => (now === 'reading' ? 'none' : now))
+    }
+  }, [useMyContext, isWanted, key])
+
+  return { reading, readAgain: () => setAttempt(count => count + 1) }
 }

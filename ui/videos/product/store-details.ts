@@ -3,7 +3,7 @@ import type { CommerceBrief } from '#ui/creation/model/form/form.ts'
 import type { BriefField } from './rules.ts'
 
 /** What "我的资料" says about a store; a part that wasn't found is empty. */
-export type BusinessProfile = Record<BriefField, string>
+type BusinessProfile = Record<BriefField, string>
 
 const names = [
   ...['门店名称', '店铺名称', '店名', '商家名称', '品牌名称'],

@@ -1,19 +1,21 @@
-import { Plus } from 'lucide-react'
+import { Plus, X } from 'lucide-react'
 import { memo, useCallback, useRef, useState } from 'react'
+import type { BrandAsset, LibraryAsset } from '#common/creation/media.ts'
 import { type MaterialRole, type ModelCapabilities, materialRoleLabels } from '#common/creation/models.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.tsx'
 import { useBrandAssets } from '#ui/creation/media/queries.ts'
-import type { Material } from '#ui/creation/model/form/form.ts'
+import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
+import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { allowedMaterialRoles } from '#ui/creation/model/form/models.ts'
 import { removeMaterial } from '#ui/creation/model/form/prompts.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
-import { NativeSelect } from '#ui/kit/parts/index.ts'
+import { useWork } from '#ui/creation/workspace/workflow.tsx'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { LazyPicture, NativeSelect, Tool } from '#ui/kit/parts/index.ts'
 import { PlatformPortraitPicker } from '../persons/index.ts'
-import { CreationOptionSelect } from '../pieces/creation-option-select.tsx'
-import { PictureTile } from './picture-tile.tsx'
-import { type ReplicaMode, roleFor } from './rules.ts'
-import { usePictureAdding } from './use-picture-adding.ts'
+import { CreationOptionSelect } from '../pieces/selects.tsx'
+import { brandImageRoles, type ReplicaMode, roleFor } from './rules.ts'
 
 type PicturesPartProps = Pick<CreationGeneration, 'readForm' | 'update' | 'upload'> & {
   mode: ReplicaMode
@@ -154,3 +156,89 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
     </section>
   )
 })
+
+type PictureTileProps = {
+  picture: Material
+  /** By which prompts name it. */
+  number: number
+  allowed: readonly MaterialRole[]
+  onInsert(number: number): void
+  onRole(id: string, role: MaterialRole): void
+  onRemove(id: string): void
+}
+
+/** One reference picture: what it is for, and the way into the text. */
+const PictureTile = memo(function PictureTile(props: PictureTileProps) {
+  const { picture, number, allowed, onInsert, onRole, onRemove } = props
+  const { id, name, role } = picture
+  const { url, renew } = useFreshUrl(picture)
+  return (
+    <li className="picture-tile">
+      <button type="button" title={name} onClick={() => onInsert(number)}>
+        <LazyPicture src={url || undefined} alt={name} ratio="1" onError={() => void renew()} />
+        <span className="badge">@图片{number}</span>
+      </button>
+      <Tool className="filled" label={`移除参考图 ${number}`} onClick={() => onRemove(id)}>
+        <X className="icon" />
+      </Tool>
+      <NativeSelect
+        aria-label={`参考图 ${number} 用途`}
+        value={role}
+        onChange={event => {
+          const chosen = allowed.find(each => each === event.target.value)
+          if (chosen) onRole(id, chosen)
+        }}
+      >
+        {!allowed.includes(role) && <option value={role}>{materialRoleLabels[role]} · 需调整</option>}
+        {allowed.map(each => (
+          <option key={each} value={each}>
+            {materialRoleLabels[each]}
+          </option>
+        ))}
+      </NativeSelect>
+    </li>
+  )
+})
+
+type Needs = {
+  /** How many more pictures can be added. */
+  room: number
+  allowed: readonly MaterialRole[]
+  /** What the user says that new pictures are for. */
+  wished: MaterialRole
+  readForm(): CreationForm
+  update(change: Partial<CreationForm>): void
+  upload(file: File): Promise<LibraryAsset>
+}
+
+/** Adds pictures behind those of the form: all that were picked together, or none. */
+function usePictureAdding({ room, allowed, wished, readForm, update, upload }: Needs) {
+  const work = useWork()
+  const [adding, setAdding] = useState(false)
+
+  async function add(read: () => Promise<Material[]>) {
+    setAdding(true)
+    await work.run(read(), pictures => update({ refs: [...readForm().refs, ...pictures] }), toastFailure)
+    setAdding(false)
+  }
+
+  return {
+    adding,
+    async addFiles(files: readonly File[]) {
+      if (adding || files.length === 0) return
+      if (files.length > room) return void toast.error('图片数量超过当前模型上限')
+      await add(async () => {
+        const pictures: Material[] = []
+        for (const file of files) pictures.push({ ...(await upload(file)), role: roleFor(allowed, wished) })
+        return pictures
+      })
+    },
+    async addBrandImage({ asset_id, category }: BrandAsset) {
+      if (adding || room < 1) return
+      await add(async () => {
+        const { asset, url } = await cloudApi.media(asset_id)
+        return [{ ...asset, url, role: roleFor(allowed, brandImageRoles[category], wished) }]
+      })
+    },
+  }
+}

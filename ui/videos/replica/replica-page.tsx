@@ -1,23 +1,29 @@
 import { ChevronDown, Play } from 'lucide-react'
-import { memo, useCallback, useRef, useState } from 'react'
+import { memo, useCallback, useEffect, useRef, useState } from 'react'
+import type { ModelCapabilities } from '#common/creation/models.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
-import type { ReferenceVideo } from '#ui/creation/model/form/form.ts'
+import type { CreationForm, ReferenceVideo } from '#ui/creation/model/form/form.ts'
 import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
-import { CreationHeading, ReferenceVideoPlayer, WorkflowPage } from '#ui/creation/pieces/index.ts'
-import { useCreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
-import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import {
+  ChoiceRow,
+  CreationHeading,
+  ReferenceVideoInput,
+  ReferenceVideoPlayer,
+  WorkflowPage,
+} from '#ui/creation/pieces/index.ts'
+import { type CreationGeneration, useCreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
+import { workspaceActions } from '#ui/creation/workspace/actions.ts'
+import { useCreationWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
+import { Button, Segments } from '#ui/kit/parts/index.ts'
 import { PortraitAuthorizationBanner } from '../persons/index.ts'
-import { ModelSelect } from '../pieces/model-select.tsx'
 import { NewProjectButton } from '../pieces/new-project-button.tsx'
 import { OrderFooter } from '../pieces/order-footer.tsx'
+import { ModelSelect } from '../pieces/selects.tsx'
 import { PicturesPart } from './pictures-part.tsx'
-import { ReplicaModeSwitch } from './replica-mode-switch.tsx'
-import { ReplicaVoiceSettings } from './replica-voice-settings.tsx'
-import { RequestPart, type RequestWriter } from './request-part.tsx'
 import { pictureLimit, type ReplicaMode, usedPictures } from './rules.ts'
-import { SettingsPart } from './settings-part.tsx'
+import { ReplicaVoiceSettings, RequestPart, type RequestWriter, SettingsPart } from './settings-parts.tsx'
 import { ShotsTable } from './shots-table.tsx'
-import { VideoPart } from './video-part.tsx'
 import '../pieces/composer.css'
 import './replica.css'
 
@@ -143,5 +149,98 @@ const ReferencePreview = memo(function ReferencePreview({ video }: { video: Refe
         </div>
       )}
     </>
+  )
+})
+
+/** The other mode's project mounts the page anew: its switch takes the focus over. */
+let isSwitching = false
+
+/** Between the two ways of copying a video, each with a project of its own. */
+function ReplicaModeSwitch() {
+  const mode = useWorkspaceValue('mode')
+  const projects = useWorkspaceValue('projects')
+  const busy = useWorkspaceValue('busy')
+  const group = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isSwitching) group.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
+    isSwitching = false
+  }, [])
+
+  async function change(next: ReplicaMode) {
+    if (next === mode) return
+    // One that still waits for its video is left to it.
+    const isWaiting = Boolean(projects.find(project => project.mode === next)?.draft.videoIntent)
+    isSwitching = true
+    try {
+      await workspaceActions.selectMode(next, isWaiting)
+    } catch (error) {
+      toastFailure(error)
+    } finally {
+      requestAnimationFrame(() => {
+        isSwitching = false
+      })
+    }
+  }
+  return (
+    <div ref={group}>
+      <Segments
+        label="复刻方式"
+        value={mode === 'omni' ? 'omni' : 'motion'}
+        options={[
+          { value: 'motion', label: '动作迁移', disabled: busy },
+          { value: 'omni', label: '全能复刻', disabled: busy },
+        ]}
+        onChange={next => void change(next)}
+      />
+    </div>
+  )
+}
+
+type VideoPartProps = Pick<CreationGeneration, 'update' | 'upload'> &
+  Pick<CreationForm, 'video' | 'videoPurpose'> & {
+    mode: ReplicaMode
+    capabilities: ModelCapabilities | undefined
+  }
+
+/** The video that is copied, and how much of it. */
+const VideoPart = memo(function VideoPart(props: VideoPartProps) {
+  const { mode, video, videoPurpose, capabilities, update, upload } = props
+  const isMotion = mode === 'motion'
+  const read = useCallback((file: File) => upload('reference_video', file), [upload])
+  return (
+    <section className="form-part">
+      <ReferenceVideoInput
+        enableLink
+        title={isMotion ? '动作参考视频' : '表演与镜头参考视频'}
+        required={isMotion || capabilities?.adapter === 'seedance'}
+        maxMB={capabilities?.videoMaxMB}
+        formats={capabilities?.videoFormats?.join(' / ').toUpperCase()}
+        value={video}
+        upload={read}
+        onChange={(next: ReferenceVideo) => update({ video: next })}
+      />
+      {video && (
+        <Button variant="link" onClick={() => update({ video: null })}>
+          移除参考视频
+        </Button>
+      )}
+      {video && !isMotion && capabilities?.adapter === 'kling_omni' && (
+        <>
+          <h3>如何使用参考视频</h3>
+          <ChoiceRow
+            label="如何使用参考视频"
+            value={videoPurpose}
+            options={[
+              ['base', '在原视频上修改'],
+              ['feature', '只参考动作与镜头'],
+            ]}
+            onChange={next => update({ videoPurpose: next })}
+          />
+          <p className="small quiet">
+            原视频修改使用单镜头；动作与镜头参考支持单镜头或智能分镜，声音可保留原声或关闭。
+          </p>
+        </>
+      )}
+    </section>
   )
 })

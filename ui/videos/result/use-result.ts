@@ -1,14 +1,18 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import type { LibraryAsset } from '#common/creation/media.ts'
-import { hasPendingVideoIntent } from '#ui/creation/model/form/intents.ts'
+import type { LibraryAsset, MediaAsset } from '#common/creation/media.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { resolveArtifactUrl } from '#ui/creation/media/resolve-media.ts'
+import type { ReferenceVideo } from '#ui/creation/model/form/form.ts'
+import { hasPendingVideoIntent, referenceVideoIdOf } from '#ui/creation/model/form/intents.ts'
 import { takeToPackaging } from '#ui/creation/switching/take-to-packaging.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
-import { useSession } from '#ui/kit/session/session-context.ts'
-import { useResultMedia } from './use-result-media.ts'
+import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 
 /** One video that was made in the project. */
 export type Version = { asset: LibraryAsset; jobId?: string | null; label: string }
@@ -80,3 +84,79 @@ export function useResult(otherwise: string) {
 }
 
 export type Result = ReturnType<typeof useResult>
+
+/** Read once for whoever looks, and again only on request. */
+const once = { networkMode: 'always', retry: false, staleTime: Infinity, gcTime: 0 } as const
+
+const NOT_PLAYED = '视频暂时无法播放，请重新加载。已生成的视频仍可下载。'
+
+/** Where a version plays from. `otherwise` says why it doesn't where the cause has no sentence. */
+function useResultMedia(asset: MediaAsset | undefined, otherwise: string) {
+  const session = useSession()
+  const [unplayable, setUnplayable] = useState('')
+  const { data, error, isFetching, refetch } = useQuery({
+    ...once,
+    queryKey: ['result-media', accountKey(session), asset?.id],
+    enabled: asset !== undefined,
+    queryFn: () =>
+      resolveArtifactUrl(
+        { id: asset?.id ?? '', expiresAt: asset?.expires_at },
+        session.user?.id,
+        getDesktopBridge(),
+        cloudApi.media,
+      ),
+  })
+  const url = data?.url ?? ''
+  const isUnplayable = url !== '' && url === unplayable
+  const failure = isUnplayable ? NOT_PLAYED : error && cleanBridgeError(error, otherwise)
+  return {
+    /** Empty while there is nothing to play. */
+    url: isUnplayable ? '' : url,
+    error: isFetching || !failure ? '' : failure,
+    async reload() {
+      await refetch()
+      setUnplayable('')
+    },
+    /** For a player that has failed: whether there is another address. The video gives way to the reason if not. */
+    async recover(): Promise<boolean> {
+      const fresh = await refetch()
+      const isOther = fresh.data !== undefined && fresh.data.url !== url
+      if (!isOther) setUnplayable(url)
+      return isOther
+    },
+  }
+}
+
+/** The job that has made a version: what was ordered stands in its snapshot. */
+export function useVersionJob(jobId: string | null | undefined) {
+  const session = useSession()
+  const { data, error, isFetching, refetch } = useQuery({
+    ...once,
+    queryKey: ['result-job', accountKey(session), jobId],
+    enabled: Boolean(jobId),
+    queryFn: () => cloudApi.job(String(jobId)),
+  })
+  return { job: data, error: isFetching ? null : error, reload: () => void refetch() }
+}
+
+/** The video that a version was copied from, or a sentence in its place. `chosen` is the one in the project's form. */
+export function useReference(version: Version | undefined, chosen: ReferenceVideo | null | undefined) {
+  const session = useSession()
+  const [caching, setCaching] = useState(false)
+  const { data, isError } = useQuery({
+    ...once,
+    queryKey: ['result-reference', accountKey(session), version?.asset.id, version?.jobId, chosen?.id],
+    async queryFn() {
+      const job = version?.jobId ? await cloudApi.job(version.jobId) : undefined
+      const id = referenceVideoIdOf(job?.snapshot, chosen?.id)
+      if (!id) return null
+      const bridge = getDesktopBridge()
+      setCaching(Boolean(session.user && bridge.getPreviewMedia))
+      const { url } = await resolveArtifactUrl({ id }, session.user?.id, bridge, cloudApi.media)
+      return { url, asset: chosen?.id === id ? chosen : { id } }
+    },
+  })
+  const waiting = caching ? '正在准备本地参考视频，首次打开需要缓存…' : '正在加载原参考视频…'
+  const message = isError ? '原参考视频已过期或暂不可用' : data === null ? '此版本未使用参考视频' : waiting
+  return { url: data?.url ?? '', asset: data?.asset, message }
+}

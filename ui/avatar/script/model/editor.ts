@@ -31,7 +31,7 @@ export type OpenMenu = {
   y: number
 }
 
-export type EditorState = {
+type EditorState = {
   script: Script
   canUndo: boolean
   canRedo: boolean
@@ -42,7 +42,7 @@ export type EditorState = {
   place: Caret | null
 }
 
-export type EditorNeeds = {
+type EditorNeeds = {
   onChange(text: string, annotations: readonly VoiceAnnotation[]): void
   onSelection(range: TextRange): void
   now(): number

@@ -124,5 +124,3 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
       ),
   }
 }
-
-export type Description = ReturnType<typeof createDescription>

@@ -137,5 +137,3 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
     },
   }
 }
-
-export type Recording = ReturnType<typeof createRecording>

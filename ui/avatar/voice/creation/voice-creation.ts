@@ -13,7 +13,7 @@ import {
   usualName,
 } from './state.ts'
 
-export type VoiceCreationNeeds = RecordingNeeds &
+type VoiceCreationNeeds = RecordingNeeds &
   DescriptionNeeds & {
     user: PublicUser
     generation: number

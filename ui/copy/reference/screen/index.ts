@@ -1,9 +1,10 @@
+import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { createGenerating } from './generating.ts'
 import { createHandOver } from './hand-over.ts'
 import { createHistoryList } from './history-list.ts'
 import { createSearching } from './searching.ts'
-import { createScreen, type ReferenceNeeds } from './state.ts'
+import { createScreen, type ReferenceNeeds, type ReferenceState } from './state.ts'
 
 /** The state of the reference screen with all that can be done on it. It belongs to one user, while it is shown. */
 export function createReferenceScreen(needs: ReferenceNeeds) {
@@ -38,4 +39,15 @@ export function createReferenceScreen(needs: ReferenceNeeds) {
   }
 }
 
-export type ReferenceScreen = ReturnType<typeof createReferenceScreen>
+type ReferenceScreen = ReturnType<typeof createReferenceScreen>
+
+/** What every part of the reference screen is drawn from. */
+export type View = {
+  screen: ReferenceScreen
+  state: ReferenceState
+  /** The last keyword, and how its search stands. */
+  industry: string
+  status: WorkflowState['industryStatus']
+  /** A text is being written. */
+  busy: boolean
+}

@@ -8,7 +8,7 @@ import type { CloudCall } from '#ui/kit/cloud/request.ts'
 /** What is remembered of a request until its search has ended. */
 type DiscoverySearchRecord = { session: string; key: string; submission?: Promise<DiscoverySearch>; id?: string }
 
-export type DiscoveryOptions = {
+type DiscoveryOptions = {
   /** Where the searches stand. */
   base?: '/v1/discovery'
   now?(): number

@@ -4,7 +4,7 @@ import { pause, within } from '#common/waiting.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { queryOf } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { formatLikes, sortByLikes } from '../../library/likes.ts'
+import { formatLikes, sortByLikes } from '../../library/labels.ts'
 import type { ReferenceTopic } from '../../library/topics.ts'
 import { createDiscoverySearchClient } from './discovery.ts'
 

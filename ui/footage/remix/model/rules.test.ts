@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { RemixJob, RemixShot } from '#common/creation/remix.ts'
+import { type ImportPlace, importProblem } from '../flows/imports.ts'
 import { type RemixAsset, type RemixDraft, remixDraftDefaults, validateRemix } from './draft.ts'
-import { type ImportPlace, importProblem } from './imports.ts'
-import { isOutOfRange, latestStart, showing } from './shots.ts'
+import { isOutOfRange, latestStart, showing } from './job.ts'
 import { choiceState, outputFace } from './words.ts'
 
 const asset = (id: string, more: Partial<RemixAsset> = {}): RemixAsset => ({

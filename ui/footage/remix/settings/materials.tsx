@@ -11,8 +11,8 @@ import {
   Tool,
 } from '#ui/kit/parts/index.ts'
 import { RemixAssetThumbnail } from '../asset-thumbnail.tsx'
+import type { ImportPlace } from '../flows/imports.ts'
 import { isExpired, type RemixAsset } from '../model/draft.ts'
-import type { ImportPlace } from '../model/imports.ts'
 import { lengthText, showsPeople } from '../model/words.ts'
 import type { SettingsProps } from './remix-settings.tsx'
 

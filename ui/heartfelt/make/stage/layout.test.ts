@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { defaultHeartfeltOptions } from '#common/heartfelt/options.ts'
-import { heartfeltCaptionLayout } from './layout.ts'
-import { followKey, followPointer, placedAt } from './moves.ts'
+import { followKey, followPointer, heartfeltCaptionLayout, placedAt } from './layout.ts'
 
 const draft = defaultHeartfeltOptions()
 const drawn = (width: number, height: number) => ({ pages: [{ image: '', width, height }] })

@@ -1,15 +1,25 @@
-import { ArrowRight, Download } from 'lucide-react'
-import { useState } from 'react'
+import { ArrowRight, Download, Film, Pause, Play } from 'lucide-react'
+import { type KeyboardEvent, type PointerEvent, useCallback, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button } from '#ui/kit/parts/index.ts'
-import { usePicked } from '#ui/kit/store.ts'
+import { Button, Slider, Spinner, Tool } from '#ui/kit/parts/index.ts'
+import { releaseWhenGone } from '#ui/kit/parts/player/playback.ts'
+import { usePicked, useStore } from '#ui/kit/store.ts'
 import type { Make } from '../use-heartfelt-video.ts'
-import { Stage, StageBar } from './stage.tsx'
+import {
+  followKey,
+  followPointer,
+  type Grip,
+  type HeartfeltCaptionLayout,
+  heartfeltCaptionLayout,
+  placedAt,
+} from './layout.ts'
 
 function useSaving() {
   const [saving, setSaving] = useState(false)
@@ -76,5 +86,183 @@ export function PreviewPanel({ make }: { make: Make }) {
         </Button>
       </footer>
     </section>
+  )
+}
+
+const upright = { width: 9, height: 16 }
+
+/** The frame of the video as it will be, and the one that was made. */
+function Stage({ make, showsFinished }: { make: Make; showsFinished: boolean }) {
+  const { draft, playback, source, finished } = make
+  const { url, link, failed, recover } = showsFinished ? finished : source
+  const hold = useCallback((video: HTMLVideoElement) => () => releaseWhenGone(video), [])
+  return (
+    <AspectFitFrame dimensions={upright} frameClassName="heartfelt-stage">
+      {!draft.asset && (
+        <p className="stage-word phrases">
+          <Film className="icon" />
+          选择一段素材，预览你的走心视频
+        </p>
+      )}
+      {draft.asset && !url && (
+        <p className="stage-word" role="status">
+          {failed ? '视频暂时无法播放' : <Spinner />}
+        </p>
+      )}
+      {url && (
+        <video
+          key={link}
+          ref={hold}
+          src={url}
+          aria-label={showsFinished ? '走心视频' : '原始视频素材'}
+          playsInline
+          preload="auto"
+          muted={!showsFinished && !draft.keepSound}
+          onClick={() => playback.edit(false)}
+          onLoadedData={event => playback.load(event.currentTarget, showsFinished)}
+          // A hidden window draws no frames.
+          onTimeUpdate={playback.follow}
+          onEnded={playback.follow}
+          onError={async () => (await recover()) || playback.stop()}
+        />
+      )}
+      <Caption make={make} showsFinished={showsFinished} />
+    </AspectFitFrame>
+  )
+}
+
+/** Plays what the stage shows. */
+function StageBar({ make, canShowFinished }: { make: Make; canShowFinished: boolean }) {
+  const { playback, draft, source } = make
+  const { playing, wanted, position } = useStore(playback.store)
+  const isOn = playing || wanted
+  const seconds = String(Math.round(Math.min(position, draft.duration))).padStart(2, '0')
+  const clock = `${seconds} / ${draft.duration}秒`
+  return (
+    <div className="stage-bar">
+      <Tool
+        className="filled"
+        label={isOn ? '暂停预览' : '播放预览'}
+        disabled={source.failed && !canShowFinished}
+        onClick={() => void playback.toggle(canShowFinished)}
+      >
+        {isOn ? <Pause className="icon" /> : <Play className="icon" />}
+      </Tool>
+      <Slider
+        aria-label="预览进度"
+        aria-valuetext={clock}
+        max={draft.duration}
+        step={0.05}
+        value={Math.min(position, draft.duration)}
+        onChange={playback.seek}
+      />
+      <span className="small quiet">{clock}</span>
+    </div>
+  )
+}
+
+const FRAME_WIDTH = 1080
+const percent = (part: number) => `${part * 100}%`
+
+/** Saves what is newest once the page has been painted, so that the subtitles don't wait for their draft. */
+function createLateSaver(save: (layout: HeartfeltCaptionLayout) => void) {
+  let newest: HeartfeltCaptionLayout | undefined
+  function flush() {
+    const layout = newest
+    newest = undefined
+    if (layout) save(layout)
+  }
+  return {
+    flush,
+    put(layout: HeartfeltCaptionLayout) {
+      if (!newest) requestAnimationFrame(() => setTimeout(flush))
+      newest = layout
+    },
+  }
+}
+
+type Props = { make: Make; showsFinished: boolean }
+
+/** The subtitles on the stage, where and as large as they will stand in the video. */
+function Caption({ make, showsFinished }: Props) {
+  const { draft, read, save, change, playback, preview, busy } = make
+  const editing = usePicked(playback.store, state => state.editing)
+  const isSecond = usePicked(playback.store, ({ position }) => draft.pages === 2 && position >= draft.duration / 2)
+  /** Where a pointer holds them now. */
+  const [dragged, setDragged] = useState<HeartfeltCaptionLayout>()
+  const drag = useRef<{ at(point: { x: number; y: number }): HeartfeltCaptionLayout; end(): void }>(null)
+  const page = (isSecond && preview?.pages[1]) || preview?.pages[0]
+  if (!page) return null
+  const { scale, x, y } = dragged ?? heartfeltCaptionLayout(draft, preview)
+
+  const place = (layout: HeartfeltCaptionLayout, kept: boolean) => placedAt(layout, read().style, preview, kept)
+
+  const grasp = (grip: Grip) => (event: PointerEvent<HTMLElement>) => {
+    const stage = event.currentTarget.closest('.heartfelt-stage')?.getBoundingClientRect()
+    if (busy || !stage || event.button !== 0) return
+    playback.stop()
+    playback.edit(true)
+    event.currentTarget.setPointerCapture(event.pointerId)
+    const follow = followPointer(
+      grip,
+      { x: event.clientX, y: event.clientY },
+      heartfeltCaptionLayout(read(), preview),
+      stage,
+    )
+    const saver = createLateSaver(layout => save(place(layout, true)))
+    drag.current = {
+      at(point) {
+        const layout = follow(point)
+        saver.put(layout)
+        return layout
+      },
+      end: saver.flush,
+    }
+  }
+  const move = ({ clientX, clientY }: PointerEvent) => {
+    const layout = drag.current?.at({ x: clientX, y: clientY })
+    // Otherwise it would be drawn one frame later.
+    if (layout) flushSync(() => setDragged(place(layout, true)))
+  }
+  const release = () => {
+    drag.current?.end()
+    drag.current = null
+    setDragged(undefined)
+  }
+  const press = (grip: Grip) => (event: KeyboardEvent) => {
+    const layout = busy ? undefined : followKey(grip, event, heartfeltCaptionLayout(read(), preview))
+    if (!layout) return
+    event.preventDefault()
+    change(place(layout, grip === 'resize'))
+  }
+  const handlers = (grip: Grip) => ({
+    onPointerDown: grasp(grip),
+    onPointerMove: move,
+    onPointerUp: release,
+    onLostPointerCapture: release,
+    onKeyDown: press(grip),
+  })
+
+  return (
+    <div
+      className="heartfelt-caption"
+      data-editing={(editing && !busy) || undefined}
+      style={{
+        left: percent(x),
+        top: percent(y),
+        width: percent((page.width * scale) / FRAME_WIDTH),
+        aspectRatio: page.width / page.height,
+      }}
+    >
+      <button
+        type="button"
+        aria-label="字幕，方向键移动，Shift加方向键精细移动"
+        onFocus={() => !busy && playback.edit(true)}
+        {...handlers('move')}
+      >
+        <img src={page.image} alt="字幕预览" draggable={false} hidden={showsFinished} />
+      </button>
+      {editing && !busy && <button type="button" className="grip" aria-label="等比缩放字幕" {...handlers('resize')} />}
+    </div>
   )
 }

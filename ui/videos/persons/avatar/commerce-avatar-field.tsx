@@ -1,14 +1,39 @@
-import { Check, UserRound, UserRoundPlus, X } from 'lucide-react'
+import {
+  Check,
+  ChevronRight,
+  ImageUp,
+  type LucideIcon,
+  PencilLine,
+  UserRound,
+  UserRoundCheck,
+  UserRoundPlus,
+  UsersRound,
+  X,
+} from 'lucide-react'
 import { useState } from 'react'
 import type { CommerceBrief } from '#ui/creation/model/form/form.ts'
-import { Button, LazyPicture, Tool } from '#ui/kit/parts/index.ts'
-import type { ChosenPreset, PersonDescription, PortraitPhoto } from '../records.ts'
-import { isPortraitVerified } from '../rules.ts'
-import { AvatarDialog } from './avatar-dialog.tsx'
-import { type ShownPerson, shownPerson } from './rules.ts'
+import {
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  Field,
+  Input,
+  LazyPicture,
+  NativeSelect,
+  oneStop,
+  Textarea,
+  Tool,
+} from '#ui/kit/parts/index.ts'
+import { type ChosenPreset, isPortraitVerified, type PersonDescription, type PortraitPhoto } from '../rules.ts'
+import { descriptionOf, type ShownPerson, shownPerson, storeVisitAvatarPresets } from './rules.ts'
 import './avatar.css'
 
-export type CommerceAvatarFieldProps = {
+type CommerceAvatarFieldProps = {
   value: CommerceBrief
   /** The form's picture with the role `person`. */
   person?: PortraitPhoto
@@ -125,4 +150,141 @@ function About({ shown, disabled, onAuthorize }: ShownProps & Pick<CommerceAvata
         </span>
       )
   }
+}
+
+type Callers = Pick<
+  CommerceAvatarFieldProps,
+  'value' | 'disabled' | 'onPlatform' | 'onLibrary' | 'onUpload' | 'onCustom'
+>
+type AvatarDialogProps = Callers & { open: boolean; onClose(): void }
+
+/** How somebody gets into the video: chosen from those who are there, on a new photo, or described. */
+const AvatarDialog = ({ open, onClose, ...callers }: AvatarDialogProps) => (
+  <Dialog open={open} onOpenChange={onClose}>
+    <DialogContent className="avatar-dialog">
+      <Views {...callers} onClose={onClose} />
+    </DialogContent>
+  </Dialog>
+)
+
+/** Begins anew at every opening. */
+function Views({ value, disabled = false, onClose, ...on }: Callers & { onClose(): void }) {
+  const [describing, setDescribing] = useState(value.avatarMode === 'custom')
+  const [description, setDescription] = useState(() => descriptionOf(value))
+  if (!describing) {
+    const leaving = (next: () => void) => () => {
+      onClose()
+      next()
+    }
+    const ways: readonly [LucideIcon, name: string, text: string, go: () => void][] = [
+      [UsersRound, '平台形象库', '官方虚拟人物，直接选择，无需本人扫码', leaving(on.onPlatform)],
+      [UserRoundCheck, '我的已授权形象', '复用已添加并完成授权的人物照片', leaving(on.onLibrary)],
+      [ImageUp, '上传人物照片', '真人照片需本人扫码授权，已授权人物可复用', leaving(on.onUpload)],
+      [PencilLine, '用描述生成人物', '随视频生成虚拟形象，无需上传照片', () => setDescribing(true)],
+    ]
+    return (
+      <>
+        <DialogHeader>
+          <DialogTitle>添加数字人形象</DialogTitle>
+          <DialogDescription>选择适合这条视频的出镜方式，也可以暂不添加。</DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          <ul className="ways-in">
+            {ways.map(([Icon, name, text, go]) => (
+              <li key={name}>
+                <button type="button" className="row" disabled={disabled} onClick={go}>
+                  <Icon className="icon" />
+                  <span className="words">
+                    <b>{name}</b>
+                    <small className="quiet">{text}</small>
+                  </span>
+                  <ChevronRight className="icon push" />
+                </button>
+              </li>
+            ))}
+          </ul>
+        </DialogBody>
+      </>
+    )
+  }
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>描述数字人形象</DialogTitle>
+        <DialogDescription>选择一套描述作为起点，修改后直接用于视频中的虚拟人物。</DialogDescription>
+      </DialogHeader>
+      <DialogBody className="stack">
+        <Description value={description} onChange={setDescription} disabled={disabled} />
+      </DialogBody>
+      <DialogFooter>
+        <Button variant="outline" onClick={() => setDescribing(false)}>
+          返回选择方式
+        </Button>
+        <Button
+          disabled={disabled}
+          onClick={() => {
+            on.onCustom(description)
+            onClose()
+          }}
+        >
+          使用这个形象
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+type DescriptionProps = { value: PersonDescription; disabled: boolean; onChange(value: PersonDescription): void }
+
+function Description({ value, disabled, onChange }: DescriptionProps) {
+  const change = (name: keyof PersonDescription) => (event: { target: { value: string } }) =>
+    onChange({ ...value, [name]: event.target.value })
+  return (
+    <>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend */}
+      <div ref={oneStop} className="choices ready-descriptions" role="group" aria-label="人物描述预设">
+        {storeVisitAvatarPresets.map(({ id, name, scene, ...preset }) => (
+          <button
+            key={id}
+            type="button"
+            className="choice"
+            aria-pressed={value.avatarDescription === preset.avatarDescription}
+            disabled={disabled}
+            onClick={() => onChange(preset)}
+          >
+            {name}
+            <small className="quiet">{scene}</small>
+          </button>
+        ))}
+      </div>
+      <div className="looks-of-person">
+        <Field label="外貌与地域">
+          <Input value={value.ethnicity} onChange={change('ethnicity')} />
+        </Field>
+        <Field label="性别">
+          <NativeSelect aria-label="人物性别" value={value.gender} onChange={change('gender')}>
+            {['随机', '女', '男'].map(gender => (
+              <option key={gender}>{gender}</option>
+            ))}
+          </NativeSelect>
+        </Field>
+        <Field label="年龄范围">
+          <Input aria-label="人物年龄范围" placeholder="例如：28–35岁" value={value.age} onChange={change('age')} />
+        </Field>
+      </div>
+      <Field label="形象与表达风格">
+        <Textarea
+          aria-label="人物形象描述"
+          rows={4}
+          placeholder="描述长相、穿着、气质和表达方式，可自由修改。"
+          value={value.avatarDescription}
+          onChange={change('avatarDescription')}
+        />
+      </Field>
+      <p className="small quiet">
+        描述会直接用于 Seedance
+        视频生成，不单独生成照片；不同视频中的人物长相可能有变化。需要固定同一个人时，可选择已有形象。
+      </p>
+    </>
+  )
 }

@@ -1,6 +1,11 @@
 import { ArrowLeft } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import type { PortraitPreset } from '#common/creation/persons.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
+import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { newHexId } from '#ui/kit/cloud/hex.ts'
 import {
   Button,
   ChoiceDialog,
@@ -12,16 +17,14 @@ import {
   Spinner,
 } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import type { PortraitPhoto } from '../records.ts'
-import { isPortraitVerified } from '../rules.ts'
-import { GroupView } from './group-view.tsx'
-import { LibraryView, NewPerson } from './library-view.tsx'
-import { FIRST_READ_FAILED } from './portrait-library.ts'
-import { photoInQuestion, shownGroup } from './state.ts'
-import { usePortraitLibrary } from './use-portrait-library.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
+import { isPortraitVerified, type PortraitPhoto } from '../rules.ts'
+import { createPortraitLibrary, FIRST_READ_FAILED, type PortraitLibraryNeeds } from './portrait-library.ts'
+import { type GivenPhotos, photoInQuestion, shownGroup } from './state.ts'
+import { GroupView, LibraryView, NewPerson } from './views.tsx'
 import './library.css'
 
-export type PortraitLibraryDialogProps = {
+type PortraitLibraryDialogProps = {
   open: boolean
   onOpenChange(open: boolean): void
   /** The photo that is to be authorised and kept. */
@@ -172,4 +175,36 @@ function PhotoInQuestion(photo: PortraitPhoto) {
       </figcaption>
     </figure>
   )
+}
+
+type Callers = Pick<PortraitLibraryNeeds, 'onSelect' | 'onPreset' | 'onUpload' | 'close'>
+
+/** The portrait library of a dialog, for the project that is open below it. */
+function usePortraitLibrary(open: boolean, { photo, photos }: GivenPhotos, callers: Callers) {
+  const { store, operations } = useWorkspaceStore()
+  const latest = useLatest(callers)
+  const [library] = useState(() =>
+    createPortraitLibrary({
+      api: creationApi,
+      media: cloudApi.media,
+      project: () => store.read().active,
+      patchDraft: operations.patchDraft,
+      flush: operations.flush,
+      newId: newHexId,
+      now: Date.now,
+      onSelect: chosen => latest.current.onSelect(chosen),
+      onPreset: preset => latest.current.onPreset(preset),
+      onUpload: () => latest.current.onUpload(),
+      close: () => latest.current.close(),
+    }),
+  )
+  useEffect(() => library.take({ photo, photos }), [library, photo, photos])
+  const projectId = useWorkspaceValue('active')?.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project begins anew.
+  useEffect(() => {
+    if (!open) return
+    library.open()
+    return library.close
+  }, [library, open, projectId])
+  return library
 }

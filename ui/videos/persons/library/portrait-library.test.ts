@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
 import type { PortraitCatalog, PortraitGroup, PortraitItem } from '#common/creation/persons.ts'
-import type { PortraitPhoto } from '../records.ts'
+import type { PortraitPhoto } from '../rules.ts'
 import { createPortraitLibrary } from './portrait-library.ts'
 import { shownGroup } from './state.ts'
 

@@ -10,11 +10,24 @@ import type {
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { PortraitPhoto } from '../records.ts'
-import { choosePortraitGroupRequest, readGroup, refreshPortraitAuthorization, stampPortraitReceipt } from '../rules.ts'
-import { createPhotoMedia } from './photo-media.ts'
-import { storedGroupRequest, storedLookRequest } from './requests.ts'
-import { freshLibrary, type GivenPhotos, type LibraryState, photoInQuestion, photoOf, shownGroup } from './state.ts'
+import {
+  choosePortraitGroupRequest,
+  type PhotoMedia,
+  type PortraitPhoto,
+  readGroup,
+  refreshPortraitAuthorization,
+  stampPortraitReceipt,
+} from '../rules.ts'
+import {
+  freshLibrary,
+  type GivenPhotos,
+  type LibraryState,
+  photoInQuestion,
+  photoOf,
+  shownGroup,
+  storedGroupRequest,
+  storedLookRequest,
+} from './state.ts'
 
 export type PortraitLibraryNeeds = {
   api: {
@@ -301,3 +314,29 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
 }
 
 export type PortraitLibrary = ReturnType<typeof createPortraitLibrary>
+
+/** Addresses live for five minutes. */
+const FRESH_MS = 120_000
+
+/** Finds the photos of the looks; one that can't be read costs only itself. An address is kept while it is fresh: pictures don't flicker. */
+function createPhotoMedia({ media, now }: { media(assetId: string): Promise<MediaLink>; now(): number }) {
+  const known = new Map<string, { at: number; link: MediaLink }>()
+
+  async function linkOf(assetId: string): Promise<MediaLink> {
+    const found = known.get(assetId)
+    if (found && now() - found.at < FRESH_MS) return found.link
+    const link = await media(assetId)
+    known.set(assetId, { at: now(), link })
+    return link
+  }
+
+  return async (items: readonly PortraitItem[]): Promise<PhotoMedia> => {
+    const found = await Promise.all(
+      items.map(async ({ asset_id }): Promise<[string, PortraitPhoto][]> => {
+        const link = await linkOf(asset_id).catch(() => undefined)
+        return link ? [[asset_id, { ...link.asset, url: link.url }]] : []
+      }),
+    )
+    return new Map(found.flat())
+  }
+}

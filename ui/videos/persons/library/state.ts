@@ -1,6 +1,12 @@
-import type { PortraitCatalog, PortraitGroup, PortraitItem } from '#common/creation/persons.ts'
-import type { PortraitPhoto } from '../records.ts'
-import type { PhotoMedia } from '../rules.ts'
+import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import type {
+  PortraitCatalog,
+  PortraitGroup,
+  PortraitGroupRequest,
+  PortraitItem,
+  PortraitLookRequest,
+} from '#common/creation/persons.ts'
+import type { PhotoMedia, PortraitPhoto } from '../rules.ts'
 
 /** The photos that the caller has given. */
 export type GivenPhotos = { photo?: PortraitPhoto; photos?: readonly PortraitPhoto[] }
@@ -50,3 +56,15 @@ export function photoOf({ media }: Pick<LibraryState, 'media'>, { id, asset_id, 
   const photo = media.get(asset_id)
   return photo && { ...photo, portrait_id: id, portrait_status: status }
 }
+
+/** What was asked of the cloud for a person or a photo stands in the project's draft, so that nothing is made twice. */
+
+export const storedGroupRequest = ({ commercePortraitRequest: request }: PlainRecord) =>
+  isRecord(request) && isId(request.id) && typeof request.name === 'string'
+    ? (request as PortraitGroupRequest)
+    : undefined
+
+export const storedLookRequest = ({ commercePortraitUpload: request }: PlainRecord) =>
+  isRecord(request) && isId(request.id) && typeof request.group_id === 'string' && typeof request.name === 'string'
+    ? (request as PortraitLookRequest)
+    : undefined
