@@ -1,8 +1,8 @@
-/** What other subjects take from the digital human's. */
+/** What other subjects import of the avatar screens. */
 
 import { lazy } from 'react'
 
-/** Brings the pickers of three steps with it, so it is loaded when it is first mounted. */
+/** Lazily loaded: it brings the pickers of three steps along. */
 export const QuickVideoDialog = lazy(async () => ({
   default: (await import('./quick-video-dialog.tsx')).QuickVideoDialog,
 }))

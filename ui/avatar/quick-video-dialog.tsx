@@ -42,7 +42,9 @@ import './quick-video.css'
 
 type QuickVideoDialogProps = { open: boolean; onOpenChange(open: boolean): void }
 
-/** Everything that a whole video needs besides its copy. The choices are the workflow's: the steps show the same. */
+/**
+ * One-click video: all settings besides the copy. They are the workflow's, so the pages of the single steps share them.
+ */
 export function QuickVideoDialog({ open, onOpenChange }: QuickVideoDialogProps) {
   const isFilm = useWorkflow().state.avatarMode === 'video'
   const [managing, setManaging] = useState(false)
@@ -54,14 +56,14 @@ export function QuickVideoDialog({ open, onOpenChange }: QuickVideoDialogProps) 
           <Choices onManage={() => setManaging(true)} onClose={() => onOpenChange(false)} />
         </DialogContent>
       </Dialog>
-      {/* Beside it, not in it: an upload that is under way outlasts the closing of both. */}
+      {/* Siblings of the dialog, not children: a running upload goes on when both are closed. */}
       <VideoAvatarDialog open={managing && isFilm} onOpenChange={setManaging} />
       <PhotoAvatarDialog open={managing && !isFilm} onOpenChange={setManaging} />
     </>
   )
 }
 
-/** Mounted anew at every opening: it begins with "全自动" or as the run that waits, and no sample outlasts it. */
+/** Remounted at every opening: starts with "全自动" or the mode of an unfinished run, and stops a playing voice sample. */
 function Choices({ onManage, onClose }: { onManage(): void; onClose(): void }) {
   const { state } = useWorkflow()
   const isBlank = state.copy.trim() === ''
@@ -103,7 +105,7 @@ function Choices({ onManage, onClose }: { onManage(): void; onClose(): void }) {
   )
 }
 
-/** Who speaks the copy, in which language and how. */
+/** Step 1: the voice, its language and its delivery. */
 function VoiceStep() {
   const { state, update } = useWorkflow()
   const { voiceId, speed } = state
@@ -155,7 +157,7 @@ function VoiceStep() {
 
 const kinds = { 图片: 'image', 视频: 'video' } as const
 
-/** Who is seen speaking. `onManage` opens the place where people of the chosen kind are uploaded. */
+/** Step 2: the avatar. `onManage` opens the place where avatars of the chosen kind are uploaded. */
 function PersonStep({ onManage }: { onManage(): void }) {
   const { state, update } = useWorkflow()
   const { avatarMode, avatarId, trimPauses } = state
@@ -189,7 +191,7 @@ function PersonStep({ onManage }: { onManage(): void }) {
 
 type EffectsMode = WorkflowState['effectsMode']
 
-/** What is laid over the video: what the account's defaults say, or what is switched on here. */
+/** Step 3: the effects, from the account's defaults or switched on here. */
 const EffectsStep = ({ mode, onMode }: { mode: EffectsMode; onMode(mode: EffectsMode): void }) => (
   <Step number="03" name="特效">
     <div className="beside mode">
@@ -205,7 +207,7 @@ const EffectsStep = ({ mode, onMode }: { mode: EffectsMode; onMode(mode: Effects
   </Step>
 )
 
-/** Says what the video will follow in place of the choices below, before it is paid for. */
+/** Tells that the defaults or a packaging template override the choices below, before the video is paid for. */
 function Precedence({ mode }: { mode: EffectsMode }) {
   const { packagingTemplate } = useWorkflow().state
   if (mode === 'custom' && !packagingTemplate) return null
@@ -229,7 +231,7 @@ function StyleCards() {
           picture={<StylePreviewTile index={index} />}
           title={name}
           chosen={name === state.effectStyle}
-          // Otherwise the picker would go on marking the custom style that was chosen before.
+          // Clears the custom style, which the picker would otherwise go on marking as chosen.
           onClick={() => update({ effectStyle: name, customStyleId: undefined })}
         />
       ))}
@@ -257,7 +259,7 @@ function EffectSwitches() {
   )
 }
 
-/** One of the steps that the video goes through: its name at the left, what can be chosen for it at the right. */
+/** A step of the video: its name at the left, its settings at the right. */
 function Step({ number, name, children }: { number: string; name: string; children: ReactNode }) {
   const id = useId()
   return (
@@ -276,7 +278,7 @@ type AssetSelectProps = {
   /** What is chosen here, such as "声音". */
   what: string
   reloadLabel: string
-  /** Says where to get one, while the library has none. */
+  /** Shown while the library is empty: says where to add one. */
   whenEmpty: string
   value: string
   onChange(id: string): void
@@ -284,7 +286,7 @@ type AssetSelectProps = {
   children: ReactNode
 }
 
-/** One of the user's assets by its name. One that is no longer listed shows as not chosen. */
+/** Selects one of the user's assets. A value that is no longer listed counts as none. */
 function AssetSelect({ library, what, reloadLabel, whenEmpty, value, onChange, children }: AssetSelectProps) {
   const { assets, error, loading, refresh } = library
   const [reloading, setReloading] = useState(false)

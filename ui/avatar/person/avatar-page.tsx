@@ -108,7 +108,10 @@ function useVideoDownload() {
   return { downloading, download }
 }
 
-/** Brings the workflow to what this page works on. */
+/**
+ * Prepares the workflow when the page opens: the last video as a placeholder, the chosen photo's edits, the project's
+ * source.
+ */
 function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets>) {
   const { state, hydrated, update, setArtifact } = useWorkflow()
   const { user } = useSession()
@@ -125,13 +128,13 @@ function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets
     callCloud('GET', '/v1/projects?limit=20&offset=0&status=available')
       .then(latestAvatarVideo)
       .then(video => video && waits && setArtifact('avatar', video))
-      .catch(() => {}) // It is only something to look at.
+      .catch(() => {}) // The borrowed video is only a placeholder.
     return () => {
       waits = false
     }
   }, [borrows, setArtifact])
 
-  // A list that couldn't be read again may hold photos that were deleted.
+  // After a failed reload the list may still hold deleted photos.
   const isListed = hydrated && !loading && !error
   const isEdit = avatarMode === 'image' && assets.some(({ id, photo_edit }) => id === avatarId && photo_edit)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another edit has a chain of its own
@@ -142,7 +145,9 @@ function useArrival({ assets, loading, error }: ReturnType<typeof useCloudAssets
   useSourceRefresh()
 }
 
-/** Reads the project again when it doesn't tell of its newest video yet: once, for a borrowed one never joins it. */
+/**
+ * Reloads the project when its newest video is missing from it. Once for each video: a borrowed one never gets there.
+ */
 function useSourceRefresh() {
   const { active, refresh } = useCreationWorkspace()
   const { projectId, artifacts } = useWorkflow().state
@@ -153,6 +158,6 @@ function useSourceRefresh() {
   useEffect(() => {
     if (!pair || asked.current.has(pair)) return
     asked.current.add(pair)
-    refresh().catch(() => {}) // Only the way to end the project here stays hidden.
+    refresh().catch(() => {}) // Only the button that ends the project here stays hidden.
   }, [pair, refresh])
 }

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 
-/** Whether photos can be made to speak now. */
+/** Whether the cloud can animate photos now. */
 export type ImageService = {
-  /** Absent while the cloud is asked. */
+  /** Undefined until the cloud has answered. */
   enabled?: boolean
-  /** None unless it is enabled. */
+  /** Empty unless `enabled`. */
   resolutions: readonly string[]
-  /** Why not. */
+  /** Why the service is off. */
   message: string
 }
 
@@ -25,7 +25,7 @@ async function askService(): Promise<ImageService> {
   }
 }
 
-/** Asked for as long as `wanted`, and again at `checkAgain`. */
+/** Reads the service's state while `wanted`, and again on `checkAgain`. */
 export function useImageService(wanted: boolean) {
   const [service, setService] = useState(asking)
   const [round, setRound] = useState(0)

@@ -19,13 +19,13 @@ import {
 import { SupportCard, supportPersonas } from '#ui/kit/support/support-card.tsx'
 import { useSupportEntries } from '#ui/kit/support/support-entries.ts'
 
-/** Between the projects of the two kinds of digital human: one made of a photo, one of a film. */
+/** Switches between the projects of the two kinds of avatar: made from a photo, or from a video. */
 export function AvatarKindSwitch() {
   const { state, read } = useWorkflow()
   const { patchDraft, selectDigitalType } = useCreationWorkspace()
   const [opening, setOpening] = useState<WorkflowState['avatarMode']>()
   const [consulting, setConsulting] = useState(false)
-  // The dialog waits for the menu to be gone; the two would take the focus from each other.
+  // The dialog opens only after the menu has closed: two focus traps would fight over the focus.
   const wantsAdvice = useRef(false)
   const menuButton = useRef<HTMLButtonElement>(null)
   const isFilm = state.avatarMode === 'video'
@@ -98,11 +98,11 @@ const Kind = ({ name, note }: { name: string; note: string }) => (
 type AdvancedAvatarConsultDialogProps = {
   open: boolean
   onOpenChange(open: boolean): void
-  /** In place of giving the focus back to where it was. */
+  /** Replaces the default, which returns the focus to where it was. */
   onCloseAutoFocus?(event: Event): void
 }
 
-/** The way to a digital human that people make: by talking to them. */
+/** Advanced avatars are made by hand: shows how to reach sales. */
 const AdvancedAvatarConsultDialog = ({ open, onOpenChange, onCloseAutoFocus }: AdvancedAvatarConsultDialogProps) => (
   <Dialog open={open} onOpenChange={onOpenChange}>
     <DialogContent className="consult" onCloseAutoFocus={onCloseAutoFocus}>
@@ -122,7 +122,7 @@ const AdvancedAvatarConsultDialog = ({ open, onOpenChange, onCloseAutoFocus }: A
 
 const [presales] = supportPersonas
 
-/** Learnt anew at every opening. */
+/** Remounted at every opening, so that the contact is up to date. */
 const Presales = () => (
   <SupportCard
     role={presales.role}

@@ -28,7 +28,7 @@ type LibraryProps = {
   onManage(): void
 }
 
-/** The user's own avatars: one of them speaks. */
+/** The account's avatars, of which one speaks in the video. */
 export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
   const { state, update } = useWorkflow()
   const { assets, loading, error, refresh } = library
@@ -134,10 +134,10 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
 
 const day = { year: 'numeric', month: '2-digit', day: '2-digit' } as const
 
-/** What kind of avatar this is, and since when it is there. */
+/** The avatar's kind and date. */
 function descriptionOf({ kind, camera_mode, created_at }: LibraryAsset): string {
   const form = kind === 'photo' ? ['照片形象'] : ['免训练形象', camera_mode === 'dual' ? '双镜头' : '单镜头']
-  // A line may end with a dot, not begin with one.
+  // The no-break space keeps the separator at the end of a line, not at the beginning of the next.
   return [...form, new Date(created_at * 1000).toLocaleDateString('zh-CN', day)].join('\u00a0· ')
 }
 

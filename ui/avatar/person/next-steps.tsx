@@ -13,14 +13,14 @@ import { notOffered, type useImageService } from './image-service.ts'
 import { canGenerate, editingBlockedReason, generateLabel, isProjectSource, missingForVideo } from './rules.ts'
 
 type NextStepsProps = ReturnType<typeof useImageService> & {
-  /** The video was there, but couldn't be played. */
+  /** The video was loaded, but can't be played. */
   playbackError: boolean
   /** The user has no avatar yet: adding one comes first. */
   nobody: boolean
   downloading: boolean
 }
 
-/** Having the video made, and going on with it. */
+/** The footer: orders the video, then leads on to editing. */
 export function NextSteps({ service, checkAgain, playbackError, nobody, downloading }: NextStepsProps) {
   const { state, hydrated } = useWorkflow()
   const { active, loading } = useCreationWorkspace()
@@ -68,7 +68,7 @@ export function NextSteps({ service, checkAgain, playbackError, nobody, download
   )
 }
 
-/** Why photos can't be made to speak just now, if they can't. */
+/** Why photos can't be animated now; nothing while they can. */
 function ServiceNote({ service, checkAgain }: ReturnType<typeof useImageService>) {
   const { avatarResolution } = useWorkflow().state
   if (service.enabled === undefined)
@@ -118,7 +118,7 @@ function GoOn({ blockedReason, isMaking, isNext }: GoOnProps) {
   )
 }
 
-/** The way out with the video as it is. */
+/** Ends the project with the video as it is, without packaging. */
 function Finish({ held }: { held: boolean }) {
   const { busy, complete } = useCreationWorkspace()
   const router = useRouter()
@@ -130,7 +130,7 @@ function Finish({ held }: { held: boolean }) {
     if (disabled || finishing) return
     setFinishing(true)
     try {
-      // Opens the next project, which mounts this page anew.
+      // Opens the next project, which remounts this page.
       await complete()
       setAsking(false)
       toast.success('项目已完成，可在我的作品下载原视频')

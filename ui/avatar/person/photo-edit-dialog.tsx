@@ -23,7 +23,7 @@ import { photoEditPresetImages, photoEditPresets } from './photo-presets.ts'
 
 export const targetWords: Record<PhotoEditTarget, string> = { outfit: '服装', background: '背景' }
 
-/** What pictures that the user supplies for a target are in the library. */
+/** The library kind under which the user's own pictures for a target are stored. */
 const materialKinds: Record<PhotoEditTarget, string> = {
   outfit: 'outfit_material',
   background: 'background_material',
@@ -38,16 +38,16 @@ const withPhotoEditDraft = (patch: Partial<PhotoEditDraft>) => (state: WorkflowS
   },
 })
 
-/** Nothing is chosen from a library any more. */
+/** Clears the chosen material, a preset or the user's own. */
 const noMaterial = { materialId: undefined, systemMaterialId: undefined }
 
-/** The draft says what is wanted. */
+/** Whether the draft has what an edit needs: a description or a picture. */
 const isComplete = ({ mode, text, materialId, systemMaterialId }: PhotoEditDraft): boolean =>
   Boolean(mode === 'text' ? text.trim() : materialId || systemMaterialId)
 
 type PhotoEditDialogProps = { open: boolean; onOpenChange(open: boolean): void }
 
-/** Other clothes or another background for the chosen photo. */
+/** Changes the clothes or the background of the chosen photo. */
 export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
   const { state, update } = useWorkflow()
   const { generate, busy } = useCloudGeneration('outfit')
@@ -134,7 +134,7 @@ export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
 
 const wrongPicture = '请选择10MB以内的JPG或PNG图片'
 
-/** The pictures that the user has supplied for this target, in the cloud and on this machine. */
+/** The user's own pictures for this target, in the cloud and on this machine. */
 function useMaterials(open: boolean, target: PhotoEditTarget) {
   const [assets, setAssets] = useState<readonly LibraryAsset[]>([])
   const [error, setError] = useState('')
@@ -154,7 +154,7 @@ function useMaterials(open: boolean, target: PhotoEditTarget) {
     }
   }, [open])
 
-  /** Keeps the picture on this machine until an edit needs it. Answers its id. */
+  /** Keeps the picture on this machine until an edit needs it. Returns its id. */
   async function add(file: File): Promise<string | undefined> {
     if (!/\.(?:jpe?g|png)$/i.test(file.name)) return void toast.error(wrongPicture)
     setReading(true)
@@ -213,7 +213,7 @@ function Wish({ target, text, onChange }: { target: PhotoEditTarget; text: strin
 
 type CardProps = { picture: string | undefined; name: string; note?: string; selected: boolean; choose(): void }
 
-/** Clothes or a place to choose, by their picture. */
+/** The card of an outfit or a background. */
 const LookCard = ({ picture, name, note, selected, choose }: CardProps) => (
   <MediaCard
     picture={<LazyPicture src={picture} alt="" />}
@@ -226,7 +226,7 @@ const LookCard = ({ picture, name, note, selected, choose }: CardProps) => (
 
 type MaterialCardProps = Pick<CardProps, 'selected' | 'choose'> & { asset: LibraryAsset }
 
-/** The same for a picture that the user has supplied. */
+/** The same card for a picture of the user's own. */
 function PhotoEditMaterialCard({ asset, ...rest }: MaterialCardProps) {
   const picture = useAssetMediaUrl({ ...shownAsset(asset), kind: 'outfit' })
   return <LookCard picture={picture} name={asset.name} {...rest} />

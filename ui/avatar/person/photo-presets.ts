@@ -3,7 +3,7 @@ import { byFileName } from '#ui/kit/shipped-files.ts'
 import { digests } from './photo-digests.ts'
 
 type PhotoEditPreset = {
-  /** What the cloud knows the material by. */
+  /** The cloud's id of the material. */
   id: string
   kind: 'outfit' | 'background'
   name: string
@@ -16,13 +16,13 @@ type PhotoEditPreset = {
   category?: 'fashion'
 }
 
-/** The ready-made clothes and places with their pictures. */
+/** The ready-made outfits and backgrounds, with their pictures. */
 export const photoEditPresets: { version: 3; items: readonly PhotoEditPreset[] } = {
   version: 3,
   items: photoPresets.map(preset => ({ ...preset, file: `${preset.id}.webp`, sha256: digests[preset.id] })),
 }
 
-/** Where each preset's picture is loaded from, by its file's name. */
+/** The address of each preset's picture, by file name. */
 export const photoEditPresetImages = byFileName(
   import.meta.glob('../../../common/assets/photo-edit/*.webp', { eager: true, query: '?url', import: 'default' }),
 )

@@ -12,7 +12,7 @@ type PreviewProps = {
   /** The chosen photo's name. */
   name?: string
   busy: boolean
-  /** Why the last order has no video. */
+  /** Why the last order failed. */
   failure?: string
   playbackError: boolean
   onPlaybackState(state: 'ready' | 'error'): void
@@ -21,7 +21,7 @@ type PreviewProps = {
   onDownload(): void
 }
 
-/** The person as they will speak, or the video in which they do. */
+/** The preview: the chosen photo, its edited version, or the finished video. */
 export function AvatarPreview(props: PreviewProps) {
   const { name, busy, failure, playbackError, onPlaybackState, onRevert, downloading, onDownload } = props
   const { state } = useWorkflow()

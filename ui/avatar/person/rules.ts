@@ -10,7 +10,7 @@ type AvatarMode = WorkflowState['avatarMode']
 /** The newest digital-human video among the user's works that the cloud still has. */
 export function latestAvatarVideo({ items, server_time }: WorksPage): WorkflowArtifact | undefined {
   for (const work of items) {
-    // What other works were made from is listed as the same kind of file: a filmed shop, a dish.
+    // The source videos of other works have the same kind, such as a filmed shop.
     if (work.mode !== undefined && work.mode !== 'digital') continue
     const file = preferredFile(work, 'avatar')
     if (!file || !isFileUsable(file, server_time)) continue
@@ -30,18 +30,20 @@ export function latestAvatarVideo({ items, server_time }: WorksPage): WorkflowAr
   return undefined
 }
 
-/** Nothing was begun here yet, so the last video may stand where the next one will. */
+/** Whether the project is still empty, so that the user's last video can serve as a placeholder. */
 export const canBorrowVideo = ({ avatarId, artifacts, pendingJobs }: WorkflowState): boolean =>
   !avatarId && !artifacts.audio && !artifacts.avatar && !pendingJobs.avatar
 
-/** Finds the edits behind the chosen photo. That makes it no other person, so what was made with it stays. */
+/**
+ * Rebuilds the chain of edits behind the chosen photo. It is still the same person, so all results made with it stay.
+ */
 export function withEditChain(state: WorkflowState, photos: readonly PhotoAsset[]): WorkflowState {
   if (effectiveAvatarId(state) !== state.avatarId) return state
   const rebuilt = rebuildPhotoEditChain(state, photos)
   return rebuilt === state ? state : { ...rebuilt, artifacts: { ...state.artifacts, ...rebuilt.artifacts } }
 }
 
-/** Whether another person costs the user something that was made with the present one. */
+/** Whether switching to another avatar discards results that were made with the present one. */
 export const needsAvatarSwitchConfirm = (state: WorkflowState, id: string): boolean => {
   const { avatar, video, cover } = state.artifacts
   return id !== effectiveAvatarId(state) && Boolean(avatar || video || cover)
@@ -58,7 +60,7 @@ type WayOn = {
   mode: AvatarMode
 }
 
-/** Why the user can't go on to editing yet, or nothing. */
+/** Why the user can't go on to editing yet; undefined when they can. */
 export function editingBlockedReason(way: WayOn): string | undefined {
   const { busy, pending, artifact, playbackError, audioReady, mode } = way
   if (busy || pending) return '数字人视频正在生成，请等待完成后再前往剪辑'
@@ -70,13 +72,13 @@ export function editingBlockedReason(way: WayOn): string | undefined {
 
 export const generateLabel = (mode: AvatarMode) => (mode === 'image' ? '生成图片数字人' : '生成数字人')
 
-/** What the user has still to bring before a video can be made, or nothing. */
+/** What is still missing for a video; undefined when nothing is. */
 export function missingForVideo({ avatarId, artifacts }: WorkflowState): string | undefined {
   if (!avatarId) return '尚未选择形象'
   return artifacts.audio?.downloadable ? undefined : '尚未完成配音'
 }
 
-/** Whether everything that a video is made from is there, and can be made into one. */
+/** Whether a video can be ordered: nothing is missing, its project is open, and the cloud offers the resolution. */
 export function canGenerate(
   state: WorkflowState,
   project: Pick<CreationProject, 'id' | 'mode'> | null,
@@ -88,7 +90,7 @@ export function canGenerate(
   return isServed && isOpen && missingForVideo(state) === undefined
 }
 
-/** The cloud knows the video as the one that this project goes on with. */
+/** Whether the cloud lists the video as this project's source. */
 export const isProjectSource = (
   project: Pick<CreationProject, 'outputs'> | null,
   video: WorkflowArtifact | undefined,

@@ -101,7 +101,7 @@ function Resolution({ service }: { service: ImageService }) {
   const { state, update } = useWorkflow()
   const options = resolutions.map(([value, label]) => {
     const disabled = !service.resolutions.includes(value)
-    // While the cloud is asked nothing is known to be missing.
+    // Until the cloud has answered, a disabled resolution gives no reason.
     return { value, label, disabled, title: disabled && service.enabled !== undefined ? notOffered(value) : undefined }
   })
   return (

@@ -22,7 +22,7 @@ export type AnnotatedScriptEditorProps = {
   onSelection?(range: TextRange): void
 }
 
-/** The copy that is spoken, with the marks that say how. */
+/** Edits the copy to be spoken, with marks for readings, pauses and emphasis. */
 export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
   const { text, annotations, speechProfile } = props
   const page = useLatest(props)
@@ -48,7 +48,7 @@ export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
   }, [editor, message])
 
   const { length } = codePoints(script.text)
-  /** Other screens hand over longer copies. */
+  /** Copies from other screens may exceed the limit. */
   const isTooLong = length > MOST_LETTERS
 
   return (
@@ -79,7 +79,7 @@ export function AnnotatedScriptEditor(props: AnnotatedScriptEditorProps) {
   )
 }
 
-/** Undo and redo work wherever the focus is among the editor's controls; text fields have their own. */
+/** Undo and redo by keyboard anywhere in the editor, except in input fields, which have their own. */
 function travelByKey(event: KeyboardEvent, { undo, redo, isComposing }: ScriptEditor) {
   const { key, ctrlKey, metaKey, shiftKey, altKey, target } = event
   const isOwn = target instanceof HTMLInputElement || target instanceof HTMLSelectElement
@@ -120,7 +120,7 @@ const openers: readonly [kind: MenuKind, label: string][] = [
 ]
 
 function Toolbar({ editor, open }: { editor: ScriptEditor; open: MenuKind | undefined }) {
-  // The selection in the field is what a press means, so the focus stays there.
+  // Keeps the focus, and with it the selection that a press applies to, in the field.
   const stay = (event: MouseEvent) => event.preventDefault()
   return (
     <div ref={oneStop} className="toolbar" role="toolbar" aria-label="文案标注" onMouseDown={stay}>
@@ -185,7 +185,7 @@ const MarkList = ({ annotations, editor }: MarkListProps) =>
 
 type MarkEntryProps = { id: string; source: string; label: string; editor: ScriptEditor }
 
-/** Typing moves marks along, which changes nothing of what is shown of them here. */
+/** Memoised: typing shifts the marks, but not what is shown of them here. */
 const MarkEntry = memo(function MarkEntry({ id, source, label, editor }: MarkEntryProps) {
   function open({ currentTarget }: MouseEvent) {
     const mark = editor.store.read().script.annotations.find(mark => mark.id === id)
@@ -198,7 +198,7 @@ const MarkEntry = memo(function MarkEntry({ id, source, label, editor }: MarkEnt
     const neighbour = entry?.nextElementSibling ?? entry?.previousElementSibling
     const next = neighbour?.querySelector<HTMLElement>(':scope > :last-child')
     editor.removeAnnotation(id)
-    // By keyboard: the next one can be taken away at once.
+    // By keyboard: focuses the next mark's delete button.
     if (detail === 0) next?.focus()
   }
   return (
@@ -210,7 +210,7 @@ const MarkEntry = memo(function MarkEntry({ id, source, label, editor }: MarkEnt
       <button
         type="button"
         aria-label={`删除${label}`}
-        // Who deletes with the mouse goes on writing where the caret is.
+        // Keeps the caret in the text when a mark is deleted with the mouse.
         onMouseDown={event => event.preventDefault()}
         onClick={remove}
       >

@@ -13,7 +13,7 @@ import { Checkbox, classes, Field, Input, NativeSelect, onEnter } from '#ui/kit/
 import type { OpenMenu, ScriptEditor } from './model/editor.ts'
 import { menuEntries, pauseOf, readingModesFor } from './model/menus.ts'
 
-/** What can be set at the selection, or changed about a mark. */
+/** The menu that adds a mark at the selection, or changes an existing one. */
 export function AnnotationMenu(props: MenuProps) {
   const { menu, editor } = props
   const { kind, mark, x, y } = menu
@@ -80,7 +80,7 @@ function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
     ['End', items.length - 1],
   ])
   const next = ways.get(key)
-  // Selects and numbers change with these keys, and the caret of a text goes to its ends.
+  // These keys belong to the focused field: they change selects and numbers, and move the caret of a text.
   const isUsed =
     target instanceof HTMLSelectElement ||
     (target instanceof HTMLInputElement && (target.type === 'number' || next === 0 || !key.startsWith('Arrow')))
@@ -90,7 +90,7 @@ function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
   event.preventDefault()
 }
 
-/** A pause of another length. */
+/** The field for a custom pause. */
 function OwnPause({ menu: { mark }, editor }: MenuProps) {
   const [seconds, setSeconds] = useState(mark?.pause_ms === undefined ? '0.6' : String(mark.pause_ms / 1000))
   return (
@@ -112,7 +112,7 @@ function OwnPause({ menu: { mark }, editor }: MenuProps) {
   )
 }
 
-/** How a word is read: as the cloud suggests, or as the user writes it. */
+/** The readings of a word: the cloud's suggestions, or the user's own. */
 function ReadingChoices({ menu, editor, speechProfile }: MenuProps) {
   const { range, mark } = menu
   const word = codePoints(editor.store.read().script.text).slice(range.start, range.end).join('')
@@ -127,7 +127,7 @@ function ReadingChoices({ menu, editor, speechProfile }: MenuProps) {
     let isWanted = true
     voiceApi.readings(word, speechProfile).then(
       ({ items }) => isWanted && setSuggestions(items),
-      // Without suggestions the user still writes the reading.
+      // Without suggestions the user can still type a reading.
       () => {},
     )
     return () => {
@@ -150,7 +150,7 @@ function ReadingChoices({ menu, editor, speechProfile }: MenuProps) {
         {suggestions.map(
           ({ reading, ...more }, i) =>
             isFilledText(reading, 200) && (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a list that comes once
+              // biome-ignore lint/suspicious/noArrayIndexKey: the list is loaded once and never reordered
               <Item key={i} onPress={() => apply(reading, more)}>
                 {reading}
               </Item>
@@ -183,7 +183,7 @@ function ReadingChoices({ menu, editor, speechProfile }: MenuProps) {
   )
 }
 
-/** Keeps how a word is read for later copies; the account has one reading for each word and language. */
+/** Stores a word's reading for later copies; an account has one for each word and language. */
 async function rememberReading(reading: Omit<Pronunciation, 'id' | 'version'>): Promise<void> {
   const { word, speech_profile } = reading
   try {
@@ -199,10 +199,10 @@ async function rememberReading(reading: Omit<Pronunciation, 'id' | 'version'>): 
 
 type MenuProps = { menu: OpenMenu; editor: ScriptEditor; speechProfile: string }
 
-/** The entry that removes a mark stands last, below the fields, and belongs to the menu all the same. */
+/** The id of the entry that removes a mark. It stands below the fields, so the menu claims it by `aria-owns`. */
 const REMOVE_ITEM = 'remove-annotation'
 
-/** The menu proper: it may hold entries only, so the fields stand beside it. */
+/** The element with the role `menu`. It may hold entries only, so the fields stand outside. */
 const Items = ({ menu, children }: Pick<MenuProps, 'menu'> & { children: ReactNode }) => (
   <div role="menu" aria-label="文案标注选项" aria-owns={menu.mark && REMOVE_ITEM}>
     {children}

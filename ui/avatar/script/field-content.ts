@@ -3,10 +3,13 @@ import { codePoints, codeUnitOffset, snapToGraphemes } from '#ui/creation/model/
 import type { Caret } from './model/editor.ts'
 import { type Piece, piecesOf, type Script, type Shown } from './model/script.ts'
 
-/** A node that the field should have: `look` is everything about it but its text. */
+/** A DOM node that the field should have; `look` identifies everything about it but its text. */
 type Wanted = { look: string; text: string; make(): Node }
 
-/** How each element was drawn. What the browser has added or split has none and is drawn anew. */
+/**
+ * The look with which each element was created. Elements that the browser has added or split have none, and are
+ * replaced.
+ */
 const looks = new WeakMap<Node, string>()
 
 function element(name: string, text: string, attributes: Record<string, string>): Wanted {
@@ -51,11 +54,14 @@ function fits(node: Node | undefined, { look, text }: Wanted) {
   return node !== undefined && looks.get(node) === look && node.textContent === text && node.childNodes.length < 2
 }
 
-/** Makes the field show the script. Only what differs is touched, so the caret mostly stays; answers whether anything was. */
+/**
+ * Updates the field's DOM to the script. Only nodes that differ are replaced, which mostly spares the caret. Returns
+ * whether any were.
+ */
 export function drawScript(field: HTMLElement, script: Script): boolean {
   const pieces = piecesOf(script)
   const wanted = pieces.map(wantedOf)
-  // A line that has just begun needs something in it to be seen.
+  // An empty last line is only visible with a `<br>` in it.
   if (pieces.at(-1)?.kind === 'text' && script.text.endsWith('\n')) wanted.push(element('br', '', {}))
   const nodes = [...field.childNodes]
   const fewer = Math.min(nodes.length, wanted.length)
@@ -79,8 +85,8 @@ const blocks = new Set(['DIV', 'P', 'LI'])
 const isBlock = (node: Node | null | undefined) => blocks.has(node?.nodeName ?? '')
 
 /**
- * The copy that an element, or a part of it, shows, and where the buttons of marks stand in it. The field itself holds
- * line feeds, but dictation and the like write lines as blocks.
+ * Reads the text that an element shows, and where the buttons of marks stand in it. The field itself uses line feeds,
+ * but dictation and similar tools insert block elements.
  */
 export function readShown(parent: Node, shown = { text: '', length: 0, points: new Map<string, number>() }) {
   const add = (text: string) => {
@@ -94,14 +100,14 @@ export function readShown(parent: Node, shown = { text: '', length: 0, points: n
     if (node instanceof Text) add(node.data)
     else if (node instanceof HTMLButtonElement) shown.points.set(node.dataset.mark ?? '', shown.length)
     else if (node.nodeName !== 'BR') readShown(node, shown)
-    // The last one in a line only holds the line open.
+    // A `<br>` at the end of a line only keeps the line open.
     else if (node.nextSibling && !isBlock(node.nextSibling)) add('\n')
     before = node
   }
   return shown satisfies Shown
 }
 
-/** The selection, if it lies in the field, which shows `text`. */
+/** The selection in the field, undefined when it lies elsewhere. `text` is what the field shows. */
 export function readCaret(field: HTMLElement, text: string): Caret | undefined {
   const selection = getSelection()
   if (!selection?.rangeCount) return undefined
@@ -117,7 +123,7 @@ export function readCaret(field: HTMLElement, text: string): Caret | undefined {
 
 type Place = [node: Node, offset: number]
 
-/** Where the caret goes that has so much text and at least so many buttons before it. */
+/** The DOM position behind `units` of text and at least `past` buttons of marks. */
 function placeOf(field: HTMLElement, units: number, past: number): Place {
   let left = units
   let passed = 0
@@ -135,20 +141,20 @@ function placeOf(field: HTMLElement, units: number, past: number): Place {
   return [field, field.childNodes.length]
 }
 
-/** Selects a part of the copy in the field, which shows `text`. */
+/** Sets the selection in the field. `text` is what the field shows. */
 export function placeCaret(field: HTMLElement, text: string, { start, end, past }: Caret): void {
   const isCaret = start === end
-  // Buttons at either end of selected words aren't meant.
+  // A selection of words excludes the buttons at its ends.
   const from = placeOf(field, codeUnitOffset(text, start), isCaret ? past : Number.POSITIVE_INFINITY)
   const to = isCaret ? from : placeOf(field, codeUnitOffset(text, end), 0)
   getSelection()?.setBaseAndExtent(...from, ...to)
 }
 
-/** Scrolls as the browser does it for what is typed, which it doesn't for a selection that a program makes. */
+/** Scrolls the caret into view. Browsers do so for typed text, but not for a selection that a script sets. */
 export function revealCaret(field: HTMLElement): void {
   const selected = getSelection()?.getRangeAt(0)
   if (!selected) return
-  // A caret in an empty line or beside a button has no place of its own on the screen, only its neighbours have.
+  // A collapsed range in an empty line or beside a button has no rectangle: its neighbours' serve.
   const behind = selected.cloneRange()
   behind.setEnd(field, field.childNodes.length)
   const before = selected.cloneRange()

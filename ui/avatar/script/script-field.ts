@@ -4,7 +4,10 @@ import { drawScript, placeCaret, readCaret, readShown, revealCaret } from './fie
 import type { Caret, ScriptEditor } from './model/editor.ts'
 import { menuOf } from './model/menus.ts'
 
-/** Makes an editable element the field of a script until `signal` ends it: the browser writes, the editor decides. */
+/**
+ * Connects a contenteditable element with the editor until `signal` aborts: the browser edits the DOM, the editor
+ * accepts or reverts it.
+ */
 export function attachField(field: HTMLElement, editor: ScriptEditor, signal: AbortSignal): void {
   const { store } = editor
   const script = () => store.read().script
@@ -31,7 +34,7 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
     revealCaret(field)
   }
 
-  /** Takes over what the field shows, however it came there. */
+  /** Reads the field after a change and passes its content to the editor. */
   function handleInput(typing = true) {
     touched = true
     const shown = readShown(field)
@@ -39,7 +42,7 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
     draw()
   }
 
-  /** Puts text in the place of the selection, as one step. */
+  /** Replaces the selection with text, as one undo step. */
   function insertText(text: string) {
     const selection = getSelection()
     if (!selection || !caretNow()) return
@@ -88,7 +91,7 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
     handleInput()
   })
 
-  /** Only text leaves the field, and nothing but text comes in. */
+  /** Copy, cut and paste handle plain text only. */
   function copy(event: ClipboardEvent): boolean {
     const { start, end } = caretNow() ?? { start: 0, end: 0 }
     if (start === end) return false
@@ -120,12 +123,12 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
     const hit = markAt(event)
     if (!hit) return
     const { element, mark, isPoint } = hit
-    // Words in a mark can be selected like any others.
+    // A drag that selects words inside a mark opens no menu.
     const caret = caretNow()
     const selects = caret && caret.start < caret.end && !deepEqual(caret, before)
     if (selects && !isPoint) return
     const kind = isPoint || mark.type === 'reading' ? menuOf(mark) : 'mark'
-    // Where the click lets go of selected words, the browser does so only afterwards and takes the focus along.
+    // Deferred: after a click on selected text the browser clears the selection only later, and takes the focus.
     setTimeout(() => {
       remember()
       editor.openAnnotationMenu(kind, element.getBoundingClientRect(), mark, mark)
@@ -133,7 +136,7 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
   })
 
   document.addEventListener('selectionchange', remember, { signal })
-  // On a busy machine the browser tells of a new selection only after the user's next key or click.
+  // Under load `selectionchange` may come only after the user's next key or click.
   on('keyup', remember)
   on('mouseup', remember)
   signal.addEventListener('abort', store.subscribe(draw))

@@ -5,13 +5,13 @@ import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
 import type {} from './trial/page.tsx'
 
 let page: Page
-/** The keyboard's own road into the page: input methods compose through it. */
+/** A DevTools session, through which input methods compose. */
 let keyboard: CDPSession
 
 beforeAll(async () => {
   page = await openTrial(`${import.meta.dirname}/trial`)
   keyboard = await page.context().newCDPSession(page)
-  // However slow the machine is, keys follow each other quickly and messages stay.
+  // A frozen clock: however slow the machine is, keystrokes share an undo step and messages stay.
   await page.clock.install({ time: 0 })
   await page.clock.pauseAt(3_600_000)
 })

@@ -11,15 +11,15 @@ import { isOutOfDate, previewButton, recipeOf, whatIsLacking } from './rules.ts'
 
 type Props = {
   voices: readonly { id: string; name: string }[]
-  /** The copy can't be spoken as things stand. */
+  /** Something is missing that a dubbing needs. */
   blocked: boolean
-  /** What is marked in the copy: a trial speaks it. */
+  /** The selected text, which a trial speaks. */
   selection(): TextRange | undefined
-  /** A sample would be heard at the same time. */
+  /** Called before anything plays here, to stop a voice sample. */
   onSound(): void
 }
 
-/** What has been spoken, and how to have it spoken. */
+/** The player of the dubbing, and the buttons that generate it. */
 export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
   const { state } = useWorkflow()
   const { voicePreview } = state
@@ -37,7 +37,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
 
   const shown = tab === 'preview' ? (voicePreview ?? audio) : (audio ?? voicePreview)
   const isPreview = shown !== undefined && shown === voicePreview
-  // Not the address that came with the job: the one that is looked up would replace it in the midst of playing.
+  // Without the job's own address: the looked-up one would replace it during playback.
   const media = useAssetMedia(shown?.demo ? shown : shown && { ...shown, dataUrl: undefined })
   const source = media.url ?? (media.failed ? shown?.dataUrl : undefined)
   const trial = previewButton(preview.phase, blocked)
@@ -46,7 +46,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
   const note = (preview.phase !== 'done' && preview.message) || whatIsLacking(state) || unclear
   const isSpoken = audio !== undefined && !isOutOfDate(audio, state)
   const recipe = audio && recipeOf(audio, voices)
-  // A passing note borrows the recipe's line, so that nothing moves.
+  // A temporary note takes the recipe's line, so that the layout doesn't shift.
   const reason = (
     <>
       {failure && (

@@ -7,11 +7,11 @@ import { editCopy } from '#ui/creation/model/workflow/changes.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { PreviewPhase } from '#ui/creation/orders/state.ts'
 
-/** How the voice speaks, also where an older draft says only the emotion. */
+/** The voice design; older drafts store only the emotion. */
 export const currentDesign = ({ voiceDesign, emotion }: WorkflowState): VoiceDesign =>
   finalVoiceDesign(voiceDesign ?? defaultVoiceDesign(emotion))
 
-/** The user has changed the copy, its marks or both. */
+/** The state after an edit of the copy or its marks. */
 export function withScript(state: WorkflowState, copy: string, annotations: readonly VoiceAnnotation[]): WorkflowState {
   const design = state.voiceDesign ?? currentDesign(state)
   return {
@@ -20,7 +20,7 @@ export function withScript(state: WorkflowState, copy: string, annotations: read
   }
 }
 
-/** A change of the delivery: the emotion stands in the workflow, too. */
+/** The changes for a new delivery; the emotion is also a field of its own. */
 export const withDesign = (design: VoiceDesign): Partial<WorkflowState> => ({
   voiceDesign: finalVoiceDesign(design),
   emotion: design.delivery.emotion,
@@ -31,7 +31,7 @@ export function findVoices<Voice extends { name: string }>(voices: readonly Voic
   return wanted ? voices.filter(({ name }) => name.toLowerCase().includes(wanted)) : voices
 }
 
-/** What the user still has to give before anything can be spoken; empty when it is all there. */
+/** What is missing before anything can be spoken; empty when nothing is. */
 export function whatIsLacking({ copy, voiceId }: WorkflowState): string {
   if (copy.trim() === '') return '请先输入配音文案'
   return voiceId ? '' : '请先选择声音'
@@ -49,7 +49,7 @@ export function isOutOfDate({ snapshot }: WorkflowArtifact, state: WorkflowState
   )
 }
 
-/** Which voice has spoken, and how: the emotion, or null where it spoke as its recording does. */
+/** The voice and the emotion of a dubbing; the emotion is null when it copied the reference recording. */
 export function recipeOf({ snapshot }: WorkflowArtifact, voices: readonly { id: string; name: string }[]) {
   const design = snapshot.voice_design
   const delivery = isRecord(design) && isRecord(design.delivery) ? design.delivery : { emotion: 'natural' }
@@ -59,7 +59,7 @@ export function recipeOf({ snapshot }: WorkflowArtifact, voices: readonly { id: 
   }
 }
 
-/** The button of the short trial; one whose end isn't known can be asked about whatever the settings are. */
+/** The button of the short trial. A trial with an unknown outcome can be looked up whatever the settings are. */
 export function previewButton(phase: PreviewPhase, blocked: boolean) {
   const querying = phase === 'submitting' || phase === 'tracking'
   const isOpen = phase === 'uncertain' || phase === 'unsubmitted'

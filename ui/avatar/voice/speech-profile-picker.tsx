@@ -10,7 +10,7 @@ import { Button, NativeSelect, Tooltip, TooltipContent, TooltipTrigger } from '#
 const onlyUsual = [{ id: DEFAULT_SPEECH_PROFILE, label: speechProfileLabels.get(DEFAULT_SPEECH_PROFILE) ?? '' }]
 const HINT = '请使用目标方言或语种的文案，配音不会自动翻译。'
 
-/** In which language or dialect the copy is spoken; `compact` stands in a heading. */
+/** Selects the language or dialect that is spoken; `compact` fits into a heading. */
 export function SpeechProfilePicker({ compact = false }: { compact?: boolean }) {
   const { state, update } = useWorkflow()
   const speech = useSpeechCapabilities().state

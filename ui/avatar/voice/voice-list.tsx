@@ -14,7 +14,7 @@ type Props = {
   onAdd(): void
 }
 
-/** The account's voices: each can be heard, and one speaks the copy. */
+/** The account's voices, to listen to and to choose from. */
 export function VoiceList({ library, sample, onAdd }: Props) {
   const { state, update } = useWorkflow()
   const { voiceId, voiceSearch } = state
@@ -111,7 +111,7 @@ export function VoiceList({ library, sample, onAdd }: Props) {
 
 type NoVoicesProps = { error: string; onAdd(): void; onRetry(): void }
 
-/** Without a voice nothing can be spoken, so that one is the next step. */
+/** Shown without voices: adding one is the next step. */
 const NoVoices = ({ error, onAdd, onRetry }: NoVoicesProps) => (
   <div className="face">
     {error ? <Failure title="暂时无法读取声音" cause={error} /> : <p role="status">添加一个声音后即可配音</p>}

@@ -11,7 +11,7 @@ import { cutNote, emotionLabel, hasTranscript, MOST_NOTE_LETTERS, type Reference
 
 export type DeliveryPanelProps = {
   design: VoiceDesign
-  /** The chosen voice; empty without one. */
+  /** The chosen voice's id; empty without one. */
   voiceId: string
   /** The speaking rate, which is saved with an expression. */
   speed: number
@@ -54,7 +54,7 @@ export function DeliveryPanel({ design: given, voiceId, speed, onChange }: Deliv
   )
 }
 
-/** Whether the voice can speak as its recording does. */
+/** Whether the voice has a reference recording whose style can be copied. */
 function useReference(voiceId: string): ReferenceState {
   const [known, setKnown] = useState({ voiceId: '', isUsable: false })
   useEffect(() => {
@@ -100,7 +100,7 @@ type Props = {
   onDelivery(change: Partial<VoiceDelivery>): void
 }
 
-/** What most users never have to touch. */
+/** The advanced settings, folded away at first. */
 function DeliveryDetails({ design, reference, onChange, onDelivery }: Props) {
   const { emotion, degree, projection, note, reference_style: asRecorded } = design.delivery
   return (
@@ -159,7 +159,7 @@ const Choice = <Value extends string>(props: ChoiceProps<Value>): ReactNode => (
   </div>
 )
 
-/** The manner of speaking in the user's own words, or in those of an example. */
+/** A free-text note on the manner of speaking, with examples to begin from. */
 function Note({ note, onChange }: { note: string; onChange(note: string): void }) {
   const id = useId()
   return (

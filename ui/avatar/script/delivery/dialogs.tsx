@@ -21,7 +21,7 @@ import { proposedName, sameName } from './rules.ts'
 
 type Props = { design: VoiceDesign; voiceId: string; speed: number }
 
-/** Keeps how the voice speaks now under a name. */
+/** Saves the current delivery under a name. */
 export function ExpressionSaver({ design, voiceId, speed }: Props) {
   const [open, setOpen] = useState(false)
   const [name, setName] = useState('')
@@ -30,7 +30,7 @@ export function ExpressionSaver({ design, voiceId, speed }: Props) {
   const [expressions, setExpressions] = useState<readonly SavedExpression[]>([])
   const known = sameName(expressions, name)
 
-  // The list only tells whether a name is taken; where it can't be read, the last one serves.
+  // The list only tells whether a name is taken; after a failed read the last one serves.
   const readList = () =>
     voiceApi.expressions().then(
       ({ items }) => setExpressions(items),
@@ -59,7 +59,7 @@ export function ExpressionSaver({ design, voiceId, speed }: Props) {
       toast.success('表达已保存')
     } catch (error) {
       toast.error(cleanBridgeError(error, '保存未完成'))
-      // Another device may have changed it, or only the answer was lost: the next try builds on what is there.
+      // A version conflict or a lost answer: the next try uses the stored expression's current version.
       await readList()
     }
     setSaving(false)
@@ -91,7 +91,7 @@ export function ExpressionSaver({ design, voiceId, speed }: Props) {
   )
 }
 
-/** The button to the readings that are remembered for every copy, and the dialog where they can be forgotten. */
+/** The button to the remembered readings, and the dialog in which they can be deleted. */
 export function PronunciationList() {
   const [items, setItems] = useState<readonly Pronunciation[] | null>(null)
   const [reading, setReading] = useState(false)

@@ -1,21 +1,21 @@
 import type { SavedExpression, VoiceDesign } from '#common/creation/voice.ts'
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 
-/** An emotion as the user reads it: the name of its recording. */
+/** An emotion's label: the name of its recording, without the file ending. */
 export const emotionLabel = (emotion: string | undefined): string => emotion?.replace(/\.(?:mp3|wav)$/i, '') ?? ''
 
 export const MOST_NOTE_LETTERS = 100
 
 export const cutNote = (note: string) => firstCodePoints(note, MOST_NOTE_LETTERS)
 
-/** What is known of the chosen voice's own recording; `missing`: it has none that can be used. */
+/** The state of the chosen voice's reference recording; `missing`: there is none that can be used. */
 export type ReferenceState = 'no-voice' | 'reading' | 'usable' | 'missing'
 
-/** A recording can only be spoken after where its words are known. */
+/** A recording's style can only be copied when its transcript is known. */
 export const hasTranscript = (asset: object) =>
   'transcript' in asset && typeof asset.transcript === 'string' && asset.transcript.trim() !== ''
 
-/** What the choice between an emotion and the recording means at the moment. */
+/** The hint below the choice between an emotion and the reference recording. */
 export function referenceHint(reference: ReferenceState, asRecorded: boolean): string {
   if (reference === 'no-voice') return '先选择声音。'
   if (reference === 'reading') return '正在读取参考录音信息…'
@@ -25,7 +25,7 @@ export function referenceHint(reference: ReferenceState, asRecorded: boolean): s
     : '按照下方选项调整表达。'
 }
 
-/** The name that an expression is offered to be kept under. */
+/** The suggested name for a saved expression. */
 export const proposedName = ({ delivery }: VoiceDesign) =>
   delivery.reference_style ? '参考录音表达' : `${emotionLabel(delivery.emotion)}表达`
 

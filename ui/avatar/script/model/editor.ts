@@ -15,7 +15,7 @@ import {
 export const MOST_LETTERS = 5000
 export const TOO_LONG = `文案最多${MOST_LETTERS}字`
 const MOST_STEPS = 100
-/** Keys that follow each other this quickly are undone together. */
+/** Keystrokes within this time are undone together (ms). */
 const ONE_RUN = 650
 
 /** A selection in the copy; `past` is the number of marks between characters that stand before it. */
@@ -36,9 +36,9 @@ type EditorState = {
   canUndo: boolean
   canRedo: boolean
   menu: OpenMenu | null
-  /** A new record for every message, so that a repeated one stays for its whole time. */
+  /** A new object for every message, so that a repeated one restarts its timer. */
   message: { text: string } | null
-  /** A selection that the field has to take on, together with the focus; a new record each time. */
+  /** A selection that the field must apply, together with the focus; a new object each time. */
   place: Caret | null
 }
 
@@ -52,16 +52,16 @@ type EditorNeeds = {
 
 export type ScriptEditor = ReturnType<typeof createScriptEditor>
 
-/** Everything that happens to a script while it is edited; the field and the controls around it draw what this says. */
+/** The state and the operations of the script editor; the field and the controls around it only draw them. */
 export function createScriptEditor(given: Script, needs: EditorNeeds) {
   type Step = { script: Script; caret: Caret }
   const steps: Record<'undo' | 'redo', Step[]> = { undo: [], redo: [] }
   let lastTyping = Number.NEGATIVE_INFINITY
-  /** The last selection in the field. It outlives the focus, so that the toolbar and the menu know what is meant. */
+  /** The last selection in the field. It is kept after a blur: toolbar and menu apply to it. */
   let caret: Caret | undefined
   let told: TextRange | undefined
   let composing = false
-  /** What the page has given while an input method was at work. */
+  /** A script that came from the page during an input method's composition. */
   let waiting: Script | undefined
 
   const store = createStore<EditorState>({
@@ -79,7 +79,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
   const present = (): Step => ({ script: read().script, caret: selection() })
   const place = () => ({ place: selection() })
 
-  /** Comes before every edit. */
+  /** Must be called before every edit. */
   function pushUndoStep(typing = false) {
     const now = needs.now()
     if (!typing || now - lastTyping > ONE_RUN) steps.undo = [...steps.undo, present()].slice(-MOST_STEPS)
@@ -101,7 +101,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
     commit(step.script, { menu: null, ...place() })
   }
 
-  /** The user, or a control, has put the selection somewhere. */
+  /** Stores a new selection and reports it. */
   function remember(next: Caret) {
     caret = next
     const { start, end } = next
@@ -110,7 +110,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
     needs.onSelection(told)
   }
 
-  /** The page gives a copy and its marks; mostly what it has just been told. */
+  /** Takes over the page's script, which mostly repeats what was just reported. */
   function take(script: Script) {
     waiting = composing ? script : undefined
     const own = read().script
@@ -125,19 +125,19 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
     take,
     remember,
 
-    /** While an input method is at work nothing is read or drawn. */
+    /** The start or the end of an input method's composition, during which nothing is read or drawn. */
     compose(on: boolean) {
       composing = on
     },
     isComposing: () => composing,
 
-    /** The field was edited and shows this now. */
+    /** Applies what the field shows after an edit. */
     handleInput(shown: Shown, next?: Caret, typing = true) {
       const { script } = read()
       const late = waiting
       waiting = undefined
       const length = codePoints(shown.text).length
-      // What is too long already can still be made shorter.
+      // A text over the limit can still be shortened.
       if (length > MOST_LETTERS && length > codePoints(script.text).length) {
         set(place())
         return say(TOO_LONG)
@@ -167,19 +167,19 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
       set({ menu: { kind, range, mark, x, y } })
     },
 
-    /** `back` gives the field its focus and its selection again. */
+    /** `back` restores the field's focus and selection. */
     closeMenu(back = false) {
       if (read().menu) set({ menu: null, ...(back && place()) })
     },
 
-    /** Marks what the menu was opened for, or else the selection. */
+    /** Marks the range that the menu was opened for, or else the selection. */
     applyAnnotation(type: MarkType, fields: MarkFields = {}, everywhere = false) {
       const { script, menu } = read()
       const range = menu?.range ?? caret
       if (!range) return say('请先选词或放置光标')
       if (coversWords(type) && range.start === range.end) return say('请先选中要标注的词语')
       pushUndoStep()
-      // Who has set a pause goes on writing behind it.
+      // The caret goes behind the new mark, so that typing continues there.
       remember({ start: range.start, end: range.end, past: Number.POSITIVE_INFINITY })
       const annotations = withMark(script, { type, range, fields, edited: menu?.mark, everywhere }, needs.newId)
       commit({ ...script, annotations }, { menu: null, ...place() })
@@ -192,7 +192,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
       commit({ ...script, annotations }, { menu: null, ...(menu && place()) })
     },
 
-    /** Selects the words of a mark, or its place. */
+    /** Selects the words of a mark, or puts the caret at its place. */
     selectAnnotation({ start, end }: VoiceAnnotation) {
       remember({ start, end, past: Number.POSITIVE_INFINITY })
       set(place())

@@ -6,7 +6,7 @@ import { codePointOffset, codePoints, graphemeBoundaries } from '#ui/creation/mo
 /** A copy and the marks in it. */
 export type Script = { text: string; annotations: readonly VoiceAnnotation[] }
 
-/** What the field shows: its text, and before which code point the button of each mark between characters stands. */
+/** What the field shows: its text, and before which code point the button of each mark stands. */
 export type Shown = { text: string; points: ReadonlyMap<string, number> }
 
 const spanMarks: ReadonlySet<string> = new Set<SpanMark>(['emphasis', 'reading', 'laughing'])
@@ -15,8 +15,8 @@ const spanMarks: ReadonlySet<string> = new Set<SpanMark>(['emphasis', 'reading',
 export const coversWords = (type: string): type is SpanMark => spanMarks.has(type)
 
 /**
- * The script after the field was edited. Marks on words follow the text. A mark between characters is where its button
- * stands: only that tells whether somebody wrote before or behind it.
+ * The script after the field was edited. Marks on words follow the text. A mark between characters takes the place of
+ * its button: the text alone doesn't tell whether the user typed before or behind it.
  */
 export function followField(before: Script, { text, points }: Shown): Script {
   const onWords = before.annotations.filter(({ type }) => coversWords(type))
@@ -40,13 +40,13 @@ export type Piece =
       kind: 'text'
       text: string
       marks: readonly VoiceAnnotation[]
-      /** The mark that a click on the text means. */
+      /** The mark that a click on the text opens. */
       owner?: VoiceAnnotation
       /** A reading that begins here. */
       reading?: string
     }
 
-/** The script in the order in which the field shows it. */
+/** Splits the script into the parts of the field, in their order. */
 export function piecesOf({ text, annotations }: Script): Piece[] {
   const letters = Array.from(text)
   const places = new Set([0, letters.length, ...annotations.flatMap(({ start, end }) => [start, end])])
@@ -65,7 +65,7 @@ export function piecesOf({ text, annotations }: Script): Piece[] {
 }
 
 export type MarkType = VoiceAnnotation['type']
-/** What a mark says beyond its type: the length of a pause, a reading and whatever else came with it. */
+/** The fields of a mark besides its type: a pause's length, a reading, and what else the cloud has sent with it. */
 export type MarkFields = Partial<Pick<VoiceAnnotation, 'pause_ms' | 'reading' | 'reading_mode'>> & PlainRecord
 
 type Marking = {
@@ -74,13 +74,13 @@ type Marking = {
   fields?: MarkFields
   /** The mark that is replaced. */
   edited?: VoiceAnnotation
-  /** A reading holds wherever the copy has the same word. */
+  /** Applies a reading to every occurrence of the word. */
   everywhere?: boolean
 }
 
 const overlaps = (a: TextRange, b: TextRange) => a.start < b.end && b.start < a.end
 
-/** The same word at the places in the copy that no reading covers yet. */
+/** Copies of a reading for the word's other occurrences that no reading covers yet. */
 function sameWords(
   { text }: Script,
   reading: VoiceAnnotation,
@@ -100,7 +100,7 @@ function sameWords(
   return found
 }
 
-/** The marks once this one is set. Emphasis on words that have exactly that is taken away. */
+/** Adds or replaces a mark. Emphasising the same words again removes the emphasis. */
 export function withMark(script: Script, marking: Marking, newId: () => string): readonly VoiceAnnotation[] {
   const { type, range, fields, edited, everywhere } = marking
   const others = script.annotations.filter(({ id }) => id !== edited?.id)
@@ -119,7 +119,7 @@ export function withMark(script: Script, marking: Marking, newId: () => string):
     order: others.length,
   }
   if (type !== 'reading') return [...others, mark]
-  // A word has one reading.
+  // A new reading replaces those that it overlaps.
   const kept = [...others.filter(other => other.type !== type || !overlaps(other, mark)), mark]
   const readings = kept.filter(other => other.type === type)
   return everywhere && mark.source ? [...kept, ...sameWords(script, mark, readings, newId)] : kept

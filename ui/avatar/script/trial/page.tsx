@@ -6,7 +6,7 @@ import '#ui/kit/look/shapes.css'
 import type { VoiceAnnotation } from '#common/creation/voice.ts'
 import { AnnotatedScriptEditor } from '../index.ts'
 
-/** The editor alone, in the hands of a page that does what every page does: it keeps what it is told. */
+/** The editor alone, in a page that only stores what it reports. */
 function Trial() {
   const [script, give] = useState<Held>({ text: '', annotations: [] })
   window.trial = { ...script, give }
@@ -22,7 +22,7 @@ function Trial() {
 const root = document.getElementById('root')
 if (root) createRoot(root).render(<Trial />)
 
-/** What a page around the editor holds. */
+/** The state of the page around the editor. */
 type Held = { text: string; annotations: readonly VoiceAnnotation[] }
 
 declare global {

@@ -10,7 +10,7 @@ import type { VoiceCreation } from './voice-creation.ts'
 
 type Props = { state: CreationState; creation: VoiceCreation }
 
-/** A voice that sounds as the user describes it. */
+/** The form for a voice made from a description. */
 export function DescriptionForm({ state, creation }: Props) {
   const { template, prompt, tuning, name } = state
   const locked = isDescriptionLocked(state)
@@ -79,7 +79,7 @@ export function DescriptionForm({ state, creation }: Props) {
   )
 }
 
-/** Beside the description, so that nobody orders another voice because the last one is out of sight. */
+/** Stands beside the description: a candidate out of sight would lead to another paid order. */
 function Candidates({ state, creation }: Props) {
   const { candidates } = state
   const [pressed, setPressed] = useState('')

@@ -19,7 +19,7 @@ export type DescriptionNeeds = {
 const FAILED = '创建未完成'
 const UNSAVED = '声音未能保存'
 
-/** Makes voices of a description. Each is heard first, and costs something; the one that is liked is kept. */
+/** Creates voices from a description. Each paid order yields a candidate to listen to, and one of them is saved. */
 export function createDescription(form: Form, needs: DescriptionNeeds) {
   const { read, set, say } = form
   const nextTurn = form.turns()
@@ -29,7 +29,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
     operation: needs.operation,
     store: form.orderStore<VoiceDescription>({ read: ({ intent }) => intent, put: intent => ({ intent }) }),
     send: needs.create,
-    /** The candidate takes the place of its order in one write: neither can be lost. */
+    /** Replaces the order by its candidate in one write, so that a kill loses neither. */
     async keep({ status, id, job_id, ...more }) {
       const { intent, candidates } = read()
       if (status !== 'succeeded' || !intent || !id || !job_id) return
@@ -43,7 +43,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
     },
   })
 
-  /** A candidate's key follows from its id, so that only its name has to be remembered while the form is open. */
+  /** The idempotency key follows from the candidate's id, so a pending save needs no lasting storage. */
   const saves = createVoiceOrders<VoiceNaming>({
     snapshot: form.snapshot,
     operation: needs.operation,
@@ -57,7 +57,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
 
   const unfinished = () => read().candidates.filter(({ job }) => !job || !hasEnded(job))
 
-  /** Reads how the candidates' jobs stand until all have ended. */
+  /** Polls the candidates' jobs until all have ended. */
   async function follow() {
     const signal = nextTurn()
     while (unfinished().length) {
@@ -65,7 +65,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
       if (signal.aborted) return
       const jobs = await Promise.all(unfinished().map(({ job_id }) => needs.job(job_id).catch(() => undefined)))
       if (signal.aborted) return
-      // Others may have joined meanwhile.
+      // Candidates may have been added during the wait.
       set({
         candidates: read().candidates.map(candidate => ({
           ...candidate,
@@ -86,7 +86,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
   }
 
   return {
-    /** Goes on with what was restored. */
+    /** Resumes polling for restored candidates. */
     open: () => void follow(),
 
     choose(id: string) {
@@ -95,7 +95,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
       set({ template: id, name: template.name, prompt: template.prompt, tuning: {} })
     },
 
-    /** Orders a voice, or finds out what became of the last order. */
+    /** Orders a voice, or looks up the pending order. */
     async create() {
       if (!canCreate(read())) return
       await form.act(
@@ -111,7 +111,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
       )
     },
 
-    /** Keeps a candidate. */
+    /** Saves a candidate to the library. */
     save: ({ id, name, transcript = '' }: Candidate) =>
       form.act(
         'save',

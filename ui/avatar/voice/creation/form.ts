@@ -10,12 +10,12 @@ export type Form = ReturnType<typeof createForm>
 type Needs = {
   user: { id: string; phone_masked: string }
   generation: number
-  /** Keeps what a later opening needs of the form, and settles once it would survive a kill. */
+  /** Persists what a later opening needs of the form; resolves once it would survive a kill. */
   keep(state: CreationState): Promise<void>
   finish(asset: LibraryAsset): Promise<void>
 }
 
-/** The form that both ways to a new voice share. One thing happens at a time, and nothing once it is closed. */
+/** The form that both ways to a new voice share. Operations exclude each other, and closing the form ends them. */
 export function createForm({ user, generation, keep, finish }: Needs) {
   const store = createStore(initialCreationState)
   let opening = new AbortController()
@@ -24,7 +24,7 @@ export function createForm({ user, generation, keep, finish }: Needs) {
   function set(change: Partial<CreationState>) {
     if (opening.signal.aborted) return
     store.set(change)
-    // What has to be kept for certain waits for `keep` itself.
+    // Best effort: a change that must be stored awaits `keep` itself.
     keep(store.read()).catch(() => {})
   }
 
@@ -35,13 +35,13 @@ export function createForm({ user, generation, keep, finish }: Needs) {
     snapshot,
     finish,
     say: (message: string) => set({ message }),
-    /** Changes the form, and settles once the change would survive a kill. */
+    /** Changes the form; resolves once the change would survive a kill. */
     async keep(change: Partial<CreationState>) {
       set(change)
       await keep(store.read())
     },
 
-    /** For reads of which one runs at a time: each signal ends with the next one, and with the opening. */
+    /** For reads of which only one may run: each call aborts the signal before, and so does closing the form. */
     turns() {
       let turn = new AbortController()
       return (): AbortSignal => {
@@ -51,14 +51,14 @@ export function createForm({ user, generation, keep, finish }: Needs) {
       }
     },
 
-    /** Begins an opening; the signal tells its end. */
+    /** Starts an opening; its signal aborts when the form is closed. */
     open(): AbortSignal {
       opening = new AbortController()
       return opening.signal
     },
     close: () => opening.abort(),
 
-    /** Does what the user has asked for, unless something else is under way; a failure becomes the form's message. */
+    /** Runs an operation unless another is running; a failure becomes the form's message. */
     async act(doing: NonNullable<CreationState['doing']>, work: () => Promise<void>, otherwise: string) {
       if (isBusy(store.read())) return
       set({ doing, message: '' })
@@ -70,7 +70,7 @@ export function createForm({ user, generation, keep, finish }: Needs) {
       set({ doing: null })
     },
 
-    /** Where an order waits in the form, and with it in storage. It stays there until its end is known. */
+    /** Stores a pending order in the form's state, and so on disk. The caller clears it once the outcome is known. */
     orderStore<Body>(needs: {
       read(state: CreationState): VoiceOrder<Body> | null
       put(order: VoiceOrder<Body> | null): Partial<CreationState>

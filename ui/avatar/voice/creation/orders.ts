@@ -5,16 +5,16 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { createSendOnce, type PendingStore, type SendOutcome } from '#common/send-once.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
 
-/** How an order stands after it was sent or looked up. */
+/** The outcome of sending an order or looking it up. */
 export type Standing =
   | { state: 'done'; value: VoiceOperation }
   /** Refused, or ended without a voice: another one may be ordered. */
   | { state: 'over'; message: string }
-  /** Its end isn't known: it stays stored, and asking again looks it up. */
+  /** The outcome is unknown: the order stays stored, and the next press looks it up. */
   | { state: 'open'; message: string }
   /** The cloud has never received it. */
   | { state: 'unsent' }
-  /** The form was closed or somebody else is signed in. */
+  /** The form was closed, or another account has signed in. */
   | { state: 'left' }
 
 type Needs<Body> = {
@@ -22,14 +22,14 @@ type Needs<Body> = {
   snapshot: SnapshotSource
   send(body: Body, key: string): Promise<VoiceOperation>
   operation(key: string): Promise<VoiceOperation>
-  /** Runs before a finished order is forgotten. */
+  /** Runs before a finished order is removed from the store. */
   keep?(value: VoiceOperation): Promise<void>
   newKey?(slot: string): string
   sentences: {
     failed: string
-    /** While the cloud still works on it. */
+    /** The message while the cloud still works on the order. */
     waiting(operation: VoiceOperation): string
-    /** After a failure that says nothing itself. */
+    /** The message for a failure that has none of its own. */
     unclear: string
   }
 }
@@ -37,9 +37,12 @@ type Needs<Body> = {
 const hasVoice = ({ status, asset, id, job_id }: VoiceOperation) =>
   status === 'succeeded' && (asset !== undefined || (id !== undefined && job_id !== undefined))
 
-/** Orders that make or keep a voice: each is stored before it is sent, and looked up where its answer was lost. */
+/**
+ * Sends paid orders that create or save a voice: each is stored first, and looked up by its key when the answer was
+ * lost.
+ */
 export function createVoiceOrders<Body>({ send, operation, sentences, ...needs }: Needs<Body>) {
-  /** What the cloud said last about an order without an end. */
+  /** The cloud's last message about an unfinished order. */
   let said = ''
   const hasEnded = (answer: VoiceOperation) => {
     const ended = answer.status === 'failed' || hasVoice(answer)
@@ -91,9 +94,9 @@ export function createVoiceOrders<Body>({ send, operation, sentences, ...needs }
   }
 
   return {
-    /** Sends an order, or finishes what is still open in its place. */
+    /** Sends an order, or resumes the pending one in its slot. */
     send: async (slot: string, body: Body) => standing(await orders.send(slot, body)),
-    /** Asks what became of the open order without sending it again. */
+    /** Looks the pending order up without sending it again. */
     resume: async (slot: string) => standing(await orders.resume(slot)),
   }
 }

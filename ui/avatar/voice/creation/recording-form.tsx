@@ -22,7 +22,7 @@ const languages = {
 
 type Props = { state: CreationState; creation: VoiceCreation }
 
-/** A voice that sounds like a recording. */
+/** The form for a voice made from a recording. */
 export function RecordingForm({ state, creation }: Props) {
   const { source, name, preparation, preparing, doing } = state
   const locked = isRecordingLocked(state)
@@ -67,7 +67,7 @@ export function RecordingForm({ state, creation }: Props) {
   )
 }
 
-/** The part of the recording that the voice is made of, and what is said there. */
+/** The clip that the voice is made from, and its transcript. */
 function Clip({ clip, state, creation }: Props & { clip: PreparedClip }) {
   const { start, end, transcript, transcriptOpen, language } = state
   const locked = isRecordingLocked(state)
@@ -165,7 +165,7 @@ function Clip({ clip, state, creation }: Props & { clip: PreparedClip }) {
 }
 
 type AudioPickerProps = {
-  /** There is a recording already. */
+  /** Whether a recording was chosen before. */
   again: boolean
   disabled: boolean
   busy: boolean
@@ -174,7 +174,7 @@ type AudioPickerProps = {
 
 const ACCEPT = 'audio/*,.wav,.mp3,.m4a,.flac'
 
-/** Where the recording comes from: a wide place for the first one, a button to take another. */
+/** Picks the recording: a drop zone for the first one, a button to replace it. */
 function AudioPicker({ again, disabled, busy, onFile }: AudioPickerProps) {
   const input = useRef<HTMLInputElement>(null)
   if (!again)
@@ -185,7 +185,7 @@ function AudioPicker({ again, disabled, busy, onFile }: AudioPickerProps) {
         icon={<FileAudio className="icon" />}
         accept={ACCEPT}
         disabled={disabled}
-        // The cloud decides what it can read.
+        // No check here: the cloud decides which formats it can read.
         check={() => null}
         onFiles={([file]) => file && onFile(file)}
       />
@@ -202,7 +202,7 @@ function AudioPicker({ again, disabled, busy, onFile }: AudioPickerProps) {
         accept={ACCEPT}
         onChange={({ target }) => {
           const [file] = target.files ?? []
-          // The same file can be picked again after it was mended.
+          // Reset, so that picking the same file again fires a change event.
           target.value = ''
           if (file) onFile(file)
         }}

@@ -17,11 +17,11 @@ export type RecordingNeeds = {
   operation(key: string): Promise<VoiceOperation>
 }
 
-/** Makes a voice of a recording: the cloud cuts a clip out of it and writes down what is said there. */
+/** Creates a voice from a recording: the cloud cuts out a clip and transcribes it. */
 export function createRecording(form: Form, needs: RecordingNeeds) {
   const { read, set, say } = form
   const nextTurn = form.turns()
-  /** The job whose suggestions stand in the fields: from then on they are the user's. */
+  /** The job whose suggestions were copied into the fields: later polls must not overwrite the user's edits. */
   let taken = ''
 
   const orders = createVoiceOrders<VoiceNaming>({
@@ -48,7 +48,7 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
     const standing = { preparation, preparing: !isPrepared(preparation), message }
     if (job.status !== 'succeeded' || !reference || taken === job.id) return set(standing)
     taken = job.id
-    // In one write: a clip that is restored counts as taken.
+    // One write for clip and fields: for a restored clip the suggestions count as copied.
     const { transcript, language, start, end } = reference
     set({ ...standing, transcript, language, start, end })
   }
@@ -71,7 +71,7 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
     }
   }
 
-  /** What the voice is saved with; without a language the user has to say which one is spoken. */
+  /** The fields that the voice is saved with. Fails when the language is neither known nor chosen. */
   function naming(): VoiceNaming {
     const { name, transcript, language, preparation } = read()
     try {
@@ -84,7 +84,7 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
   }
 
   return {
-    /** Goes on with what was restored. */
+    /** Resumes a restored recording. */
     open() {
       const { jobId, preparation } = read()
       if (!jobId) return
@@ -101,14 +101,14 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
           const name = cutName(file.name.replace(/\.[^.]*$/, ''))
           if (!read().name) set({ name })
           const { id: source } = await needs.selectLocal('voice_source', name, file)
-          // The clip of the recording before is no longer waited for.
+          // Stops polling for the previous recording's clip.
           nextTurn()
           set({ source, jobId: '', preparation: null })
         },
         '上传未能完成',
       ),
 
-    /** Has a clip cut out: the given one, or the best that the cloud finds. */
+    /** Has the cloud cut out a clip: the given range, or the best that it finds. */
     prepare: (range?: { start: number; end: number }) =>
       form.act(
         'prepare',
@@ -121,7 +121,7 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
         '片段未能整理',
       ),
 
-    /** Keeps the voice, or finds out what became of an earlier try. */
+    /** Saves the voice, or looks up the pending save. */
     async save() {
       if (!canSaveRecording(read())) return
       await form.act(

@@ -4,20 +4,23 @@ import { isLocalMediaId } from '#common/creation/media.ts'
 import type { Preparation, VoiceDescription, VoiceNaming } from '#common/creation/voice.ts'
 import { isValidClipRange, voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 
-/** Lengths that the cloud takes; a description counts code points. */
+/** Length limits of the cloud; a description is counted in code points. */
 export const limits = { name: 160, transcript: 1000, language: 20, prompt: 500, promptLeast: 8, candidates: 12 }
 
-/** A longer name would not be restored, and neither would its order. Half an emoji is left out. */
+/**
+ * Cuts a name to the limit, without half an emoji at its end: a record with a longer name is rejected when it is
+ * restored.
+ */
 export const cutName = (name: string) => name.slice(0, limits.name).replace(/[\ud800-\udbff]$/, '')
 
-/** A request that makes a voice: stored before it is sent, forgotten once its end is known. */
+/** A paid request with its idempotency key: stored before it is sent, removed once its outcome is known. */
 export type VoiceOrder<Body> = { key: string; body: Body }
 
-/** What is kept of a voice that is made of a recording. */
+/** The stored part of a voice made from a recording. */
 type VoiceReferenceIntent = {
   /** The recording, on this machine or in the cloud. */
   source: string
-  /** Cuts the clip out of the recording. */
+  /** The job that cuts the clip out of the recording. */
   jobId: string
   name: string
   transcript: string
@@ -28,12 +31,12 @@ type VoiceReferenceIntent = {
   saveIntent: (VoiceOrder<VoiceNaming> & { jobId: string }) | null
 }
 
-/** A voice made of a description, with the job that lets it speak. */
+/** A voice made from a description, with the job that generates its sample. */
 export type Candidate = VoiceDescription & { id: string; job_id: string; transcript?: string; job?: GenerationJob }
 
-/** What is kept of voices that are made of a description. */
+/** The stored part of the voices made from a description. */
 type VoiceCreationIntent = {
-  /** `unknown`: the cloud has never received it. */
+  /** `unknown`: the cloud has never received the order. */
   intent: (VoiceOrder<VoiceDescription> & { unknown?: true }) | null
   candidates: readonly Candidate[]
 }
@@ -44,7 +47,7 @@ export const descriptionKey = (userId: string) => `morvia-voice-creation:v1:${us
 export const hasEnded = ({ status }: Pick<GenerationJob, 'status'>) =>
   status === 'succeeded' || status === 'failed' || status === 'cancelled'
 
-/** Whether a clip is there, or never will be. */
+/** Whether the preparation has ended, with a clip or without. */
 export const isPrepared = ({ job, reference }: Preparation) =>
   hasEnded(job) && (job.status !== 'succeeded' || reference !== undefined)
 
@@ -102,13 +105,13 @@ const isOpenCandidate = (value: unknown): value is Candidate =>
 
 export function parseDescription(text: string | null): VoiceCreationIntent {
   const record = parse(text) ?? {}
-  // Earlier versions kept the order by itself.
+  // Earlier versions stored the order alone, without candidates.
   const intent = parseOrder('key' in record ? record : record.intent)
   const candidates = Array.isArray(record.candidates) ? record.candidates.slice(0, limits.candidates) : []
   return { intent, candidates: candidates.filter(isOpenCandidate) }
 }
 
-/** What can be set finer than the description says; the values are words that join it. */
+/** Fine-tuning options; their values are appended to the description. */
 export const tunings = [
   { id: 'type', label: '声音类型', values: ['女性', '男性', '中性声音'] },
   { id: 'age', label: '年龄感', values: ['青年', '成熟', '中年'] },
@@ -117,15 +120,15 @@ export const tunings = [
 ] as const
 type TuningId = (typeof tunings)[number]['id']
 
-/** Everything that the add-voice dialog shows. */
+/** The state of the add-voice dialog. */
 export type CreationState = VoiceReferenceIntent &
   VoiceCreationIntent & {
-    /** False until what an earlier opening has left is known. */
+    /** False until the records of an earlier opening have been read. */
     restored: boolean
     mode: 'recording' | 'description'
-    /** Voices can be made of a description. */
+    /** Whether the cloud offers voices from a description. */
     describes: boolean
-    /** What the user has set going; one thing at a time. */
+    /** The running operation; there is only one at a time. */
     doing: 'choose' | 'prepare' | 'save' | 'create' | null
     /** The clip is being cut out of the recording. */
     preparing: boolean
@@ -133,7 +136,7 @@ export type CreationState = VoiceReferenceIntent &
     transcriptOpen: boolean
     template: string
     prompt: string
-    /** In the order in which they were first set. */
+    /** In the order in which they were first set, which is their order in the request. */
     tuning: Readonly<Partial<Record<TuningId, string>>>
   }
 
@@ -163,11 +166,11 @@ export const initialCreationState: CreationState = {
 
 export const isBusy = ({ doing, preparing, restored }: CreationState) => doing !== null || preparing || !restored
 
-/** An order that is on its way keeps what it was made of. */
+/** The inputs of a pending order can't be changed. */
 export const isRecordingLocked = (state: CreationState) => isBusy(state) || state.saveIntent !== null
 export const isDescriptionLocked = (state: CreationState) => isBusy(state) || state.intent !== null
 
-/** What the user still has to do before the voice can be saved; empty when there is nothing. */
+/** What is missing before the voice can be saved; empty when nothing is. */
 export function missingInRecording({ saveIntent, source, preparation, name, transcript }: CreationState): string {
   if (saveIntent) return ''
   if (!preparation?.reference) return source ? '请先整理参考音频' : '请先选择参考音频'
@@ -192,10 +195,10 @@ export function createLabel({ doing, intent, candidates }: CreationState): strin
 
 const templateName = ({ template }: CreationState) => voiceCreationTemplates.find(({ id }) => id === template)?.name
 
-/** The name that a voice has until the user gives it one. */
+/** The default name. */
 export const usualName = (state: CreationState) => templateName(state) ?? '新声音'
 
-/** What is ordered with the description as it stands. */
+/** The fields of an order for the description as it stands. */
 export const describedVoice = (state: CreationState) => ({
   name: cutName(state.name.trim() || usualName(state)),
   prompt: [state.prompt, ...Object.values(state.tuning).flatMap(word => (word ? ` ${word}。` : []))].join(''),

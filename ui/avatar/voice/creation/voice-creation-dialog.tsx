@@ -36,11 +36,11 @@ import './creation.css'
 type Props = {
   open: boolean
   onOpenChange(open: boolean): void
-  /** The new voice is in the library. */
+  /** Called once the new voice is in the library. */
   onSaved(asset: LibraryAsset): void
 }
 
-/** Adds a voice to the user's library: of a recording, or of a description. */
+/** Adds a voice to the user's library: from a recording, or from a description. */
 export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
   const session = useSession()
   return (
@@ -48,7 +48,7 @@ export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
       <DialogContent
         className="voice-creation"
         aria-describedby={undefined}
-        // Candidates that have been paid for end with the dialog.
+        // Closing the dialog discards candidates that have been paid for.
         holdsWork
       >
         <DialogTitle>添加声音</DialogTitle>
@@ -132,7 +132,7 @@ function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
             variant={state.candidates.length ? 'secondary' : 'default'}
             busy={doing === 'create'}
             disabled={doing !== 'create' && !canCreate(state)}
-            // After a quick answer the second half of a double click would order, and pay for, another voice.
+            // Ignores the second half of a double click, which would order and pay for another voice.
             onClick={({ detail }) => detail < 2 && void creation.description.create()}
           >
             {createLabel(state)}

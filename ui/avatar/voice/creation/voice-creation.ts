@@ -17,10 +17,10 @@ type VoiceCreationNeeds = RecordingNeeds &
   DescriptionNeeds & {
     user: PublicUser
     generation: number
-    /** Where unfinished voices wait for the next opening. */
+    /** The storage for unfinished voices. */
     storage: { recordings: MirroredStorage; descriptions: MirroredStorage }
     capabilities(): Promise<{ voice_creation: boolean }>
-    /** The voice is in the account's library. */
+    /** Called once the voice is in the account's library. */
     saved(asset: LibraryAsset): void
   }
 
@@ -29,14 +29,14 @@ function recordingText(state: CreationState): string {
   return JSON.stringify({ source, jobId, name, transcript, language, start, end, preparation, saveIntent })
 }
 
-/** Adds a voice to the account's library. What was begun is found again at the next opening, even after a kill. */
+/** Adds a voice to the account's library. Unfinished work is restored at the next opening, even after a kill. */
 export function createVoiceCreation(needs: VoiceCreationNeeds) {
   const { recordings, descriptions } = needs.storage
   const recordingPlace = recordingKey(needs.user.id)
   const descriptionPlace = descriptionKey(needs.user.id)
 
   async function keep(state: CreationState): Promise<void> {
-    // Before they are read, the records say more than the form.
+    // Until the records are restored, the empty form must not overwrite them.
     if (!state.restored) return
     const { jobId, intent, candidates } = state
     await Promise.all([
@@ -48,11 +48,11 @@ export function createVoiceCreation(needs: VoiceCreationNeeds) {
   }
 
   async function finish(asset: LibraryAsset): Promise<void> {
-    // A recording whose saving has an unknown end stays until that is known, whatever else was saved.
+    // A recording with a pending save stays stored, even when another voice was saved.
     const { saveIntent, mode } = form.read()
     if (!saveIntent || mode === 'recording') {
       form.set({ jobId: '', source: '', saveIntent: null })
-      // Where it stays, the next opening finds this voice again.
+      // If this fails, the next opening only shows this voice once more.
       await recordings.remove(recordingPlace).catch(() => {})
     }
     needs.saved(asset)
@@ -96,7 +96,7 @@ export function createVoiceCreation(needs: VoiceCreationNeeds) {
       void restore(signal)
       needs.capabilities().then(
         ({ voice_creation }) => signal.aborted || form.set({ describes: voice_creation }),
-        () => {}, // Recordings can be used all the same.
+        () => {}, // Recordings work without the answer.
       )
     },
     close: form.close,
