@@ -29,9 +29,9 @@ type EffectChoiceCardProps = {
   title: string
   name: string
   description: string
-  /** Fills a well; pictures and videos are fitted into it whole. */
+  /** Fills the cover's area; pictures and videos are fitted in without cropping. */
   cover: ReactNode
-  /** The cover lies on its side. */
+  /** The cover is in landscape format. */
   wide?: boolean
   enabled: boolean
   disabled?: boolean
@@ -45,7 +45,7 @@ type EffectChoiceCardProps = {
 
 const coverHeadings: Record<string, string> = { 手动画中画: '当前素材', 背景音乐: '当前音乐' }
 
-/** What is chosen for one effect, and what can be done about it. */
+/** The current choice for an effect, with its switch and its buttons. */
 export function EffectChoiceCard(props: EffectChoiceCardProps) {
   const { title, name, description, cover, enabled, disabled = false, onToggle, onChoose, onRemove, children } = props
   const { chooseLabel = '更换模板', note = '封面为模板效果示意，生成后更新右侧成片。' } = props
@@ -100,7 +100,7 @@ type EffectSectionProps = {
   disabled?: boolean
 }
 
-/** A few choices at hand while an effect has none. */
+/** A few featured choices, shown while nothing is chosen for an effect. */
 export const EffectSection = ({ title, description, onMore, children, disabled = false }: EffectSectionProps) => (
   <section className="stack effect-section" aria-label={`${title}精选`}>
     <header className="beside">
@@ -119,7 +119,7 @@ export const EffectSection = ({ title, description, onMore, children, disabled =
   </section>
 )
 
-/** In place of a picture that is missing. */
+/** The placeholder for a missing picture. */
 export const PreviewUnavailable = ({ text = '所选模板封面暂不可用' }: { text?: string }) => (
   <span className="preview-instead small phrases">
     <ImageOff className="icon" />
@@ -127,7 +127,7 @@ export const PreviewUnavailable = ({ text = '所选模板封面暂不可用' }: 
   </span>
 )
 
-/** An asset at full size; with `video` whatever isn't a picture is played. */
+/** An asset at full size; with `video`, everything but pictures is played. */
 export function AssetPreview({ id, name, video = false }: { id: string; name: string; video?: boolean }) {
   const { media, failed, fail } = useMediaLink(id)
   if (failed) return <PreviewUnavailable />
@@ -143,7 +143,7 @@ export function AssetPreview({ id, name, video = false }: { id: string; name: st
 
 type Link = { id: string; media?: Awaited<ReturnType<typeof cloudApi.media>>; failed?: boolean }
 
-/** An asset's record and address, asked for once an id. `fail` says that the address didn't work. */
+/** An asset's record and address, loaded once for each id. Call `fail` when the address doesn't work. */
 export function useMediaLink(id: string) {
   const [link, setLink] = useState<Link>()
   useEffect(() => {

@@ -9,13 +9,16 @@ import { resolveTemplatePreviewUrl, templatePreviewCacheKey, templatePreviewUrlC
 
 type TemplatePreviewImageProps = Omit<ComponentProps<'img'>, 'ref'> & {
   sha256?: string
-  /** Shown when the source can't be. */
+  /** Shown when the source can't be loaded. */
   fallback?: string
   /** Asks for a fresh address; called once for each picture that failed. */
   onRenew?(): void
 }
 
-/** A template's preview: loaded on sight, fitted into its place or, with the class `object-cover`, cropped to it. */
+/**
+ * A template's preview: loaded when it comes near, fitted into its box or, with the class `object-cover`, cropped to
+ * it.
+ */
 export function TemplatePreviewImage({ src = '', sha256, fallback, onRenew, ...rest }: TemplatePreviewImageProps) {
   const { near, watch } = useNear()
   const source = `${sha256}:${src}`
@@ -43,11 +46,11 @@ export function TemplatePreviewImage({ src = '', sha256, fallback, onRenew, ...r
   )
 }
 
-/** The program's store of previews; an ordinary browser has none. */
+/** The program's cache of previews; undefined in an ordinary browser. */
 export const previewResolver = (): DovrelDesktop['getTemplatePreview'] | undefined =>
   getDesktopBridge().getTemplatePreview
 
-/** Where to show a template's preview from. Nothing is asked while it isn't `enabled`. */
+/** The address of a template's preview. Nothing is requested unless `enabled`. */
 export function useTemplatePreview(url: string | undefined = '', sha256?: string, enabled = true): PictureAddress {
   const session = useSession()
   const ownerId = session.user?.id ?? ''

@@ -4,7 +4,7 @@ import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button } from '#ui/kit/parts/index.ts'
 
-/** The next step of a project that has no video to package: the way to where it gets one. */
+/** The next step of a project without a video to package: a link to where it gets one. */
 export function WayToSource({ size = 'lg' }: { size?: 'sm' | 'lg' }) {
   const { active } = useCreationWorkspace()
   const { audio } = useWorkflow().state.artifacts

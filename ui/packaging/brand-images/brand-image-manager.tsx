@@ -198,7 +198,7 @@ function ImageDetails({ library, opened: { item, name, category, replacement } }
   )
 }
 
-/** The files that the user has picked, each with the name and the category that it is to have. */
+/** The picked files, each with the name and the category it will be saved under. */
 function UploadDialog({ library }: { library: BrandLibrary }) {
   const { pending, dialog, busy } = useStore(library.store)
   const shown = useLastShown(pending.length > 0 ? pending : undefined) ?? []
@@ -256,7 +256,7 @@ function UploadDialog({ library }: { library: BrandLibrary }) {
   )
 }
 
-/** One that this program doesn't know counts among the others. */
+/** The category of an id; an unknown one counts as "其它". */
 const categoryOf = (id: string) =>
   BRAND_IMAGE_CATEGORIES.find(category => category.id === id) ?? ({ id: 'other', label: '其它' } as const)
 
@@ -277,7 +277,7 @@ const CategorySelect = ({ value, onChange, ...rest }: CategorySelectProps) => (
 
 type PickProps = ButtonProps & { multiple?: boolean; onFiles(files: File[]): void; children: ReactNode }
 
-/** Opens the system's dialog for pictures. */
+/** A button that opens the file picker for pictures. */
 function PickButton({ multiple, onFiles, ...button }: PickProps) {
   const input = useRef<HTMLInputElement>(null)
   return (
@@ -299,7 +299,7 @@ function PickButton({ multiple, onFiles, ...button }: PickProps) {
   )
 }
 
-/** A picture that is still a file of this machine. */
+/** Shows a local file that isn't uploaded yet. */
 function FilePicture({ file, alt }: { file: File; alt: string }) {
   const [address, setAddress] = useState<string>()
   useEffect(() => {

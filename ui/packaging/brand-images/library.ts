@@ -11,9 +11,9 @@ type Naming = { name: string; category: BrandImageCategory }
 type PendingUpload = Naming & { file: File; error?: string; done: boolean }
 
 export type LibraryState = {
-  /** Absent until the list has been read. */
+  /** Undefined until the list has been read. */
   items?: readonly BrandAsset[]
-  /** The picture whose details are shown, with what the user has changed of it. */
+  /** The picture whose details are shown, with the user's changes. */
   opened?: Naming & { item: BrandAsset; replacement?: File }
   pending: readonly PendingUpload[]
   dialog?: 'upload' | 'delete'
@@ -23,7 +23,7 @@ export type LibraryState = {
 
 export type LibraryNeeds = {
   cloud: Pick<typeof cloudApi, 'brandAssets' | 'uploadBrandAsset' | 'updateBrandAsset' | 'deleteBrandAsset'>
-  /** Tells the user that something has worked. */
+  /** Shows a success message. */
   done(sentence: string): void
 }
 
@@ -31,7 +31,7 @@ export type BrandLibrary = ReturnType<typeof createBrandLibrary>
 
 export const canUpload = ({ done, file }: PendingUpload) => !done && !checkBrandImageFile(file)
 
-/** One account's brand images, as their screen works on them. */
+/** The state and the operations of one account's brand images. */
 export function createBrandLibrary({ cloud, done }: LibraryNeeds) {
   const store = createStore<LibraryState>({ pending: [], busy: false, error: '' })
   let isOpen = false
@@ -63,7 +63,7 @@ export function createBrandLibrary({ cloud, done }: LibraryNeeds) {
     )
   }
 
-  /** One change of the opened picture in the cloud; `work` answers what the screen shows after it. */
+  /** Changes the opened picture in the cloud; `work` returns the state to show afterwards. */
   async function write(work: () => Promise<Partial<LibraryState>>, success: string, failure: string) {
     if (store.read().busy) return
     store.set({ busy: true, error: '' })
@@ -83,7 +83,7 @@ export function createBrandLibrary({ cloud, done }: LibraryNeeds) {
   return {
     store,
     load,
-    /** Reads the list. Once the answered function is called nothing more is sent or shown: the account may be another. */
+    /** Reads the list. The returned function stops all requests and updates: another account may have signed in. */
     open(): () => void {
       isOpen = true
       void load()
@@ -109,7 +109,7 @@ export function createBrandLibrary({ cloud, done }: LibraryNeeds) {
       const { file } = store.read().pending[index] ?? {}
       changePending(index, { ...naming, ...(file && 'name' in naming && { error: checkBrandImageFile(file) }) })
     },
-    /** Uploads what isn't saved yet, one after another. */
+    /** Uploads the unsaved files, one after another. */
     async savePending() {
       const { pending, busy } = store.read()
       if (busy) return
@@ -126,13 +126,13 @@ export function createBrandLibrary({ cloud, done }: LibraryNeeds) {
       await load()
     },
 
-    /** Without an item: back to the list, as it is by now. */
+    /** Without an item: returns to the list and reloads it. */
     show(item?: BrandAsset) {
       store.set({ opened: item && viewOf(item), error: '' })
       if (!item) void load()
     },
     describe: (naming: Partial<Naming>) => changeOpened(naming),
-    /** Without a file the picture stays as it is. */
+    /** Without a file: keeps the present picture. */
     replace(file?: File) {
       if (store.read().busy) return
       const error = (file && checkBrandImageFile(file)) ?? ''

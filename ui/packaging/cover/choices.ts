@@ -49,7 +49,7 @@ export const buildCoverChoices = (
   })),
 ]
 
-/** The key of the choice that applies. */
+/** The key of the current choice. */
 export const currentChoiceKey = ({ coverRecipe, coverStyle }: WorkflowState) => coverRecipe || styleKey(coverStyle)
 
 export function currentChoiceName(state: WorkflowState, choices: readonly CoverChoice[]): string {
@@ -58,7 +58,7 @@ export function currentChoiceName(state: WorkflowState, choices: readonly CoverC
   return choices.find(({ legacy }) => legacy === coverStyle)?.name ?? styleName(coverStyle)
 }
 
-/** An empty `category` is all of them. */
+/** An empty `category` matches all. */
 export type CoverFilter = { query: string; category: string; featuredOnly: boolean }
 
 export const categoriesOf = (choices: readonly CoverChoice[]): string[] =>
@@ -70,12 +70,12 @@ export const filterChoices = (choices: readonly CoverChoice[], { query, category
       name.includes(query.trim()) && (!category || categories?.includes(category)) && (!featuredOnly || featured),
   )
 
-/** In pixels; the style sheet lays the cards out with the same. */
+/** In pixels; the style sheet uses the same values. */
 export const GRID = { margin: 22, gap: 10, name: 48, border: 1 }
 
 type GridView = { width: number; height: number; offset: number }
 
-/** Which rows of a long grid of 3:4 cards are built: those in view, and one more at either end. */
+/** The rows of a virtualised grid of 3:4 cards that are rendered: those in view, and one more at either end. */
 export function gridWindow(count: number, { width, height, offset }: GridView) {
   const { gap, name, border } = GRID
   const columns = width >= 620 ? 6 : width >= 420 ? 4 : 3

@@ -32,7 +32,7 @@ export function CoverPage() {
   const busy = making || writing
   const settings = useRef<HTMLElement>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another project is a reason to look again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project gets the default cover, too
   useEffect(() => {
     const change = hydrated && defaults.data && defaultCover(read(), defaults.data)
     if (change) update(change)
@@ -41,7 +41,7 @@ export function CoverPage() {
   const { videoStale, artifacts } = state
   const { matches, missing } = coverStanding(state)
   const isDone = matches && !videoStale && !making
-  // Publishing has nothing to say without one, and would only lead back here.
+  // Publishing needs a title, and would only lead back here.
   const titleIsNext = isDone && !pendingOriginal && state.title.trim() === ''
   const lacking = isDone ? titleIsNext && '请先生成或填写发布标题' : missing
   const reason = writing ? '标题生成后即可生成封面' : hydrated && lacking
@@ -111,7 +111,7 @@ const PublishSettings = ({ disabled }: { disabled: boolean }) => (
   </Button>
 )
 
-/** The cover as it was made, and what can be done with it. */
+/** The generated cover, and what can be done with it. */
 function CoverResult({ name, matches, failure }: { name: string; matches: boolean; failure?: string }) {
   const { cover } = useWorkflow().state.artifacts
   const { downloading, download } = useDownload()

@@ -26,7 +26,7 @@ import {
 import { chooseCover } from './rules.ts'
 import './gallery.css'
 
-/** The dialog with all covers. What is picked in it applies once it is confirmed. */
+/** The dialog with all covers. The selection applies when it is confirmed. */
 export function CoverTemplateGallery({ open, onOpenChange }: { open: boolean; onOpenChange(open: boolean): void }) {
   const { state, update } = useWorkflow()
   const { choices, loading, error, refresh } = useCoverChoices()
@@ -63,14 +63,14 @@ export function CoverTemplateGallery({ open, onOpenChange }: { open: boolean; on
 
 type PickerProps = {
   choices: readonly CoverChoice[]
-  /** The key of the choice that is shown as chosen. */
+  /** The key of the selected choice. */
   draft: string
   onSelect(key: string): void
   onRenew(): void
   loading: boolean
 }
 
-/** All covers in a grid that can be searched. It builds only the rows in view, so there may be thousands. */
+/** All covers in a searchable, virtualised grid: only the rows in view are rendered. */
 function CoverTemplatePicker({ choices, draft, onSelect, onRenew, loading }: PickerProps) {
   const [filter, setFilter] = useState<CoverFilter>({ query: '', category: '', featuredOnly: false })
   const [size, setSize] = useState({ width: 760, height: 400 })
@@ -168,17 +168,17 @@ function CoverTemplatePicker({ choices, draft, onSelect, onRenew, loading }: Pic
 
 type PickerCardProps = Pick<PickerProps, 'onSelect' | 'onRenew'> & { choice: CoverChoice; chosen: boolean }
 
-/** Scrolling draws only the cards that come into view. */
+/** Memoised: scrolling renders only the cards that come into view. */
 const PickerCard = memo(({ onSelect, ...card }: PickerCardProps) => (
   <CoverChoiceCard {...card} text={card.choice.featured && '精品'} onClick={() => onSelect(card.choice.key)} />
 ))
 
 type PreviewProps = { choice: CoverChoice; onRenew(): void; className?: string }
 
-/** The picture of a choice. One that fails has the catalogue bring its fresh address. */
+/** The picture of a choice. When it can't be loaded, the catalogue is reloaded for a fresh address. */
 const TemplateChoicePreview = ({ choice, onRenew, className }: PreviewProps) => (
   <TemplatePreviewImage
-    // The program's own store knows a picture by its content, so the newest address costs no second download.
+    // The program caches pictures by their content, so the newest address costs no second download.
     src={(previewResolver() && choice.refreshSrc) || choice.src}
     sha256={choice.sha256}
     fallback={choice.fallback}

@@ -10,11 +10,11 @@ import { describeVideo } from './rules.ts'
 
 type Props = {
   disabled: boolean
-  /** The title is all that is missing for publishing. */
+  /** Only the title is missing for publishing. */
   titleIsNext: boolean
 }
 
-/** The title for publishing, and what it or the cover's own texts are written from. */
+/** The title for publishing, and the text from which it or the cover's own texts are written. */
 export function CoverTexts({ disabled, titleIsNext }: Props) {
   const { state, update } = useWorkflow()
   const { mode, active, patchDraft } = useCreationWorkspace()
@@ -79,7 +79,7 @@ export function CoverTexts({ disabled, titleIsNext }: Props) {
 }
 
 type TextBoxProps = {
-  /** Names the box where that isn't its heading. */
+  /** The accessible name, where it isn't the heading. */
   label?: string
   heading: string
   action?: ReactNode

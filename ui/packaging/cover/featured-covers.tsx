@@ -15,15 +15,15 @@ const places = Array.from({ length: FEATURED }, (_, place) => place)
 type Props = {
   catalog: ReturnType<typeof useCoverChoices>
   defaults: ReturnType<typeof useDefaultSettings>
-  /** Of the cover that applies. */
+  /** The name of the current cover. */
   name: string
   making: boolean
   disabled: boolean
-  /** The settings of the person have come up, further down. */
+  /** Called when the person's settings have appeared, further down. */
   onCustomised(): void
 }
 
-/** The covers that most people take, and the way to all of them. */
+/** The featured covers, and the button to all of them. */
 export function FeaturedCovers({ catalog, defaults, name, making, disabled, onCustomised }: Props) {
   const { state, update } = useWorkflow()
   const { choices, items, loading, error, refresh } = catalog
@@ -33,7 +33,7 @@ export function FeaturedCovers({ catalog, defaults, name, making, disabled, onCu
 
   function retry() {
     void refresh()
-    // They have no failure of their own on this page, and "设为默认" waits for them.
+    // A failure to load the defaults has no message of its own on this page, and "设为默认" needs them.
     if (!defaults.data) void defaults.refetch()
   }
 

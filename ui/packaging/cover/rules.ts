@@ -15,13 +15,13 @@ import type { CoverChoice } from './choices.ts'
 
 type Change = Partial<WorkflowState>
 
-/** A cover in which nothing was changed. */
+/** A cover document without edits. */
 export const plainDocument: CoverDocument = { version: 1, style: 0, edits: {}, photo: {} }
 
-/** Whether the cloud can put a person of its own making on this template. */
+/** Whether the template supports a generated person. */
 export const isPersonTemplate = ({ id }: { id: string }) => id.startsWith('durazu-cover-')
 
-/** The account's default cover for a project in which the user has done nothing about title or cover; else nothing. */
+/** The account's default cover, for a project whose title and cover are untouched; else undefined. */
 export function defaultCover(state: WorkflowState, settings: DefaultSettings): Change | undefined {
   const { coverDefaultsApplied, artifacts, pendingJobs, coverRecipe, title, coverDocument } = state
   if (coverDefaultsApplied || artifacts.cover || pendingJobs.cover || coverRecipe || title || coverDocument) return
@@ -33,7 +33,7 @@ export function defaultCover(state: WorkflowState, settings: DefaultSettings): C
   }
 }
 
-/** How the default settings name the cover that applies. */
+/** The current cover as the default settings name it. */
 export const defaultCoverValue = ({ coverRecipe, coverStyle }: WorkflowState) => coverRecipe || `legacy-${coverStyle}`
 
 function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
@@ -51,7 +51,7 @@ function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
   } satisfies Change
 }
 
-/** Choosing the template that is in use changes nothing: edited texts stay, unless it has no places for them. */
+/** Selects a cover. Selecting the current template again keeps edited texts, unless they no longer fit its slots. */
 export function chooseCover(state: WorkflowState, { template, legacy }: CoverChoice): Change {
   if (!template) return { coverStyle: legacy, coverRecipe: '' }
   const isInUse =
@@ -61,7 +61,7 @@ export function chooseCover(state: WorkflowState, { template, legacy }: CoverCho
   return isInUse && textsFit ? {} : freshTemplate(state, template)
 }
 
-/** "人物定制": on the template in use if it can, else on the first that can and needs no picture. */
+/** "人物定制": on the current template if it supports that, else on the first that does and needs no picture. */
 export function customisePerson(state: WorkflowState, templates: readonly StaticCoverTemplate[]): Change {
   const able = templates.filter(isPersonTemplate)
   const inUse = able.find(({ id }) => id === state.coverRecipe)
@@ -77,7 +77,10 @@ export function customisePerson(state: WorkflowState, templates: readonly Static
   }
 }
 
-/** Another description has the texts written anew. A cover whose look is settled keeps it, and comes as one. */
+/**
+ * A new description has the texts rewritten. A cover that was edited keeps its look, and is ordered without further
+ * candidates.
+ */
 export function describeVideo(state: WorkflowState, text: string): Change {
   const snapshot = state.artifacts.cover?.snapshot ?? {}
   const editor = coverEditorDocument(snapshot)

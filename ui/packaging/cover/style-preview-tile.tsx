@@ -51,7 +51,7 @@ const further = (
   </>
 )
 
-/** Stands for the built-in style at this place of their list. Decoration only: its name belongs beside it. */
+/** A decorative picture for the built-in style at this index; the style's name belongs beside it. */
 export const StylePreviewTile = ({ index }: { index: number }) => (
   <svg
     viewBox="0 0 160 80"

@@ -15,7 +15,7 @@ const picture = (
   </span>
 )
 
-/** The tab "网感大字". There is one look, so choosing it is switching it on. */
+/** The tab "网感大字". There is only one style, so choosing it means switching it on. */
 export function BigTextCard({ disabled }: { disabled: boolean }) {
   const { state, update } = useWorkflow()
   const [open, setOpen] = useState(false)

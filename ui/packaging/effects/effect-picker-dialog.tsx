@@ -6,7 +6,7 @@ import type { CustomStyles } from './style/styles.ts'
 export type EffectPickerType = 'style' | 'grade' | 'music'
 
 type Props = {
-  /** Absent while it is closed. */
+  /** Null or undefined while the dialog is closed. */
   type: EffectPickerType | null | undefined
   onClose(): void
   customStyles: CustomStyles['items']

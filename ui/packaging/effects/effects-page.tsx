@@ -42,7 +42,7 @@ import { useCustomStyles } from './style/styles.ts'
 const EXPIRED = '原片已过期，请重新创建项目并上传原片。'
 const NEXT = '下一步：标题与封面'
 
-/** "特效包装": what is laid over the video, and having it made. Nothing that is open here outlasts its project. */
+/** "特效包装": the video's effects, and its order. Remounted for every project, so that no open dialog outlasts one. */
 export const EffectsPage = () => <Effects key={useWorkflow().state.projectId} />
 
 function Effects() {
@@ -68,7 +68,7 @@ function Effects() {
   const isDone = artifacts.video !== undefined && !videoStale && !busy
 
   function press() {
-    // It may have run out while the screen stood open.
+    // The source may have expired while the page was open.
     if (isSourceExpired(state)) toast.error(EXPIRED)
     else if (artifacts.cover || state.title) setAsking(true)
     else void generate()
@@ -174,14 +174,14 @@ function Effects() {
 }
 
 type ModeProps = {
-  /** The video is being made. The mode is one of its settings: another would let go of the job that was paid for. */
+  /** The video is being made. The mode is one of its settings: changing it would drop the paid job. */
   busy: boolean
   reloadDefaults: ReturnType<typeof useDefaultSettings>['refetch']
-  /** While the defaults are on their way, the workflow still holds what was set by hand. */
+  /** Tells whether the defaults are loading: until then the workflow still has the manual settings. */
   onAwaiting(awaiting: boolean): void
 }
 
-/** "全自动" takes the account's defaults anew each time; "自定义" goes on from whatever is set. */
+/** "全自动" reloads the account's defaults each time; "自定义" goes on with the present settings. */
 function ModeSwitch({ busy, reloadDefaults, onAwaiting }: ModeProps) {
   const { state, read, update, applyDefaults } = useWorkflow()
   const { isStill } = useWork()
@@ -192,7 +192,7 @@ function ModeSwitch({ busy, reloadDefaults, onAwaiting }: ModeProps) {
     applyDefaults({ effectsMode: 'auto' })
     onAwaiting(true)
     const { data, error } = await reloadDefaults()
-    // Leaving the screen doesn't take the choice back: "全自动" would stand over the settings of "自定义".
+    // Applied even after the page has closed: otherwise "全自动" would be shown over the manual settings.
     if (own !== newest.current || read().projectId !== state.projectId || read().effectsMode !== 'auto') return
     onAwaiting(false)
     try {
@@ -226,7 +226,7 @@ type TabsProps = {
   onChange(tab: EffectsTab): void
 }
 
-/** Chooses the effect that the panel "effects-tab-panel" shows. */
+/** The tabs of the effects; they control the panel "effects-tab-panel". */
 const EffectsTabs = ({ mode, active, packaging, onChange }: TabsProps) => (
   <Tabs value={active} onValueChange={tab => onChange(tab as EffectsTab)}>
     <TabList aria-label="切换包装能力">
@@ -263,7 +263,10 @@ function EffectCard({ type, picker, customStyles, disabled = false }: CardProps)
   return <StyleCard customStyles={customStyles} disabled={disabled} onPick={() => picker('style')} />
 }
 
-/** The finished video, or the source while there is none, and what the last run left. `children` act on the video. */
+/**
+ * The finished video, or the source while there is none, and how the last run ended. `children` are the video's
+ * buttons.
+ */
 function EffectsPreview({ children }: { children: ReactNode }) {
   const { state } = useWorkflow()
   const { busy, failure } = useCloudGeneration('effects')

@@ -51,7 +51,7 @@ export function GradeCard({ disabled, onPick }: { disabled: boolean; onPick(): v
   )
 }
 
-/** Chooses a grade by what it makes of the same still. */
+/** Chooses a colour grade; each is shown on the same still. */
 export function GradePickerDialog({ onClose }: { onClose(): void }) {
   const { state, update } = useWorkflow()
   const [draft, setDraft] = useState(state.colorGrade)
@@ -100,7 +100,7 @@ export function GradePickerDialog({ onClose }: { onClose(): void }) {
   )
 }
 
-/** All grades as drafts keep them, in the order in which they are offered. */
+/** All colour grades as drafts store them, in the order in which they are offered. */
 const COLOR_GRADE_VALUES = COLOR_GRADE_IDS.map(gradeValue)
 
 const gradeStill = (value: string) => COLOR_GRADE_PREVIEWS.get(gradeNumberOf(value) ?? 0)
@@ -120,7 +120,7 @@ const Halves = ({ value, before, after }: HalvesProps) => (
   </>
 )
 
-/** A grade's still beside the ungraded one, both whole. */
+/** The graded still beside the original, both uncropped. */
 function GradeCompareView({ value }: { value: string }) {
   const label = colorGradeLabel(value)
   return (
@@ -130,7 +130,7 @@ function GradeCompareView({ value }: { value: string }) {
   )
 }
 
-/** The same at the size of a tile, for the grade at this place of the list. */
+/** The same comparison in a tile, for the grade at this index. */
 function GradeComparisonTile({ index }: { index: number }) {
   const value = COLOR_GRADE_VALUES[index]
   if (!value) return null

@@ -30,7 +30,7 @@ import { TemplatePreviewImage, useTemplatePreview } from '../template-preview.ts
 import { SampleDialog, samplePlaying } from './sample-dialog.tsx'
 import './templates.css'
 
-/** The catalogue as it stands, and whether it may be chosen from. */
+/** The catalogue of templates, and whether choosing is disabled. */
 type TemplateCatalog = {
   items: readonly PackagingTemplate[]
   loading: boolean
@@ -41,7 +41,7 @@ type TemplateCatalog = {
 
 const LOADING = '正在加载网感包装模板…'
 
-/** The state with a template applied, which is always done without inputs. */
+/** Applies a template, always with empty inputs. */
 const withTemplate = (state: WorkflowState, template: PackagingTemplate): WorkflowState => ({
   ...state,
   ...switchPackagingTemplate(state, template.id, template),
@@ -50,7 +50,7 @@ const withTemplate = (state: WorkflowState, template: PackagingTemplate): Workfl
   packagingContentSha256: template.standard?.content_sha256,
 })
 
-/** The state with none applied; the card goes on showing the `remembered` one. */
+/** Removes the template; the card goes on showing the `remembered` one. */
 const withoutTemplate = (state: WorkflowState, remembered: string): WorkflowState => ({
   ...state,
   ...switchPackagingTemplate(state, ''),
@@ -58,7 +58,7 @@ const withoutTemplate = (state: WorkflowState, remembered: string): WorkflowStat
   packagingInputs: {},
 })
 
-/** The catalogue also counts as loading while the user has it read again; what it does by itself stays unseen. */
+/** Shows the loading state for reloads by the user, too; background refetches stay invisible. */
 function useSeenReload(catalog: TemplateCatalog): TemplateCatalog {
   const [reloading, setReloading] = useState(false)
   async function refresh() {
@@ -187,7 +187,7 @@ function Featured({ items, loading, error, disabled, onApply, onMore }: Featured
   )
 }
 
-/** Saves a standard template's package. */
+/** Downloads a standard template's package. */
 function TemplateDownload({ id, sha256, disabled }: { id: string; sha256: string; disabled: boolean }) {
   const [{ running, failure }, setDownload] = useState<{ running?: boolean; failure?: string }>({})
   async function download() {
@@ -312,7 +312,7 @@ function Sample({ template, disabled }: { template: PackagingTemplate; disabled:
   )
 }
 
-/** A template's clip, behind its poster as this machine keeps it. */
+/** A template's clip, with its poster from the local cache. */
 function TemplatePreviewVideo({ preview, ...rest }: Omit<VideoPlayerProps, 'src'> & { preview: TemplatePreview }) {
   const { url } = useTemplatePreview(preview.poster_url)
   return <VideoPlayer {...rest} src={preview.video_url} poster={url} />

@@ -19,7 +19,7 @@ type Props = {
   extra?: ReactNode
 }
 
-/** One effect in the one-click dialog: its switch in the workflow, and below it what is chosen. */
+/** One effect of the one-click dialog: its switch, and below it the current choice. */
 export function QuickEffectRow({ label, value, onChange, extra }: Props) {
   const { state, update } = useWorkflow()
   const field = switches[label]

@@ -16,7 +16,7 @@ export const EFFECTS_TABS: readonly { id: EffectsTab; label: string }[] = [
   { id: 'bgm', label: '背景音乐' },
 ]
 
-/** A packaging template decides everything but the music. */
+/** Whether a tab stays open under a packaging template, which sets everything but the music. */
 export const isOpenUnderTemplate = (tab: EffectsTab) => tab === 'packaging' || tab === 'bgm'
 
 export function activeTab({ effectsMode, effectsTab, packagingTemplate }: WorkflowState): EffectsTab {
@@ -25,7 +25,7 @@ export function activeTab({ effectsMode, effectsTab, packagingTemplate }: Workfl
 }
 
 export type Surroundings = {
-  /** An earlier order's end isn't known: the button looks that up, whatever has changed since. */
+  /** The outcome of an earlier order is unknown: the button looks it up, whatever has changed since. */
   pendingOriginal: boolean
   templates: readonly PackagingTemplate[]
   customStyles: CustomStyles
@@ -42,7 +42,7 @@ export function isCustomStyleGone(state: WorkflowState, { pendingOriginal, custo
   return applies && !pendingOriginal && status === 'ready' && !items.some(({ id }) => id === customStyleId)
 }
 
-/** Whether the finished video can be ordered as it is set. */
+/** Whether a video can be ordered with the present settings. */
 export function canGenerate(state: WorkflowState, around: Surroundings, now = Date.now()): boolean {
   const { packagingTemplate, sourceMuted, effectsMode, automaticDefaultsApplied } = state
   const { templates, defaults, pendingOriginal } = around
@@ -53,6 +53,6 @@ export function canGenerate(state: WorkflowState, around: Surroundings, now = Da
   return automaticDefaultsApplied && defaults !== undefined && issuesExcept(defaults, 'cover').length === 0
 }
 
-/** Music can be exchanged on a current video, unless a template has mixed it in. */
+/** Whether the music of the finished video can be replaced: it must be current, and not mixed by a template. */
 export const canChangeMusic = ({ artifacts: { video }, videoStale, packagingTemplate }: WorkflowState) =>
   video !== undefined && !videoStale && !packagingTemplate && !video.snapshot.packaging_template

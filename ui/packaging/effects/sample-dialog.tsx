@@ -12,15 +12,15 @@ import {
 } from '#ui/kit/parts/index.ts'
 import './effects.css'
 
-/** How the example of a look plays when it was asked for. */
+/** The player's settings for examples. */
 export const samplePlaying = { autoPlay: true, muted: true, loop: true }
 
 type Props = {
   name: string
   text: string
-  /** The text is only for those who don't see the dialog. */
+  /** The text is for screen readers only. */
   spoken?: boolean
-  /** The video lies on its side. */
+  /** The video is in landscape format. */
   wide?: boolean
   /** The button that opens it, if not "预览效果". */
   opener?: ReactNode
@@ -28,7 +28,7 @@ type Props = {
   children: ReactNode
 }
 
-/** A button that shows the example of a style or a template in motion. */
+/** A button that plays the example of a style or a template. */
 export const SampleDialog = ({ name, text, spoken = false, wide = false, opener, children }: Props) => (
   <Dialog>
     <DialogTrigger asChild>

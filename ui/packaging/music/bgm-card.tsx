@@ -12,7 +12,7 @@ import { BUILTIN_MUSIC_TRACKS } from './tracks.ts'
 const FEATURED = 6
 type Named = { id: string; name: string }
 
-/** The music of the project on the effects screen: what is chosen, or a few tracks to choose from. */
+/** The project's music on the effects page: the chosen track, or a few to choose from. */
 export function BgmCard({ disabled = false }: { disabled?: boolean }) {
   const { state, update } = useWorkflow()
   const { assets, loading } = useCloudAssets('music')
@@ -23,7 +23,7 @@ export function BgmCard({ disabled = false }: { disabled?: boolean }) {
   const featured: readonly Named[] = (hasOwn ? assets : BUILTIN_MUSIC_TRACKS).slice(0, FEATURED)
   const name = state.bgmTrack || '已选背景音乐'
 
-  // The library takes the place of the choice dialog, so it can't know by itself where the keyboard came from.
+  // The library replaces the choice dialog, so the element that gets the focus back is remembered here.
   const opener = useRef<HTMLElement>(null)
   function openChoice() {
     opener.current = document.activeElement instanceof HTMLElement ? document.activeElement : null

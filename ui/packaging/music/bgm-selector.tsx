@@ -20,7 +20,7 @@ export function BgmSelector({ enabled = true, compact = false }: { enabled?: boo
   const { assets } = useCloudAssets('music')
   const effects = useCloudGeneration('effects')
   const [library, setLibrary] = useState<MusicLibraryTab>()
-  /** The id of what is heard or on its way. */
+  /** The id of the music that is playing or loading. */
   const [heard, setHeard] = useState('')
   const stop = () => setHeard('')
   if (heard && heard !== bgmId) stop()
@@ -107,7 +107,7 @@ export function BgmSelector({ enabled = true, compact = false }: { enabled?: boo
   )
 }
 
-/** Plays music of the library for as long as it is mounted; `onEnd` when that is over, for whatever reason. */
+/** Plays music of the library while it is mounted; `onEnd` is called when it ends, pauses or fails. */
 function Audition({ assetId, volume, onEnd }: { assetId: string; volume: number; onEnd(): void }) {
   const audio = useRef<HTMLAudioElement>(null)
   function fail(sentence: string) {
@@ -125,7 +125,7 @@ function Audition({ assetId, volume, onEnd }: { assetId: string; volume: number;
         sound.src = url
         return sound.play()
       })
-      // What the player itself can't play it reports as an event.
+      // Playback errors come as the element's error event.
       .catch(error => wanted && !sound?.error && !wasInterrupted(error) && failToStart(error))
     return () => {
       wanted = false

@@ -43,7 +43,7 @@ export function BuiltinMusicPicker({ onBusyChange, onClose, initialTrack }: Buil
       uploader.current = null
     }
   }, [userId, state.projectId])
-  /** Whether a generation runs; null once the picker has left the screen. */
+  /** Whether a generation runs; null after unmounting. */
   const generatingNow = useRef<boolean>(null)
   useEffect(() => {
     generatingNow.current = generating

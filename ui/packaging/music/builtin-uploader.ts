@@ -17,7 +17,7 @@ export type UploaderNeeds = {
   now?(): number
 }
 
-/** The ids of the assets that were made of tracks, by the digest of the track's file. */
+/** The asset ids of uploaded tracks, by the SHA-256 of the track's file. */
 function readMemory(storage: UploaderNeeds['storage'], key: string): Record<string, unknown> {
   try {
     const stored: unknown = JSON.parse(storage.getItem(key) ?? '{}')
@@ -28,7 +28,7 @@ function readMemory(storage: UploaderNeeds['storage'], key: string): Record<stri
   }
 }
 
-/** Makes built-in tracks music of one account: each is uploaded when it is first used, and found again afterwards. */
+/** Makes built-in tracks available to one account: each is uploaded at its first use, and found again afterwards. */
 export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds) {
   const { session, assets, load, upload, storage, now = Date.now } = needs
   const key = builtinMusicKey(userId)
@@ -36,7 +36,7 @@ export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds)
   let disposed = false
   let running = false
 
-  /** What a track is prepared with, as long as the picker is open and its account signed in. */
+  /** The operations that prepare a track; they fail once the picker has closed or the account has changed. */
   async function open() {
     const { generation } = await session()
     const scope = { ownerId: userId, generation }
@@ -73,7 +73,7 @@ export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds)
     try {
       storage.setItem(key, JSON.stringify(memory))
     } catch {
-      // Costs no more than another upload next time.
+      // Without the entry the track is only uploaded again next time.
     }
     return asset
   }
@@ -88,7 +88,7 @@ export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds)
         running = false
       }
     },
-    /** What is being prepared fails at its next step. */
+    /** Makes a running preparation fail at its next step. */
     dispose() {
       disposed = true
     },

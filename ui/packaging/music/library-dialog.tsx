@@ -38,11 +38,11 @@ type MusicLibraryDialogProps = {
   open: boolean
   onClose(): void
   initialTab?: MusicLibraryTab
-  /** The id of the built-in track that is chosen at first. */
+  /** The id of the built-in track that is selected at first. */
   initialTrack?: string
 }
 
-/** The account's music: its list, the upload of more, and the built-in tracks for who asks for that tab. */
+/** The account's music: its list, the upload, and the built-in tracks when that tab was asked for. */
 export function MusicLibraryDialog({ open, onClose, initialTab = 'list', initialTrack }: MusicLibraryDialogProps) {
   const { refresh } = useCloudAssets('music')
   const upload = useMusicUpload()
@@ -64,7 +64,7 @@ export function MusicLibraryDialog({ open, onClose, initialTab = 'list', initial
     void refresh().finally(() => setRefreshing(false))
   }
 
-  // Without fading out: nothing in it may sound or go on once it is closed.
+  // Unmounted without an exit animation: nothing in it may go on playing or working.
   if (!open) return null
   return (
     <Dialog open onOpenChange={() => !busy && onClose()}>
@@ -100,7 +100,7 @@ export function MusicLibraryDialog({ open, onClose, initialTab = 'list', initial
   )
 }
 
-/** Begins at the name or at the chosen track, not at the tabs above them. */
+/** Focuses the name field or the chosen track instead of the tabs above them. */
 function focusWork(event: Event) {
   const first = event.target instanceof Element && event.target.querySelector('input:required:enabled, input:checked')
   if (!(first instanceof HTMLElement)) return
@@ -136,7 +136,7 @@ function MusicList() {
   )
 }
 
-/** What has been entered for an upload. The dialog holds it, so that a look at the list doesn't take it away. */
+/** The inputs of an upload. The dialog holds them, so that switching tabs doesn't clear them. */
 function useMusicUpload() {
   const { refresh } = useCloudAssets('music')
   const work = useWork()

@@ -46,7 +46,7 @@ export function MusicVolume({ label = '音量', disabled }: { label?: string; di
         min={10}
         max={100}
         disabled={disabled}
-        // A default may lie between two steps. The browser would show it on the next one, which then can't be chosen.
+        // A default may lie between two steps. The browser would round it to the next step, which then can't be chosen.
         step={state.bgmVolume % 10 ? 1 : 10}
         value={state.bgmVolume}
         onChange={volume => update({ bgmVolume: Math.round(volume / 10) * 10 })}
@@ -55,7 +55,7 @@ export function MusicVolume({ label = '音量', disabled }: { label?: string; di
   )
 }
 
-/** Says so when the account's music couldn't be listed. */
+/** The error message when the account's music couldn't be listed. */
 export function MusicListFailure() {
   const { error, refresh } = useCloudAssets('music')
   const retry = (

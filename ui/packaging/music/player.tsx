@@ -11,7 +11,10 @@ type SoundProps = Omit<ComponentProps<'audio'>, 'ref'> & {
   volume: number
 }
 
-/** All music is heard through this: as loud as in the video, never beside another sound, and not after it has left. */
+/**
+ * The audio element of all music players: as loud as in the video, it stops other sounds, and pauses when it is
+ * unmounted.
+ */
 export function Sound({ ref, volume, onPlay, ...rest }: SoundProps) {
   useEffect(() => {
     if (ref.current) ref.current.volume = Math.min(1, Math.max(0.1, volume / 100))
@@ -33,7 +36,7 @@ export function Sound({ ref, volume, onPlay, ...rest }: SoundProps) {
   )
 }
 
-/** A pause that comes before the sound has begun is no failure. */
+/** Whether `play()` was rejected only because a pause came first. */
 export const wasInterrupted = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
 
 type MusicPlayerProps = {
@@ -46,7 +49,7 @@ type MusicPlayerProps = {
   onError(): void
 }
 
-/** A sound with its controls. Another `src` wants another `key`. */
+/** Plays a sound, with controls. Give it a new `key` with every new `src`. */
 export function MusicPlayer({ src, label, volume = 100, active = true, onError }: MusicPlayerProps) {
   const audio = useRef<HTMLAudioElement>(null)
   const [playing, setPlaying] = useState(false)

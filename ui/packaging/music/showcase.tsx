@@ -12,7 +12,7 @@ queries.setQueryData(
   ['清晨微光', '店内歌单'].map(name => ({ id: name, kind: 'music', name })),
 )
 
-/** The selector writes to a workspace, and that follows a router. */
+/** The selector needs a workspace, and that needs a router. */
 const routeTree = createRootRoute({
   component: () => (
     <CreationWorkspaceProvider>

@@ -4,7 +4,7 @@ import { byFileName } from '#ui/kit/shipped-files.ts'
 
 export type BuiltinMusicTrack = BuiltinMusic & { src: string }
 
-/** The licence note is named too, so that it is shipped with the files. */
+/** Includes the licence note, so that it is shipped with the files. */
 const addresses = byFileName(
   import.meta.glob('../../../common/assets/music/*.{mp3,txt}', { eager: true, query: '?url', import: 'default' }),
 )
@@ -25,7 +25,7 @@ export async function loadTrack({ src }: BuiltinMusicTrack): Promise<ArrayBuffer
 
 const chinese = onFirstUse(() => new Intl.Collator('zh-CN'))
 
-/** Compares music for a list: numbered names first, by their number, then the others as a dictionary has them. */
+/** Sorts music: numbered names first, by their number, then the others alphabetically in Chinese. */
 export function musicOrder(one: { name: string }, other: { name: string }): number {
   const first = Number.parseInt(one.name, 10)
   const second = Number.parseInt(other.name, 10)

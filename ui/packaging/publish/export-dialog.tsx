@@ -23,7 +23,7 @@ import {
   DialogTitle,
 } from '#ui/kit/parts/index.ts'
 
-/** "复制信息去发布": the text goes on the clipboard, cover and video onto the disk. */
+/** "复制信息去发布": copies the text, and saves cover and video to disk. */
 export function useExport() {
   const { read, publishDownloads } = useWorkflow()
   const [busy, setBusy] = useState(false)
@@ -92,7 +92,7 @@ const showInFolder = (path: string) =>
     .openPath(path)
     .catch(() => toast.error('无法打开素材位置'))
 
-/** Tells what is ready to be taken to another platform, and what isn't. */
+/** Shows which files were saved for publishing elsewhere, and which weren't. */
 export function ExportDialog({ open, result, onClose }: { open: boolean; result: ExportState; onClose(): void }) {
   const { copied, coverPresent, cover, video } = result
   const isComplete = exportComplete(result)

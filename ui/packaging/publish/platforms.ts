@@ -9,7 +9,7 @@ export const SOCIAL_PLATFORM_NAMES = {
 
 export const platformName = (id: string) => (isSocialPlatform(id) ? SOCIAL_PLATFORM_NAMES[id] : id)
 
-/** How the states of accounts and jobs are called on the screen. */
+/** The labels for the states of accounts and jobs. */
 export const SOCIAL_STATUS_LABELS: ReadonlyMap<string, string> = new Map([
   ['ready', '可用'],
   ['busy', '使用中'],
@@ -36,7 +36,7 @@ type PlatformRules = {
   keyword_max: number
   description_max: number
   summary_hint: string
-  /** How one writes there; the screens don't show it. */
+  /** Advice on the platform's style of writing; no screen shows it. */
   style: string
 }
 
@@ -93,7 +93,7 @@ export function composePublishBody({ platform, title, summary, keywords }: Platf
   return lines[platform].join('\n')
 }
 
-/** Everything that keeps this content from being published on its platform. */
+/** All reasons why this content can't be published on its platform. */
 export function checkPlatformMetadata(metadata: PlatformMetadata): string[] {
   if (!isSocialPlatform(metadata.platform)) return ['不支持的发布平台']
   const { title, summary, keywords } = metadata
@@ -116,7 +116,7 @@ export function checkPlatformMetadata(metadata: PlatformMetadata): string[] {
   return faults.flatMap(([isBroken, sentence]) => (isBroken ? sentence : []))
 }
 
-/** Whether a platform takes this title, whatever else is published with it. */
+/** Whether a platform accepts this title. */
 export const isFitTitle = (platform: SocialPlatform, title: string) =>
   checkPlatformMetadata({ platform, title, summary: '-', keywords: [] }).length === 0
 

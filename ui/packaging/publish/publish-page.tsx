@@ -15,7 +15,7 @@ import { ExportDialog, useExport } from './export-dialog.tsx'
 import './publish.css'
 import { narrationForAsset } from './rules/drafts.ts'
 
-/** The last step: the finished video leaves the house, and the work is put away. */
+/** The last step: publishes or exports the finished video, and completes the project. */
 export function PublishPage() {
   const { state, hydrated } = useWorkflow()
   const { title, artifacts, videoStale } = state
@@ -95,7 +95,7 @@ export function PublishPage() {
   )
 }
 
-/** The next step while the work can't leave the house yet. */
+/** The next step while the video can't be published yet. */
 const Way = ({ to, children }: { to: '/effects' | '/cover'; children: string }) => (
   <Button size="sm" asChild>
     <Link to={to}>{children}</Link>
@@ -122,7 +122,7 @@ function Finish({ disabled }: { disabled: boolean }) {
   async function finish() {
     try {
       await complete()
-      // The new project has mounted the page anew by now.
+      // The new project has remounted the page by now.
       await navigate({ to: '/' })
     } catch (error) {
       setAsking(false)

@@ -10,7 +10,7 @@ import { coverStanding } from '../rules.ts'
 import './editor.css'
 import { candidateJobsOf, candidateRoot, chooseCandidate } from './document.ts'
 
-/** The covers that were made at one press, to choose among. */
+/** The covers of one order, to choose among. */
 export function CoverCandidates() {
   const { state, read, update } = useWorkflow()
   const { items } = useCoverCatalog()
@@ -19,7 +19,7 @@ export function CoverCandidates() {
   const seen = useRef(cover?.id)
   useEffect(() => {
     const now = read()
-    // Candidates that were put away stay away when the screen is opened again, unless they came while it was closed.
+    // Dismissed candidates stay dismissed when the page is opened again, unless they arrived while it was closed.
     const isNew = seen.current !== cover?.id || now.coverCandidateRoot !== null || coverStanding(now).matches
     seen.current = cover?.id
     if (isNew && candidateJobsOf(cover).length > 0 && now.coverCandidateRoot?.id !== cover?.id)

@@ -14,7 +14,7 @@ import { type CoverEditing, createCoverEditing } from './editing.ts'
 import { EditorDialog, type EditorMode } from './editor-dialog.tsx'
 import './editor.css'
 
-/** What can be changed in a finished cover. Every confirmed change has it made anew. */
+/** Edits a finished cover. Every confirmed change orders a new one. */
 export function CoverEditor() {
   const { state, textBusy, read, update } = useWorkflow()
   const { generate, busy } = useCloudGeneration('cover')
@@ -24,7 +24,7 @@ export function CoverEditor() {
   const shown = useLastShown(opened)
   const { cover } = state.artifacts
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another cover is a reason to draw the preview again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another cover needs another preview
   useEffect(() => opened?.editing.start(), [opened, cover?.id])
   // No cover can be ordered while a title is being written.
   useEffect(() => {
@@ -45,7 +45,7 @@ export function CoverEditor() {
   }
   function make(entry: CoverEntry, photoJob: string | undefined) {
     const fields = { ...own, ...entryFields(entry, photoJob) }
-    // An order that would be refused leaves the editor open: opened again, it would begin at the old cover.
+    // Checked before the editor closes: reopened, it would start from the old cover, without the edits.
     const { missing } = coverStanding({ ...state, ...fields })
     if (missing) return void toast.error(missing, noticeOf('cover'))
     update(fields)

@@ -20,7 +20,7 @@ import { plainDocument } from '../rules.ts'
 /** One step of the editor's history: how the cover looks, and what it says. */
 export type CoverEntry = { document: CoverDocument; content: CoverContent }
 
-/** What was changed of one text; an absent field is the template's own. Shifts are in pixels of the canvas. */
+/** The edits of one text; absent fields keep the template's values. `x` and `y` are offsets in pixels of the canvas. */
 export type SlotEdit = Partial<
   Record<'x' | 'y' | 'rotation' | 'scale' | 'stroke_width', number> &
     Record<'font' | 'fill' | 'stroke' | 'highlight_color' | 'highlight', string>
@@ -44,13 +44,13 @@ const COVER_FONT_NAMES: ReadonlyMap<string, string> = new Map([
   ['zcool-kuaile', '站酷快乐体'],
 ])
 
-/** The fonts that the cover's texts can have, by the names that the user knows. */
+/** The fonts for the cover's texts, with the names that users know. */
 export const fontsOf = ({ fonts }: CoverEditorDocument) =>
   (Array.isArray(fonts) ? fonts : [])
     .filter(isRecord)
     .map(({ id, name = id }) => ({ id: String(id), name: COVER_FONT_NAMES.get(String(id)) ?? String(name) }))
 
-/** Where each text stands on the canvas before any edit, by the first slot of its layer. */
+/** The box of each text on the canvas before any edit, with the first slot of its layer. */
 export const textBoxesOf = ({ layers }: CoverEditorDocument) =>
   layers.filter(isRecord).flatMap(({ id, slots, box }) => {
     const [slot] = Array.isArray(slots) ? slots : []
@@ -59,7 +59,7 @@ export const textBoxesOf = ({ layers }: CoverEditorDocument) =>
     return [{ id: String(id), slot, x, y, width, height }]
   })
 
-/** The cover as it was made. */
+/** The unedited cover, with which the history begins. */
 export const firstEntry = (editor: CoverEditorDocument): CoverEntry => ({
   document: coverDocumentForRequest(editor) ?? plainDocument,
   content: { ...editor.content },
@@ -80,13 +80,13 @@ export const withText = (entry: CoverEntry, slot: string, text: string): CoverEn
   content: { ...entry.content, [slot]: text },
 })
 
-/** A field that is set to nothing is taken out. */
+/** Changes the photo's settings; undefined removes a field. */
 export function withPhoto(entry: CoverEntry, change: PlainRecord): CoverEntry {
   const fields = Object.entries({ ...entry.document.photo, ...change }).filter(([, value]) => value !== undefined)
   return { ...entry, document: { ...entry.document, photo: Object.fromEntries(fields) } }
 }
 
-/** The entry after a text was dragged by these fractions of the canvas; nothing when it ends where it began. */
+/** The entry after a text was dragged by these fractions of the canvas; undefined when it hasn't moved. */
 export function dragged(
   entry: CoverEntry,
   slot: string,
@@ -100,19 +100,19 @@ export function dragged(
 
 const BLURRED_STYLE = 2
 
-/** The same cover in another of its five styles; `lot` is any whole number. */
+/** The same cover in another of its five styles; `lot` is a random whole number. */
 export function inRandomStyle(entry: CoverEntry, lot: number): CoverEntry {
   const others = [1, 2, 3, 4, 5].filter(style => style !== entry.document.style)
   const style = others[lot % others.length] ?? 1
   return withPhoto({ ...entry, document: { ...entry.document, style } }, { blur: style === BLURRED_STYLE })
 }
 
-/** The job whose picture of a person a finished cover shows. */
+/** The job that generated the person on a finished cover. */
 export function photoJobOf({ cover_photo_binding: binding }: PlainRecord): string | undefined {
   return isRecord(binding) && typeof binding.job_id === 'string' ? binding.job_id : undefined
 }
 
-/** The way back to the shown cover's template, where another was picked since: its texts fit no other. */
+/** Restores the shown cover's template where another was picked since: its texts fit no other. */
 export function ownTemplateFields(
   state: WorkflowState,
   templates: readonly StaticCoverTemplate[],
@@ -127,7 +127,7 @@ export function ownTemplateFields(
   }
 }
 
-/** The settings that ask for the cover of an entry. */
+/** The workflow fields that order the cover of an entry. */
 export const entryFields = ({ document, content }: CoverEntry, photoJob: string | undefined) =>
   ({
     coverAutomatic: false,
@@ -136,7 +136,7 @@ export const entryFields = ({ document, content }: CoverEntry, photoJob: string 
     coverPhotoJobId: photoJob,
   }) satisfies Partial<WorkflowState>
 
-/** The jobs of the further covers that were made with this one. */
+/** The jobs of the other candidates from the same order. */
 export function candidateJobsOf(cover: WorkflowArtifact | undefined): string[] {
   const jobs = cover?.snapshot.cover_candidate_jobs
   return (Array.isArray(jobs) ? jobs : []).flatMap(job =>
@@ -144,13 +144,13 @@ export function candidateJobsOf(cover: WorkflowArtifact | undefined): string[] {
   )
 }
 
-/** The first of the covers that the user may choose among, as long as they were made of the present video. */
+/** The first of the candidates; undefined when they were made from another video. */
 export function candidateRoot(state: WorkflowState): WorkflowArtifact | undefined {
   const { coverCandidateRoot: root = state.artifacts.cover } = state
   return root && root.snapshot.reference_id === coverSubject(state)?.id ? root : undefined
 }
 
-/** Makes a candidate the cover, with the settings that it was made of. */
+/** Makes a candidate the project's cover, and restores the settings that it was ordered with. */
 export function chooseCandidate(
   state: WorkflowState,
   chosen: WorkflowArtifact,

@@ -16,21 +16,24 @@ export type EditingNeeds = {
 
 export type CoverEditing = ReturnType<typeof createCoverEditing>
 
-/** How long the user has to rest before a preview is drawn. */
+/** Debounces the previews: one is ordered after a pause of this length. */
 const REST_MS = 900
 
-/** What the cloud's image editing makes costs money, so a preview shows only blur and darkening of the photo. */
+/** The request for a preview. The cloud's AI edits cost money, so a preview only blurs and darkens the photo. */
 function previewBody(state: WorkflowState, entry: CoverEntry) {
   const document = coverDocumentForRequest(entry) ?? entry.document
   const fields = entryFields({ ...entry, document }, photoJobOf(state.artifacts.cover?.snapshot ?? {}))
   return { ...coverJobBody({ ...state, ...fields }), cover_preview: true }
 }
 
-/** One visit of the cover editor: its history, and the preview of the step that is shown. It writes nothing. */
+/**
+ * One session of the cover editor: its undo history, and the preview of the current entry. It doesn't change the
+ * workflow.
+ */
 export function createCoverEditing(first: CoverEntry, { cloud, read }: EditingNeeds) {
   const entries = [first]
   const store = createStore({ entry: first, index: 0, last: 0, image: '', status: '', failed: false })
-  /** Ends the work on the preview that is awaited; absent while none are drawn. */
+  /** Aborts the pending preview; undefined while previews are off. */
   let drawing: AbortController | undefined
 
   async function order(entry: CoverEntry): Promise<GenerationJob> {
@@ -48,7 +51,7 @@ export function createCoverEditing(first: CoverEntry, { cloud, read }: EditingNe
 
   async function draw(entry: CoverEntry, signal: AbortSignal) {
     const { id } = await order(entry)
-    // A preview that nobody will see and that can't be cancelled ends by itself.
+    // Best effort: a preview that can't be cancelled ends by itself.
     const cancel = () => void cloud.cancel(id).catch(() => {})
     if (signal.aborted) return cancel()
     function end(change: { status: string; image?: string; failed?: boolean }) {
@@ -88,7 +91,7 @@ export function createCoverEditing(first: CoverEntry, { cloud, read }: EditingNe
 
   return {
     store,
-    /** A change of the shown entry; what had been undone is lost. */
+    /** Adds a change to the history; undone changes are dropped. */
     record(entry: CoverEntry) {
       const next = store.read().index + 1
       entries.splice(next, entries.length, entry)
@@ -96,7 +99,7 @@ export function createCoverEditing(first: CoverEntry, { cloud, read }: EditingNe
     },
     undo: () => show(store.read().index - 1),
     redo: () => show(store.read().index + 1),
-    /** Draws previews until the answered function is called. */
+    /** Starts to draw previews; the returned function stops it. */
     start(): () => void {
       redraw()
       return () => {

@@ -37,7 +37,7 @@ import {
 } from './document.ts'
 import type { CoverEditing } from './editing.ts'
 
-/** The texts and their look, or the picture behind them. */
+/** `edit`: the texts and their look; `smart`: the picture behind them. */
 export type EditorMode = 'edit' | 'smart'
 
 type Props = {
@@ -48,7 +48,7 @@ type Props = {
   schema: CoverSchema | undefined
   busy: boolean
   onConfirm(entry: CoverEntry): void
-  /** Absent where the cover shows the video's own picture. */
+  /** Undefined when the cover shows the video's own frame. */
   onRestore?(): void
 }
 
@@ -73,7 +73,7 @@ export function EditorDialog({ onConfirm, ...props }: Props) {
   )
 }
 
-/** The preview beside its settings: all that a keystroke draws anew. */
+/** The preview and its settings: the only part that is rendered again at every keystroke. */
 function ShownEntry({ mode, editing, cover, editor, schema, busy, onRestore }: Omit<Props, 'onConfirm'>) {
   const { entry, index, last, image, status, failed } = useStore(editing.store)
   const { source, recover } = useSignedMediaUrl(cover)
@@ -115,7 +115,7 @@ type FramesProps = {
   onChange(entry: CoverEntry): void
 }
 
-/** A frame over each text of the picture, to choose it by and to drag it. */
+/** A frame over each text of the picture, to select and drag it. */
 function TextFrames({ editor, entry, slot: chosen, onSlot, onChange }: FramesProps) {
   const { canvas, content } = editor
   const held = useRef<{ x: number; y: number; area: DOMRect }>(undefined)
@@ -179,7 +179,7 @@ const HistoryButtons = ({ editing, canUndo, canRedo }: HistoryProps) => (
   </div>
 )
 
-/** Colours of the cover, with their opacity in the last two digits. `usual` is where picking one begins. */
+/** Colours as #rrggbbaa. `usual` is the initial value of the colour picker. */
 const colours = [
   { field: 'fill', label: '文字颜色', usual: '#ffffffff' },
   { field: 'stroke', label: '描边颜色', usual: '#ffffffff' },
@@ -201,7 +201,7 @@ type TextProps = Changing & {
   onSlot(slot: string): void
 }
 
-/** What one text of the cover says, and how it looks. */
+/** The content and the look of one text. */
 function TextPanel({ editor, schema, entry, slot, onSlot, onChange }: TextProps) {
   const edit = editOf(entry, slot)
   const change = (part: SlotEdit) => onChange(withEdit(entry, slot, part))
@@ -277,7 +277,7 @@ const treatments = [
   { field: 'darken', label: '背景压暗' },
 ] as const
 
-/** How the picture behind the texts is changed. */
+/** The settings of the picture behind the texts. */
 function PhotoPanel({ entry, onChange, onRestore }: Changing & { onRestore?(): void }) {
   const { photo } = entry.document
   const expression = COVER_EXPRESSIONS.find(each => each === photo.expression)

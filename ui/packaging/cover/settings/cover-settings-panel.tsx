@@ -11,10 +11,11 @@ import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Field, NativeSelect, NumberInput, Segments, Textarea } from '#ui/kit/parts/index.ts'
 import { isPersonTemplate } from '../rules.ts'
 import './settings.css'
-
 import * as rules from './rules.ts'
 
-/** How a template's cover is made: its person, its pictures, and the frame of the video. A numbered style has none. */
+/**
+ * The settings of a template's cover: its person, its pictures, and the frame of the video. Numbered styles have none.
+ */
 export function CoverSettingsPanel({ disabled, ref }: { disabled: boolean; ref?: Ref<HTMLElement> }) {
   const { state, update } = useWorkflow()
   const { items, loading, error } = useCoverCatalog()
@@ -134,14 +135,14 @@ type PictureSelectProps = {
   value: string
   disabled: boolean
   onChange(id: string): void
-  /** The entries before the pictures. */
+  /** The options before the pictures. */
   children: ReactNode
 }
 
 const PictureSelect = ({ options, complete, value, disabled, onChange, children }: PictureSelectProps) => (
   <NativeSelect value={value} disabled={disabled} onChange={event => onChange(event.target.value)}>
     {children}
-    {/* A picture that was deleted meanwhile would otherwise look like none, and couldn't be taken out. */}
+    {/* Keeps a deleted picture as an option: otherwise it would look like none, and couldn't be removed. */}
     {isId(value) && !options.some(({ id }) => id === value) && (
       <option value={value}>{complete ? '所选图片已不可用' : '已选择的图片'}</option>
     )}
@@ -153,7 +154,7 @@ const PictureSelect = ({ options, complete, value, disabled, onChange, children 
   </NativeSelect>
 )
 
-/** Which moment of the video becomes the cover, and which part of it. */
+/** The time and the crop of the video frame that becomes the cover. */
 function FrameSettings({ disabled }: { disabled: boolean }) {
   const { state, update } = useWorkflow()
   const subject = coverSubject(state)
@@ -246,7 +247,7 @@ function FrameSettings({ disabled }: { disabled: boolean }) {
 
 type NumberFieldProps = Record<'min' | 'max' | 'step' | 'value', number> & {
   label: string
-  /** The label without its unit, for those who don't see it. */
+  /** The accessible name: the label without its unit. */
   name: string
   disabled: boolean
   onChange(value: number): void

@@ -7,7 +7,10 @@ type Change = Partial<WorkflowState>
 
 export type PictureOption = { id: string; name: string }
 
-/** The user's pictures that a cover can take. One that lies only on this machine has no id that the cloud knows. */
+/**
+ * The user's pictures that a cover can use. Those that are only on this machine are left out: the cloud doesn't know
+ * their ids.
+ */
 export const pictureOptions = (brand: readonly BrandAsset[], assets: readonly LibraryAsset[]): PictureOption[] => [
   ...brand.map(({ asset_id, name }) => ({ id: asset_id, name: `${name} · 我的资料` })),
   ...assets.filter(({ id }) => isId(id)).map(({ id, name }) => ({ id, name })),
@@ -15,13 +18,13 @@ export const pictureOptions = (brand: readonly BrandAsset[], assets: readonly Li
 
 export const photoOf = ({ coverDocument = plainDocument }: WorkflowState) => coverDocument.photo
 
-/** Whether the cloud makes the person's picture, and doesn't take the video's own frame. */
+/** Whether the person's picture is generated, instead of taken from the video. */
 export function isPersonCustomised(state: WorkflowState): boolean {
   const { background, prompt, source_asset_id } = photoOf(state)
   return Boolean(background === true || prompt || source_asset_id || state.coverPhotoJobId)
 }
 
-/** Another way to make the picture puts the candidates of the old one away. */
+/** Changes the photo's settings, and dismisses the candidates that were made with the old ones. */
 const withPhoto = ({ coverDocument = plainDocument }: WorkflowState, photo: PlainRecord): Change => ({
   coverDocument: { ...coverDocument, photo },
   coverCandidateRoot: null,
@@ -35,7 +38,7 @@ export function takeOriginalFrame(state: WorkflowState): Change {
   return { ...withPhoto(state, { ...photo, background: false }), coverPhotoJobId: undefined }
 }
 
-/** Stands for the person of the present cover among the pictures. */
+/** The option that keeps the present cover's person. */
 export const KEEP_PERSON = 'keep'
 
 export const personSource = (state: WorkflowState) =>

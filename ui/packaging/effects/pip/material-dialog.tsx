@@ -30,7 +30,7 @@ type Props = {
   onClose(): void
 }
 
-/** The user's clips and pictures, of which one is bound to the selected segments. */
+/** The user's clips and pictures, one of which is bound to the selected segments. */
 export function MaterialDialog({ isLinked, onChoose, onDeleted, onClose }: Props) {
   const [kind, setKind] = useState<MaterialKind>('pip_video')
   const [chosen, setChosen] = useState<string>()
@@ -157,7 +157,7 @@ function Intake({ kind, reading, onFile }: IntakeProps) {
     'aria-label': `上传${word}`,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
       onFile(target.files?.[0])
-      // The same file can be picked again after it was mended.
+      // Reset, so that picking the same file again fires a change event.
       target.value = ''
     },
   }
@@ -178,7 +178,7 @@ function Intake({ kind, reading, onFile }: IntakeProps) {
   )
 }
 
-/** A material in small; an `interactive` clip can be played where it stands. */
+/** A material's thumbnail; an `interactive` clip can be played in place. */
 export function PipAssetThumb({ asset, interactive = false }: { asset: LibraryAsset; interactive?: boolean }) {
   const url = useMediaLink(asset.id).media?.url
   function shown() {

@@ -3,8 +3,7 @@ import { useEffect, useState } from 'react'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
-import type { PipBinding, PipConfig } from '#ui/creation/model/workflow/state.ts'
-import { sourceVideoArtifact } from '#ui/creation/model/workflow/state.ts'
+import { type PipBinding, type PipConfig, sourceVideoArtifact } from '#ui/creation/model/workflow/state.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
@@ -35,7 +34,10 @@ import './pip.css'
 
 const TITLE = '手动画中画'
 
-/** The tab "手动画中画". Its editor stands beside both layouts: deleting the last bound material doesn't end the editing. */
+/**
+ * The tab "手动画中画". The editor is rendered outside both layouts, so that deleting the last bound material doesn't close
+ * it.
+ */
 export function PipCard({ disabled }: { disabled: boolean }) {
   const { state, read, update } = useWorkflow()
   const [asking, setAsking] = useState(false)
@@ -103,13 +105,13 @@ export function PipCard({ disabled }: { disabled: boolean }) {
 
 const SELECT_FIRST = '请先选择时间轴'
 
-/** The analysis of the source video, for as long as its editor is there. */
+/** Analyses the source video while the editor is mounted. */
 function useAnalysis(onBegin: () => void) {
   const { state, read, update, acquireTextTask } = useWorkflow()
   const [analysis, show] = useState<Analysis>({ running: true, status: '' })
   const [retries, setRetries] = useState(0)
   const sourceId = sourceVideoArtifact(state)?.id
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another source or the user begins it anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another source or a retry restarts it
   useEffect(() => {
     const run = new AbortController()
     onBegin()
@@ -124,13 +126,13 @@ function useAnalysis(onBegin: () => void) {
   }
 }
 
-/** Binds materials to what is said. The bindings are a working copy until they are confirmed. */
+/** Binds materials to segments of the speech. The bindings are a working copy until they are confirmed. */
 function PipTimelineEditor({ onClose }: { onClose(): void }) {
   const { state, update } = useWorkflow()
   const [selected, setSelected] = useState<readonly number[]>([])
   const [choosing, setChoosing] = useState(false)
   const { running, status, config, retry, edit } = useAnalysis(() => setSelected([]))
-  // A press that misses the dialog must not cost the bindings.
+  // An accidental click outside the dialog must not discard the bindings.
   const isUnsaved = Boolean(config?.bindings.length) && config !== state.pipConfig
 
   function leave() {
@@ -216,7 +218,7 @@ const Segments = ({ config, selected, onSelect }: SegmentsProps) => (
         const bound = config.bindings.some(({ segments }) => segments.includes(index))
         return (
           <Checkbox
-            // biome-ignore lint/suspicious/noArrayIndexKey: a segment is known by its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: a segment has no id but its index
             key={index}
             className="row"
             label={

@@ -16,7 +16,7 @@ export type MaterialKind = 'pip_image' | 'pip_video'
 
 const MIB = 1024 * 1024
 
-/** What can be laid over a video. */
+/** The kinds of material that can be laid over a video, with their limits. */
 export const materialKinds = {
   pip_image: {
     word: '图片',
@@ -40,7 +40,7 @@ export const materialKinds = {
 
 type Picked = Pick<File, 'name' | 'size' | 'type'>
 
-/** Why a file can't be a material of this kind, or nothing. */
+/** Why a file can't be used as this kind of material; undefined when it can. */
 export function materialTrouble(kind: MaterialKind, file: Picked): string | undefined {
   const { maxBytes, tooLarge, fits, wrongKind } = materialKinds[kind]
   if (file.size > maxBytes) return tooLarge
@@ -57,7 +57,7 @@ export const withoutMaterial = (config: PipConfig, assetId: string): PipConfig =
 
 export const ANALYSING = '正在分析时间轴'
 
-/** How far the source is cut into segments. Without `config`, and not `running`, there is only `status` to tell why. */
+/** The state of the analysis. When it isn't running and has no `config`, `status` says why. */
 export type Analysis = { running: boolean; status: string; config?: PipConfig }
 
 export type TimelineNeeds = {
@@ -69,11 +69,11 @@ export type TimelineNeeds = {
   now?(): number
 }
 
-/** What was saved for the video that is the source now. */
+/** The saved configuration, if it belongs to the present source video. */
 export const savedConfig = (state: WorkflowState) =>
   state.pipConfig?.sourceId === sourceVideoArtifact(state)?.id ? state.pipConfig : undefined
 
-/** The same, as long as the cloud knows its timeline. */
+/** The same, unless its timeline has expired in the cloud. */
 export function usableConfig(state: WorkflowState, now = Date.now()) {
   const saved = savedConfig(state)
   return saved && !hasExpired(saved.expiresAt, now) ? saved : undefined
@@ -87,8 +87,8 @@ const finished = recordOf({
 const hasTimeline = (job: GenerationJob): job is FinishedTimeline => job.status === 'succeeded' && finished(job)
 
 /**
- * Finds the segments of the source video: in what was saved, in the remembered job, or in a new one. `anew` always
- * makes a new job. After `signal` nothing is shown or written any more, and texts can be written again at once.
+ * Finds the segments of the source video: in the saved configuration, in the remembered job, or in a new one. `anew`
+ * forces a new job. After an abort nothing is shown or written, and the lock for text tasks is released at once.
  */
 export async function analyseTimeline(needs: TimelineNeeds, anew: boolean, signal: AbortSignal): Promise<void> {
   const { workflow, show, wait = pause, now = Date.now } = needs

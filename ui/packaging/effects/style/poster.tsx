@@ -18,7 +18,7 @@ const StylePersonFigure = ({ className }: { className?: string }) => (
 
 type Props = { name: string; active: boolean; poster?: string; onPosterError?(): void }
 
-/** A style as a layer over a video, drawn as a card; `poster` stands in for the style's own example. */
+/** A card that shows a style as a layer over a video; `poster` replaces the style's own example. */
 function StylePackagingPoster({ name, active, poster, onPosterError }: Props) {
   const picture = poster ?? STYLE_PACKAGING_PREVIEWS.get(name)?.poster
   if (!picture) return null
@@ -52,7 +52,7 @@ function StylePackagingPoster({ name, active, poster, onPosterError }: Props) {
   )
 }
 
-/** For the page of all controls. */
+/** Shown on the page of all controls. */
 export const StyleSheet = () => (
   <Sheet title="风格包装" wide>
     <div className="scenes">

@@ -49,7 +49,7 @@ export const StyleSamplePreview = ({ sample, name }: { sample: StyleSample; name
 
 const lost = <PreviewUnavailable text="风格参考图暂不可用" />
 
-/** The picture that a custom style came with. */
+/** The reference picture of a custom style. */
 export const StyleReferenceImage = ({ assetId }: { assetId: string | null | undefined }) =>
   assetId ? <Reference id={assetId} /> : lost
 

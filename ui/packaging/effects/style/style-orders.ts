@@ -12,7 +12,7 @@ export type StyleTexts = { name: string; description: string }
 export const STYLE_TEXT_LIMITS = { name: 30, description: 500 }
 const fieldNames = { name: '风格名称', description: '风格包装描述' }
 
-/** What is wrong with one field of the form, or nothing. */
+/** What is wrong with one field of the form; undefined when nothing is. */
 export function styleTextTrouble(field: keyof StyleTexts, value: string): string | undefined {
   const { length } = value.trim()
   if (length === 0) return `请填写${fieldNames[field]}`
@@ -35,8 +35,8 @@ type StyleCloud = {
 const ends: readonly string[] = ['succeeded', 'failed', 'cancelled']
 
 /**
- * Has styles made, which costs money. An order stays open until its style was handed over or can't come any more:
- * the same texts go on with it, whichever dialog asks.
+ * Orders custom styles, which cost money. An order stays open until its style was returned or can't come any more: the
+ * same texts resume it, from whichever dialog.
  */
 export function createStyleOrders(cloud: StyleCloud, wait = pause) {
   const store = memoryPendingStore()
@@ -60,7 +60,7 @@ export function createStyleOrders(cloud: StyleCloud, wait = pause) {
     throw new Failure(outcome.error.message, { status: outcome.error.status })
   }
 
-  /** The finished style. `signal` ends the waiting, not the order. */
+  /** Resolves with the finished style. `signal` ends the waiting, not the order. */
   return async function make(texts: StyleTexts, snapshot: SnapshotSource, signal: AbortSignal): Promise<CustomStyle> {
     const order = JSON.stringify([snapshot()?.user?.id, texts.name, texts.description])
     let job: GenerationJob

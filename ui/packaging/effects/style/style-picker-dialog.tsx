@@ -37,7 +37,7 @@ import {
 import './style.css'
 import './style.css'
 
-/** Chooses among the built-in styles and the account's own, or leads on to making a new one. */
+/** Chooses among the built-in styles and the account's own, or opens the form for a new one. */
 export function StylePickerDialog({ items, status, onClose }: CustomStyles & { onClose(): void }) {
   const { state, update } = useWorkflow()
   const { effectStyle, customStyleId } = state
@@ -121,7 +121,7 @@ const advice = [
   '• 描述越具体，生成的风格越贴合预期',
 ]
 
-/** Has the cloud make a style from a description. It begins empty each time. */
+/** Has the cloud create a style from a description. The form is empty at every opening. */
 const CustomStyleDialog = ({ open, onBack }: { open: boolean; onBack(): void }) => open && <StyleForm onBack={onBack} />
 
 function StyleForm({ onBack }: { onBack(): void }) {
@@ -155,7 +155,7 @@ function StyleForm({ onBack }: { onBack(): void }) {
     if ([check('name'), check('description')].includes(false) || running) return
     waiting.current = new AbortController()
     const { signal } = waiting.current
-    // Another account mounts the page anew, which ends this dialog.
+    // A change of account remounts the page, which aborts `signal`.
     const snapshot = () => ({ user: signal.aborted ? null : user, generation, reason: 'login' as const })
     setRunning(true)
     try {

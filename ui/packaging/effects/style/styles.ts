@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { CustomStyle } from '#common/creation/templates.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 
-/** The built-in styles, each with its sentence. */
+/** The built-in styles with their descriptions. */
 export const STYLE_PACKAGING_DESCRIPTIONS: ReadonlyMap<string, string> = new Map([
   ['MG动画', '沿用当前 MG 动画包装流程，为重点内容自动匹配动态效果。'],
   ['Vox风格', '暖调纸张质感，剪报层叠拼贴，打造克制理性的图解画面。'],
@@ -15,13 +15,13 @@ export const STYLE_PACKAGING_DESCRIPTIONS: ReadonlyMap<string, string> = new Map
 
 export const STYLE_PACKAGING_NAMES = [...STYLE_PACKAGING_DESCRIPTIONS.keys()]
 
-/** The picker begins with the illustrated ones. */
+/** The order in the picker: the illustrated styles come first. */
 export const STYLE_PACKAGING_PICKER_ORDER = [...STYLE_PACKAGING_NAMES.filter(name => name !== 'MG动画'), 'MG动画']
 
-/** What the card offers while no style is chosen. */
+/** The styles that the card offers while none is chosen. */
 export const FEATURED_STYLES = ['手工剪纸拼贴风', '3D粘土风格', '积木风格', '报刊拼贴风', '手绘白板风格', 'MG动画']
 
-/** A style that is chosen is on, and excludes picture-in-picture. */
+/** The changes for choosing a style: it is switched on, and picture-in-picture off. */
 export const styleChoice = (effectStyle: string, customStyleId?: string) => ({
   effectStyle,
   customStyleId,
@@ -31,12 +31,12 @@ export const styleChoice = (effectStyle: string, customStyleId?: string) => ({
 
 const CHANGED = 'morvia-custom-styles-changed'
 
-/** Has every open list of custom styles read again. */
+/** Makes every mounted list of custom styles reload. */
 export const customStylesChanged = () => void window.dispatchEvent(new Event(CHANGED))
 
 export type CustomStyles = { items: readonly CustomStyle[]; status: 'loading' | 'ready' | 'error' }
 
-/** Reads the list at each `load`. Only the newest reading is told to `show`, and none after `stop`. */
+/** Reads the list at each `load`. Outdated answers are dropped, and so are all after `stop`. */
 export function customStylesReader(list: typeof cloudApi.customStyles, show: (change: Partial<CustomStyles>) => void) {
   let newest = 0
   return {
@@ -53,7 +53,7 @@ export function customStylesReader(list: typeof cloudApi.customStyles, show: (ch
   }
 }
 
-/** The styles that the account has had made. Those that are known stay while they are read again, and when that fails. */
+/** The account's custom styles. Known ones stay visible during a reload, and after a failed one. */
 export function useCustomStyles(): CustomStyles {
   const [styles, setStyles] = useState<CustomStyles>({ items: [], status: 'loading' })
   useEffect(() => {

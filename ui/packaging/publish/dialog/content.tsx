@@ -134,7 +134,7 @@ function bringUp(section: HTMLElement | null) {
   section?.scrollIntoView({ block: 'start' })
 }
 
-/** The last look at what goes out, and to whom. */
+/** The summary before publishing: the content, and the accounts that get it. */
 export function Confirmation({ state, body }: { state: PublishSnapshot; body: PublishRequest }) {
   const names = body.account_refs
     .map(ref => state.accounts.find(({ account_ref }) => account_ref === ref))

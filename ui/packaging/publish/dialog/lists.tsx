@@ -83,7 +83,7 @@ export const AuthorizationCode = ({ authorization: { qr, message } }: { authoriz
   </section>
 )
 
-/** What became of each publish, as of the last reading. */
+/** The publish jobs, as they were last read. */
 export const Jobs = ({ state, controller, ref }: Publishing & { ref: Ref<HTMLElement> }) => (
   <section ref={ref} className="stack jobs" aria-label="发布任务">
     <header className="beside">
@@ -115,7 +115,7 @@ export const Jobs = ({ state, controller, ref }: Publishing & { ref: Ref<HTMLEle
   </section>
 )
 
-/** In place of a list without rows. It says `children` only where the cloud has said so. */
+/** The placeholder of an empty list. `children` is only shown once the cloud has confirmed that the list is empty. */
 function EmptyList({ state: { listed, busy }, children }: { state: PublishSnapshot; children: string }) {
   if (listed || !busy) return <p className="quiet">{listed ? children : '尚未读取，请点击“刷新结果”。'}</p>
   return (
@@ -132,7 +132,7 @@ const tones = {
   danger: ['login_required', 'verification_required', 'failed'],
 }
 
-/** The state of an account or a job; a word that isn't known here is shown as it is. */
+/** The state of an account or a job; an unknown state is shown as it is. */
 const StatusBadge = ({ word }: { word: string }) => (
   <span className={classes('badge', Object.entries(tones).find(([, words]) => words.includes(word))?.[0])}>
     {SOCIAL_STATUS_LABELS.get(word) ?? word}

@@ -31,7 +31,7 @@ export function SocialPublishDialog({ assetId, initialTitle, narration = '' }: P
     if (state.metadataStatus === 'failed') setNarrationOpen(true)
   }, [state.metadataStatus])
 
-  // The new jobs are all that tells of a publish, and they may lie beyond the dialog's edge.
+  // Scrolls to the new jobs: they are the only sign that the publish has worked.
   const jobs = useRef<HTMLElement>(null)
   async function publish() {
     await controller.publish()
@@ -45,7 +45,7 @@ export function SocialPublishDialog({ assetId, initialTitle, narration = '' }: P
         <Send className="icon" />
         多平台发布
       </Button>
-      {/* What is written stays for the next time. */}
+      {/* The drafts are kept when the dialog closes. */}
       <DialogContent className="social-publish" aria-describedby={undefined} holdsWork={false}>
         <DialogHeader>
           <DialogTitle>多平台发布</DialogTitle>
@@ -106,7 +106,7 @@ function NextSteps({ state, controller, hasVideo, onPublish }: Publishing & { ha
         <Button key="back" variant="outline" disabled={busy} onClick={controller.back}>
           返回检查
         </Button>
-        {/* It comes up where "核对" was: the second click of a double one must not publish. */}
+        {/* Appears where "核对" was: the second half of a double click must not publish. */}
         <Button key="publish" busy={busy} onClick={({ detail }) => detail < 2 && onPublish()}>
           {busy ? '正在提交…' : pending ? '重试同一发布请求' : '确认发布'}
         </Button>

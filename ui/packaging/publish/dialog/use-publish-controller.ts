@@ -11,7 +11,7 @@ const registry = createPublishRegistry()
 
 export type Publishing = { state: PublishSnapshot; controller: PublishController }
 
-/** A controller for as long as the dialog lives, on the page's one registry. */
+/** The controller of a mounted dialog, on the page's one registry. */
 export function usePublishController(): Publishing {
   const session = useSession()
   const [controller] = useState(() => {

@@ -8,7 +8,7 @@ export type Timer = { set(callback: () => void, ms: number): unknown; clear(hand
 const POLL_MS = 1500
 const POLL_AFTER_FAILURE_MS = 3000
 
-/** Binding accounts by a code that the user scans. */
+/** Adds accounts by a QR code that the user scans. */
 export function createAuthorizations(core: Core, timer: Timer) {
   const { client, read, set } = core
   let polls = 0
@@ -39,7 +39,7 @@ export function createAuthorizations(core: Core, timer: Timer) {
         if (authorization.status !== 'succeeded') return show(authorization)
         stopPoll()
         set({ authorization: null })
-        // The account is bound; "刷新结果" brings the lists where this doesn't.
+        // The account is added. If this reload fails, "刷新结果" loads the lists.
         await core.reload(isCurrent).catch(() => {})
       } catch (error) {
         if (!isWanted()) return
@@ -58,7 +58,7 @@ export function createAuthorizations(core: Core, timer: Timer) {
     return (await core.sendOnce('adding', { platform, label }, key => client.add(platform, label, key)))?.value
   }
 
-  /** It needs no key: the account itself names the request. */
+  /** Needs no idempotency key: the account's reference identifies the request. */
   async function sendReauthorization(accountRef: string, isCurrent: IsCurrent) {
     set({ reauthorizing: accountRef })
     try {
@@ -81,7 +81,10 @@ export function createAuthorizations(core: Core, timer: Timer) {
     }
   }
 
-  /** Leaves nothing running in the cloud: what may have been begun there is found first, then cancelled. */
+  /**
+   * Cancels the authorization in the cloud. Requests with an unknown outcome are sent again first, to find what they
+   * may have started.
+   */
   async function end(isCurrent: IsCurrent): Promise<void> {
     stopPoll()
     const { adding, reauthorizing, refreshing } = read()

@@ -12,7 +12,7 @@ const platformTimer: Timer = {
 
 export type PublishController = ReturnType<typeof createPublishController>
 
-/** Everything that happens in the publish dialog. No operation fails: what went wrong stands in the snapshot. */
+/** The operations of the publish dialog. None of them rejects: errors are reported in the snapshot. */
 export function createPublishController(
   client: SocialPublishingClient,
   newKey: () => string,
@@ -70,7 +70,7 @@ export function createPublishController(
         await core.reload(isCurrent)
       }),
 
-    /** After the registry has moved to another account or session. */
+    /** Called after the registry has moved to another account or session. */
     reset(): void {
       authorizations.stopPoll()
       drafts.forget()

@@ -4,17 +4,19 @@ import { settling } from '#ui/creation/model/requests/settling.ts'
 import { isUsable, type SocialPublishingClient } from '../social-client.ts'
 import { firstSnapshot, type Outstanding, outstandingOf, type PublishRegistry, type PublishSnapshot } from './state.ts'
 
-/** Unlike for orders, a 401 ends a request here. */
+/** Whether a request was definitely refused. Unlike for orders, a 401 counts as refused here. */
 export const definiteSocialFailure = (error: unknown) => settling.social[statusOf(error)] === 'refused'
 export const authorizationGone = (error: unknown) => [401, 403, 404, 410].includes(statusOf(error))
 
-/** Whether what began some waits ago may still change anything. */
+/** Whether an operation that has waited may still change the state. */
 export type IsCurrent = () => boolean
 type Keyed = 'pending' | 'adding' | 'refreshing'
 
 export type Core = ReturnType<typeof createCore>
 
-/** What the parts of the publishing machine share: the snapshot, the one operation at a time, and the lists. */
+/**
+ * What the controller's parts share: the snapshot, the lock for one operation at a time, and the reload of the lists.
+ */
 export function createCore(client: SocialPublishingClient, newKey: () => string, registry: PublishRegistry) {
   const listeners = new Set<() => void>()
   let state = firstSnapshot(registry)
@@ -37,7 +39,7 @@ export function createCore(client: SocialPublishingClient, newKey: () => string,
     for (const listener of listeners) listener()
   }
 
-  /** Runs one operation; another that comes meanwhile is ignored. */
+  /** Runs one operation at a time; further ones are ignored meanwhile. */
   async function exclusive(work: (isCurrent: IsCurrent) => Promise<unknown>): Promise<void> {
     if (!isLive() || state.busy) return
     const isCurrent = begin()
@@ -63,8 +65,8 @@ export function createCore(client: SocialPublishingClient, newKey: () => string,
   }
 
   /**
-   * Sends the request that the snapshot records under `name`, or a new one with these fields. The record stays until the
-   * answer is definite. Answers with nothing where the operation was overtaken.
+   * Sends the request that the snapshot records under `name`, or a new one with these fields. The record, with its
+   * idempotency key, stays until the answer is definite. Returns undefined when the operation was overtaken.
    */
   async function sendOnce<Name extends Keyed, Answer>(
     name: Name,
@@ -73,7 +75,7 @@ export function createCore(client: SocialPublishingClient, newKey: () => string,
   ): Promise<{ value: Answer } | undefined> {
     const isCurrent = begin()
     const outcome = await createSendOnce<Answer>({
-      // The registry holds one account's records only; what overtakes the operation counts as a change of account.
+      // The registry belongs to one account, so an overtaken operation is reported as a change of account.
       snapshot: () => ({ generation: operations, user: isCurrent() ? { id: 'own' } : null }),
       store: {
         async read() {
@@ -108,7 +110,7 @@ export function createCore(client: SocialPublishingClient, newKey: () => string,
       return () => void listeners.delete(listener)
     },
 
-    /** The lists are read whenever the dialog is shown. */
+    /** Opening the dialog reloads the lists. */
     setOpen(open: boolean): void {
       reloads++
       isReloadDeferred = open && state.busy

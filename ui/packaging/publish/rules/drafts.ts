@@ -27,7 +27,7 @@ const draftOf = (metadata: PlatformMetadata): MetadataDraft => ({
   dirty: {},
 })
 
-/** The draft, but for the fields that the user has edited in another. */
+/** The draft, with the fields that the user has edited taken over from `edited`. */
 function keepingEdits(draft: MetadataDraft, edited: MetadataDraft | undefined): MetadataDraft {
   if (!edited) return draft
   const { title, summary, keywords, keywordText, dirty } = edited
@@ -53,14 +53,17 @@ const draftKeyOf = ({ assetId, narration, isOwn }: Video) => JSON.stringify([ass
 
 export type Drafts = ReturnType<typeof createDrafts>
 
-/** The video that is to be published, and what is written about it for each platform. */
+/** The video to be published, and its drafts for each platform. */
 export function createDrafts(core: Core) {
   const { registry, read, set } = core
   let video = noVideo
   let pageNarration = ''
   let aiRequests = 0
 
-  /** The record of this video and narration. Its titles are the user's and the AI's: the cover page's may still change. */
+  /**
+   * The stored drafts of this video and narration. Only titles of the user or the AI are stored: the cover page's may
+   * still change.
+   */
   function record(): MetadataRecord {
     const found = registry.metadata.get(draftKeyOf(video)) ?? {
       status: 'idle',
@@ -71,7 +74,9 @@ export function createDrafts(core: Core) {
     return found
   }
 
-  /** The draft with the cover page's title, unless the user has written another or the platform takes only the AI's. */
+  /**
+   * The draft with the cover page's title, unless the user has typed another, or the platform only accepts the AI's.
+   */
   function titled(draft: MetadataDraft): MetadataDraft {
     const title = firstCodePoints((video.initialTitle.split(/[\r\n#]/)[0] ?? '').trim(), TITLE_LENGTH)
     const keepsOwn = draft.dirty.title || (draft.title && !isFitTitle(draft.platform, title))
@@ -99,7 +104,7 @@ export function createDrafts(core: Core) {
     show({ ...more, metadataStatus: status, metadataError: error })
   }
 
-  /** The answer of a running AI request will be ignored; its key stays, so that the next press looks it up. */
+  /** Drops the answer of a running AI request. Its key is kept, so that the next press looks it up. */
   function invalidateRequest(): void {
     aiRequests++
     if (read().metadataStatus === 'loading') set({ metadataStatus: 'unknown' })
@@ -121,7 +126,7 @@ export function createDrafts(core: Core) {
     if (draftKeyOf(next) === draftKeyOf(video)) {
       if (initialTitle === video.initialTitle) return
       video = next
-      // What was being confirmed has another title by now; a pending publish goes out again as it was.
+      // The title under confirmation is outdated; a pending publish is sent again unchanged.
       show(read().pending ? {} : { confirmation: null })
       return
     }
@@ -129,7 +134,8 @@ export function createDrafts(core: Core) {
     const { pending, metadataDrafts } = read()
     const before = video.assetId === assetId ? metadataDrafts : []
     video = next
-    // Also into a record that exists: one deleted letter leads back to a narration from before the edits.
+    // Also for an existing record: deleting one letter may lead back to an earlier narration, whose drafts lack the
+    // newer edits.
     record().drafts = record().drafts.map(draft =>
       keepingEdits(
         draft,
@@ -153,7 +159,7 @@ export function createDrafts(core: Core) {
     invalidateRequest,
     setAsset,
 
-    /** Begins an AI request; the answer tells whether its result is still wanted. */
+    /** Starts an AI request; the returned function tells whether its result is still wanted. */
     beginRequest(): () => boolean {
       const begun = ++aiRequests
       return () => aiRequests === begun
@@ -202,7 +208,7 @@ const isResult = recordOf({
   items: listOf(recordOf({ title: text, summary: text, keywords: listOf(text) })),
 })
 
-/** One entry for each platform, each fit to be published. */
+/** One valid entry for each platform; fails without. */
 function checkedItems(result: unknown): PlatformMetadata[] {
   const items = isResult(result) ? (result as { items: PlatformMetadata[] }).items : []
   const fit = socialPlatforms.flatMap(
@@ -221,7 +227,7 @@ function afterFailure(error: unknown): Partial<MetadataRecord> {
     : { status: 'unknown', error: 'AI 生成结果待确认，再次点击将查询同一次请求。可先手动填写。' }
 }
 
-/** Has the AI write the drafts, or looks up the request whose answer never came. */
+/** Has the AI write the drafts, or looks up a request whose answer was lost. */
 export async function generateMetadata(core: Core, drafts: Drafts): Promise<void> {
   const { client, read } = core
   const { assetId, narration, isOwn } = drafts.video()
@@ -237,7 +243,7 @@ export async function generateMetadata(core: Core, drafts: Drafts): Promise<void
     platforms: [...socialPlatforms],
   }
 
-  /** The drafts are read after the wait: the user may have edited them meanwhile. */
+  /** Reads the drafts after the wait, because the user may have edited them meanwhile. */
   const filledWith = (result: unknown): Partial<MetadataRecord> => ({
     status: 'ready',
     error: '',
@@ -270,7 +276,7 @@ export async function generateMetadata(core: Core, drafts: Drafts): Promise<void
 
 type Artifact = { id: string; kind: string; snapshot?: PlainRecord }
 
-/** What is spoken in a video, found through what it was made from; empty where nothing is, or nobody knows. */
+/** The text that is spoken in a video, found by following its sources; empty when it is silent or unknown. */
 export function narrationForAsset(assetId: string | undefined, artifacts: readonly (Artifact | undefined)[]): string {
   const unvisited = new Map(artifacts.map(artifact => [artifact?.id, artifact]))
   for (let id: unknown = assetId; typeof id === 'string' && id; ) {

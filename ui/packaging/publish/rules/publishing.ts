@@ -10,7 +10,7 @@ import { isLocked, MOST_ACCOUNTS, type PublishSnapshot } from './state.ts'
 
 const DESCRIPTION_LENGTH = 1000
 
-/** Two bodies with the same text are the same publish. */
+/** The canonical text of a request, by which the same publish is recognised. */
 const canonicalText = (body: PublishRequest) => JSON.stringify({ ...body, account_refs: [...body.account_refs].sort() })
 
 const isListedUsable = ({ accounts }: PublishSnapshot, ref: string) =>
@@ -18,7 +18,7 @@ const isListedUsable = ({ accounts }: PublishSnapshot, ref: string) =>
 
 type Refusal = Pick<PublishSnapshot, 'error' | 'errorAbout'>
 
-/** What the selection and the drafts would publish, or why they can't. */
+/** The request for the present selection and drafts, or why there can't be one. */
 function newBody({ accounts, selected, metadataDrafts }: PublishSnapshot, assetId = ''): PublishRequest | Refusal {
   const chosen = accounts.filter(({ account_ref }) => selected.includes(account_ref))
   const drafts = socialPlatforms
@@ -29,7 +29,7 @@ function newBody({ accounts, selected, metadataDrafts }: PublishSnapshot, assetI
     if (faults.length > 0)
       return { error: `${platformName(draft.platform)}：${faults.join('；')}`, errorAbout: draft.platform }
   }
-  // Without a video there are no drafts, and the video is what lacks.
+  // Without a video there are no drafts either: then the missing video is reported.
   if (assetId && chosen.some(account => !drafts.some(draft => draft.platform === account.platform)))
     return { error: '请填写所有已选平台的发布内容' }
   const { title = '', summary = '', keywords = [] } = drafts[0] ?? {}
@@ -52,7 +52,7 @@ function faultOf({ asset_id, title, description, account_refs }: PublishRequest,
   return ''
 }
 
-/** Choosing accounts, the last look at what goes out, and sending it once. */
+/** Selects accounts, asks for a confirmation, and publishes. */
 export function createPublishing(core: Core, drafts: Drafts) {
   const { client, registry, read, set } = core
   return {
@@ -92,7 +92,7 @@ export function createPublishing(core: Core, drafts: Drafts) {
       } finally {
         if (isCurrent() && !read().pending) drafts.showRecord({ confirmation: null, assetChanged: false })
       }
-      // The video is on its way: whoever took this for a failed publish would send it again.
+      // The publish has succeeded: an error is marked as one of the lists, or the user would publish again.
       await core.reload(isCurrent).catch(error => {
         if (isCurrent()) set({ error: cleanBridgeError(error, '操作失败'), errorAbout: 'lists' })
       })

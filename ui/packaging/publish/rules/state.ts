@@ -10,13 +10,13 @@ import type {
 
 type PendingPublish = { key: string; body: PublishRequest }
 
-/** The requests whose outcome isn't known, and the code on the screen. */
+/** The requests with an unknown outcome, and the QR code on the screen. */
 export type Outstanding = {
   pending: PendingPublish | null
   authorization: SocialAuthorization | null
   adding: { key: string; platform: SocialPlatform; label: string } | null
   refreshing: { key: string; id: string } | null
-  /** The account's reference. */
+  /** The reference of the account that is being authorized again. */
   reauthorizing: string | null
 }
 
@@ -25,7 +25,7 @@ export type DraftField = 'title' | 'summary' | 'keywords'
 export type MetadataDraft = PlatformMetadata & {
   /** The keyword field as it was typed. */
   keywordText: string
-  /** What the user has edited: the AI leaves it alone. */
+  /** The fields that the user has edited; the AI doesn't overwrite them. */
   dirty: Partial<Record<DraftField, boolean>>
 }
 
@@ -55,10 +55,10 @@ export type PublishRegistry = ReturnType<typeof createPublishRegistry>
 /** What outlives a dialog. It belongs to one account and session. */
 export function createPublishRegistry() {
   const maps = {
-    /** Every publish of the session by its canonical text: the same again has the same key. */
+    /** Deduplicates publishes: the session's requests with their idempotency keys, by canonical text. */
     requests: new Map<string, PendingPublish>(),
     metadata: new Map<string, MetadataRecord>(),
-    /** By asset: the narration that the user typed, and the page's at that time. */
+    /** By asset: the narration that the user typed, and the page's own at that time. */
     manualNarrations: new Map<string, string>(),
     manualNarrationSources: new Map<string, string>(),
   }
@@ -79,22 +79,25 @@ export function createPublishRegistry() {
   return registry
 }
 
-/** All that the dialog draws. */
+/** The state of the dialog. */
 export type PublishSnapshot = Outstanding & {
   open: boolean
   /** An exclusive operation is running. */
   busy: boolean
   error: string
-  /** What the error is about, where that matters: the code's poll, the lists after a publish, or a platform's draft. */
+  /**
+   * What the error is about, where that matters: polling for the QR code, the lists after a publish, or a platform's
+   * draft.
+   */
   errorAbout?: 'poll' | 'lists' | SocialPlatform
-  /** The lists have been read, and nothing was published since: an empty one is really empty. */
+  /** The lists were read, and nothing was published since: an empty list is really empty. */
   listed: boolean
   accounts: SocialAccount[]
   jobs: PublishJob[]
   /** The form for a new account. */
   platform: SocialPlatform
   label: string
-  /** Of the draft on the current tab, or of the pending publish. */
+  /** The title of the current tab's draft, or of the pending publish. */
   title: string
   description: string
   selected: string[]
@@ -110,7 +113,7 @@ export type PublishSnapshot = Outstanding & {
 
 export const MOST_ACCOUNTS = 4
 
-/** A dialog begins where the one before has left off. */
+/** The initial state. Requests that an earlier dialog has left open are taken over. */
 export function firstSnapshot(outstanding: Outstanding): PublishSnapshot {
   const { pending, adding } = outstanding
   return {
@@ -136,5 +139,5 @@ export function firstSnapshot(outstanding: Outstanding): PublishSnapshot {
   }
 }
 
-/** Nothing that would be published can be changed. */
+/** Whether the content is locked, because it is being confirmed or published. */
 export const isLocked = ({ busy, pending, confirmation }: PublishSnapshot) => Boolean(busy || pending || confirmation)
