@@ -29,7 +29,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
   const { form, update, upload } = useCreationGeneration()
   const work = useWork()
   const [confirming, setConfirming] = useState(false)
-  /** The new name that is on its way. */
+  /** A rename that is still in progress. */
   const renaming = useRef<Promise<boolean>>(undefined)
   const { video } = form
   const keepSound = active?.draft.keepSound !== false
@@ -43,7 +43,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
   async function confirm() {
     if (!video) return toast.error('请先选择拍好的视频')
     setConfirming(true)
-    // Whoever goes elsewhere now would be fetched back.
+    // Blocks leaving the page: `takeToPackaging` would fetch the user back from elsewhere.
     setBusy(true)
     await work.run(
       renaming.current ?? Promise.resolve(true),
@@ -81,7 +81,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
           <ReferenceVideoInput
             title="实拍视频"
             required
-            // It is played beside, as large as there is room.
+            // The video plays in the preview beside it, as large as there is room.
             value={video && { ...video, url: undefined }}
             upload={file => upload('live_video', file)}
             onChange={next => update({ video: next })}

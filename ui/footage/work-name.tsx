@@ -4,13 +4,13 @@ import { Field, Input } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 
 type WorkNameProps = {
-  /** What the field is called where the page has several names. */
+  /** The accessible name, where the page has several name fields. */
   fieldName?: string
-  /** Gets every change that is on its way; it answers whether the work has the new name. */
+  /** Gets every rename in progress; the promise tells whether it has succeeded. */
   onRename?(renamed: Promise<boolean>): void
 }
 
-/** The name of the open project, and whether its draft is safe. */
+/** The name of the open project, and whether its draft is saved. */
 export function WorkName({ fieldName, onRename }: WorkNameProps) {
   const { store, operations } = useWorkspaceStore()
   const name = usePicked(store, ({ active }) => active?.name ?? '')

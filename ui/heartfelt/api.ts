@@ -12,7 +12,7 @@ export const heartfeltApi = {
 
 const none: HeartfeltCatalog = { music: [], recommendations: {} }
 
-/** The music for heartfelt videos; empty until it is there. */
+/** The music for heartfelt videos; empty until it has loaded. */
 export function useHeartfeltCatalog() {
   const { data, error, refetch } = useQuery({
     queryKey: ['heartfelt-catalog', accountKey(useSession())],

@@ -19,7 +19,7 @@ export function useHeartfeltJob(): HeartfeltJob {
   return job
 }
 
-/** Follows the job of the open heartfelt project on every screen. It is mounted anew for every project. */
+/** Follows the job of the open heartfelt project on every screen. It is remounted for every project. */
 export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
   const draft = useHeldHeartfeltDraft()
   const { store, operations } = useWorkspaceStore()

@@ -6,7 +6,7 @@ import { usePicked } from '#ui/kit/store.ts'
 
 export type HeartfeltChange = Partial<HeartfeltOptions> | ((draft: HeartfeltOptions) => HeartfeltOptions)
 
-/** The draft of one project: always as it is now, also for code that has waited. */
+/** The draft of one project. `read` returns its current state, also after a wait. */
 export type HeartfeltDraft = {
   projectId: string
   read(): HeartfeltOptions
@@ -14,7 +14,7 @@ export type HeartfeltDraft = {
   save(change: HeartfeltChange): void
 }
 
-/** For what isn't to be drawn anew at every change of the draft. */
+/** For components that must not be rendered at every change of the draft. */
 export function useHeldHeartfeltDraft(): HeartfeltDraft {
   const { store, operations } = useWorkspaceStore()
   const projectId = usePicked(store, ({ active }) => active?.id ?? '')

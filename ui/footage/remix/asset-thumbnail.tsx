@@ -14,13 +14,13 @@ const hold = (video: HTMLVideoElement) => () => releaseWhenGone(video)
 
 type Thumbnailed = Pick<RemixAsset, 'id' | 'name' | 'created_at' | 'expires_at' | 'kind'>
 
-/** A small picture of a medium, loaded when it comes near. */
+/** A lazily loaded thumbnail. */
 export const RemixAssetThumbnail = memo(({ asset }: { asset: Thumbnailed }) => {
   const { near, watch } = useNear()
   const silent = isSound(asset.kind)
   const { url, error } = useRemixAssetUrl(near && !silent ? asset : undefined)
   const { url: src, renew } = useFreshUrl({ id: asset.id, url })
-  /** The address that couldn't be loaded, nor another one in its place. */
+  /** The address that failed and couldn't be renewed. */
   const [broken, setBroken] = useState('')
   async function recover() {
     if (!(await renew())) setBroken(src)
@@ -41,7 +41,7 @@ export const RemixAssetThumbnail = memo(({ asset }: { asset: Thumbnailed }) => {
 
 type Shown = Pick<RemixAsset, 'id' | 'name' | 'created_at' | 'expires_at'> & { kind?: string }
 
-/** Where something of a remix can be shown from, or why it can't. */
+/** The address of an asset of the remix, or why there is none. */
 export function useRemixAssetUrl(asset: Shown | null | undefined): { url: string | undefined; error: string } {
   const { url, failed, error } = useAssetMedia(asset && shownAsset({ kind: 'video', ...asset }))
   return { url, error: failed && !url ? remixFailureText(error) : '' }

@@ -23,7 +23,7 @@ import type { RemixView } from './use-remix.ts'
 
 const PLAYBACK_FAILED = '视频暂时无法播放，请查询原任务或重新获取预览'
 
-/** The remix: the picked video, the others, and the way on. */
+/** The remix: the selected video, the other candidates, and the next step. */
 export function OutputPanel(props: SettingsProps) {
   const { remix, state, locked, open } = props
   const { draft, job, recovering } = state
@@ -127,17 +127,17 @@ type CandidatePlayerProps = {
   candidate: RemixCandidate
   video: RemixVideo
   url: string | undefined
-  /** Until the video itself says so. */
+  /** Preliminary, until the video has loaded. */
   size: Size
   /** Its shots can't be changed now. */
   locked: boolean
   onSize(size: Size): void
-  /** It can't be played with another address either. */
+  /** Called when no other address works either. */
   onFailed(): void
   onAdjust(): void
 }
 
-/** The video that was picked, here or enlarged. */
+/** The selected video, in place or enlarged. */
 function CandidatePlayer(props: CandidatePlayerProps) {
   const { candidate, video, url, size, locked, onSize, onFailed, onAdjust } = props
   const [memory] = useState(() => createPlaybackMemory())

@@ -3,7 +3,7 @@ import type { RemixJobBody, RemixShot } from '#common/creation/remix.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { localized } from '#ui/creation/cloud/creation-api.ts'
 
-/** The cloud's editor of filmed material, one method an operation. A `key` makes a repeated call the same request. */
+/** The cloud's API for remixes. `key` is the idempotency key of a request. */
 export const remixApi = {
   capabilities: () => callCloud('GET', '/v1/remix/capabilities'),
   generate: (body: RemixJobBody, key: string) => localized(callCloud('POST', '/v1/remix/jobs', body, key)),

@@ -33,7 +33,7 @@ import { choiceState, isPicture, type LibraryKind, lengthText, libraries } from 
 import { ShotEditor } from './shot-editor.tsx'
 import type { RemixView } from './use-remix.ts'
 
-/** What lies over the editor. */
+/** The dialog that is open over the editor. */
 export type DialogKind =
   | { kind: 'library'; from: LibraryKind }
   | { kind: 'oral' | 'audio' }
@@ -58,7 +58,7 @@ export function RemixDialogs({ dialog, onClose, ...view }: DialogsProps) {
   )
 }
 
-/** The user's media of these kinds, or why they can't be listed. */
+/** The user's assets of these kinds, or why they can't be listed. */
 function useLibrary(kinds: readonly string[]) {
   const [listed, setListed] = useState<{ assets?: readonly RemixAsset[]; error?: string }>({})
   const [round, setRound] = useState(0)
@@ -66,7 +66,7 @@ function useLibrary(kinds: readonly string[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another round reads it again
   useEffect(() => {
     let current = true
-    // What was picked here and uploaded meanwhile is still the same medium.
+    // A file that was picked here keeps its local id after the upload, so that it is recognised.
     const listing = cloudApi.assets().then(cloudApi.localizeMedia)
     listing.then(
       all =>
@@ -86,7 +86,7 @@ function useLibrary(kinds: readonly string[]) {
 
 type LibraryDialogProps = RemixView & { from: LibraryKind; onClose(): void }
 
-/** Takes media from the user's library. Materials are taken one after another, a sound ends the choice. */
+/** Adds assets of the user's library. Materials are added one after another; choosing a sound closes the dialog. */
 function LibraryDialog({ remix, state, locked, from, onClose }: LibraryDialogProps) {
   const { draft } = state
   const { kinds, text } = libraries[from]
@@ -141,7 +141,7 @@ const texts = {
 
 type PreviewDialogProps = { kind: keyof typeof texts; asset: RemixAsset | null; onClose(): void }
 
-/** One of the media that a remix is made from. */
+/** A preview of one of the remix's assets. */
 function PreviewDialog({ kind, asset, onClose }: PreviewDialogProps) {
   const { url, error } = useRemixAssetUrl(asset)
   const [own, setOwn] = useState<{ width: number; height: number }>()
@@ -190,7 +190,7 @@ const troubleOf = (asset: RemixAsset) => {
   return isExpired(asset) ? { mark: ' · 已过期', text: '视频已过期，请重新添加。' } : undefined
 }
 
-/** Takes down what is said in a video, as the words for a voice. */
+/** Transcribes a video into a script for a voice. */
 function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): void }) {
   const { draft, transcript, working } = state
   const { transcriptSource: source, transcriptIntent: intent } = draft
@@ -293,7 +293,7 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
   )
 }
 
-/** The script that was written; it waits here, also over a restart, until the user has decided. */
+/** The generated script. It stays in the draft, also over a restart, until the user has decided. */
 function SuggestionDialog({ remix, state }: RemixView) {
   const { aiSuggestion } = state.draft
   const shown = useLastShown(aiSuggestion)

@@ -38,7 +38,7 @@ const columns = [
 
 type ShotEditorProps = RemixView & { candidate: RemixCandidate; onClose(): void }
 
-/** The shots of one video. Saving them makes another version; the video stays. */
+/** Edits the shots of one video. Saving them orders a new version; the old video stays. */
 export function ShotEditor({ remix, state, candidate, onClose }: ShotEditorProps) {
   const { draft, job, working, status, troubled } = state
   const planned = candidate.plan?.shots ?? []
@@ -47,7 +47,7 @@ export function ShotEditor({ remix, state, candidate, onClose }: ShotEditorProps
   const scene = shotSceneOf(draft, job)
   const isBroken = shots.some(shot => isOutOfRange(shot, scene))
   const busy = working !== null
-  /** The answer to these shots was lost: they stay as they were sent until it is found. */
+  /** The answer to these shots was lost: they are locked until the request was looked up. */
   const isOpen = draft.derivedIntent !== undefined
 
   async function leave() {

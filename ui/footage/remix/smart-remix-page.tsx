@@ -15,7 +15,7 @@ import './remix.css'
 import { OutputPanel } from './output-panel.tsx'
 import { type DialogKind, RemixDialogs } from './remix-dialogs.tsx'
 
-/** Takes the turn from whatever plays, and makes no sound itself. */
+/** A player without sound: giving it the turn pauses all others. */
 const silence = { pause() {} }
 
 /** "智能混剪": the user's films cut to what is said, in several ways to choose from. */
@@ -32,7 +32,7 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
     const before = store.read().active?.id
     try {
       await leavingProject(() => workspaceActions.selectMode('live', true))
-      // This screen has gone by now, and the new one is about to choose its editor.
+      // This page was unmounted by now, and the new one is about to choose its editor.
       const now = store.read().active
       if (now?.mode === 'live' && now.id !== before) workspaceActions.patchDraft({ liveEditor: 'remix' }, now.id)
     } catch (error) {

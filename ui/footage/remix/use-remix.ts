@@ -13,10 +13,10 @@ import type { RemixState } from './flows/remix-state.ts'
 import { remixFailureText } from './model/job.ts'
 import { remixApi } from './remix-api.ts'
 
-/** What the parts of the editor are drawn from. */
+/** What all parts of the editor get. */
 export type RemixView = { remix: Remix; state: RemixState; locked: boolean }
 
-/** The remix editor of the open project; the screen is mounted anew for every project. */
+/** The remix editor of the open project; the page is remounted for every project. */
 export function useRemix(): RemixView {
   const session = useSession()
   const { store, operations } = useWorkspaceStore()

@@ -40,10 +40,10 @@ export function HeartfeltCopyPage() {
   const [creating, setCreating] = useState<WritingKind>()
   const [openingId, setOpeningId] = useState<string>()
   const newest = useRef<string>(undefined)
-  /** The last text that can be had again from the library. */
+  /** The last text that came from the library: replacing it needs no undo. */
   const fetched = useRef('')
 
-  /** Another text takes the place of the present one; what the user has written or paid for can be taken back. */
+  /** Offers to undo the replacement of a text that the user has written or paid for. */
   function offerBack(before: HeartfeltOptions) {
     const { text } = before
     if (!text.trim() || text === fetched.current || text === read().text) return
@@ -80,7 +80,7 @@ export function HeartfeltCopyPage() {
       offerBack(before)
     } catch (error) {
       const sentence = cleanBridgeError(error, '创作失败，请重试')
-      // The text is there all the same.
+      // No failure: the text was written, and can be fetched in its project.
       if (sentence === PROJECT_LEFT) toast.info(sentence)
       else toast.error(sentence)
     } finally {
@@ -156,14 +156,14 @@ export function HeartfeltCopyPage() {
 
 type Props = {
   text: string
-  /** What is being written now. */
+  /** The kind of text that is being written. */
   creating: WritingKind | undefined
   onEdit(text: string): void
   onWrite(kind: WritingKind, text: string): void
   onConfirm(): void
 }
 
-/** The second half: the copy as it will stand on the screen. */
+/** The second half of the page: the copy as it will be shown in the video. */
 function CopyPart({ text, creating, onEdit, onWrite, onConfirm }: Props) {
   const [topic, setTopic] = useState('')
   const length = heartfeltTextLength(text)

@@ -19,7 +19,7 @@ import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 
 type Props = {
   chosenId: string | undefined
-  /** The copy that is on its way. */
+  /** The id of the copy that is loading. */
   openingId: string | undefined
   disabled: boolean
   onOpen(item: LibraryItem): void
@@ -27,7 +27,7 @@ type Props = {
 
 const categories = ['', ...HEARTFELT_CATEGORIES].map(value => ({ value, label: value || '全部' }))
 
-/** The first half of the step: copies to begin with. */
+/** The first half of the page: copies of the library to start from. */
 export function LibraryPart(props: Props) {
   const search = useCopySearch()
   const { filter, narrow, total } = search
@@ -71,7 +71,7 @@ function Copies({ search, chosenId, openingId, disabled, onOpen }: Props & { sea
       role="group"
       aria-label="选择文案"
       aria-busy={loading}
-      // It still scrolls while nothing in it can take the focus.
+      // Focusable while its buttons are disabled, so that it can be scrolled by keyboard.
       tabIndex={disabled ? 0 : undefined}
     >
       {items.map(item => {
@@ -117,7 +117,7 @@ const PAUSE_MS = 250
 
 const everything = { category: '', keyword: '', offset: 0 }
 
-/** The copies of the library that fit; it is asked once the user has stopped typing. */
+/** Searches the copies of the library; typing is debounced. */
 function useCopySearch() {
   const [filter, setFilter] = useState(everything)
   const [asked, setAsked] = useState<typeof everything>()
@@ -145,7 +145,7 @@ function useCopySearch() {
     staleTime: 60_000,
   })
 
-  /** As far as is known: a failure doesn't change it. */
+  /** The last known total: a failed search doesn't reset it. */
   const [total, setTotal] = useState(0)
   if (data && data.total !== total) setTotal(data.total)
   const turned = (by: number) => () =>

@@ -9,7 +9,7 @@ function verificationOf(sources: NonNullable<HeartfeltEvidence['sources']>): str
   return isUnchecked ? '原视频工具全文转写，尚未人工逐句校订' : sources[0]?.verification || '已核对原视频字幕'
 }
 
-/** The draft with a copy of the library, and with the music that suits it unless the user has chosen some. */
+/** Puts a copy of the library into the draft, with matching music unless the user has chosen some. */
 export function withLibraryCopy(
   draft: HeartfeltOptions,
   { id, version, author, source_url, clean_script, transcript }: LibraryItem,
@@ -33,7 +33,7 @@ export function withLibraryCopy(
   }
 }
 
-/** The draft with the copy of an earlier one, and with the music that came with it: a video made of both counts again. */
+/** Restores an earlier copy with its music, so that a video made of both is current again. */
 export function withCopyOf(draft: HeartfeltOptions, earlier: HeartfeltOptions): HeartfeltOptions {
   const { text, confirmedText, category, musicSourceNote, verification, musicId, music_start } = earlier
   const { sourceItemId, sourceVersion, sourceAuthor, sourceUrl } = earlier
@@ -57,7 +57,7 @@ export type WritingKind = 'rewrite' | 'copy'
 
 type Needs = Pick<TextWork, 'write' | 'openRequest' | 'flush'> & {
   save: HeartfeltDraft['save']
-  /** Whether the screen still shows the project that the text is for. */
+  /** Whether the project that the text is for is still open. */
   isStill(): boolean
 }
 
@@ -74,13 +74,13 @@ const written = {
   },
 } satisfies Record<WritingKind, Partial<HeartfeltOptions>>
 
-/** What the account's open request was asked with, if it is one of this screen's. */
+/** The input of the account's pending request, if it is one of this page's. */
 export function heartfeltReading(open: OpenRequest | undefined): { kind: WritingKind; text: string } | undefined {
   if (open?.path !== path || !String(open.body.context).startsWith(HEARTFELT_PROMPT_START)) return undefined
   return { kind: open.body.kind === 'copy' ? 'copy' : 'rewrite', text: String(open.body.text) }
 }
 
-/** Has a copy written into the draft. One that an earlier press has paid for is fetched before another is made. */
+/** Has a copy written into the draft. A pending request, which may be paid for, is looked up first. */
 export async function writeHeartfeltCopy(kind: WritingKind, text: string, needs: Needs): Promise<void> {
   const { write, openRequest, flush, save, isStill } = needs
   const open = await openRequest()
@@ -88,7 +88,7 @@ export async function writeHeartfeltCopy(kind: WritingKind, text: string, needs:
     open && heartfeltReading(open) ? open.body : { kind, text, context: heartfeltPrompt(kind), use_my_context: true }
   await write(path, body, String(body.kind), {
     async keep(answer) {
-      // It stays stored, and is there at the next press.
+      // The request stays stored, and the next press fetches its text.
       if (!isStill()) throw new Error(PROJECT_LEFT)
       save({ ...written[kind], text: breakHeartfeltLines(answer.text), confirmedText: '' })
       await flush()

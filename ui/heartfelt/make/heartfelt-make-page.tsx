@@ -10,12 +10,12 @@ import { PreviewPanel } from './stage/preview-panel.tsx'
 import { type Make, useHeartfeltVideo } from './use-heartfelt-video.ts'
 import './make.css'
 
-/** How much shorter than the video a clip may be. */
+/** How much shorter than the video a clip may be (s). */
 const TOLERANCE = 0.05
 
 /**
- * Chooses the music that suits the copy, until the user chooses some or none. A video that was ordered without music
- * keeps its settings: with others it would have to be paid for again.
+ * Selects the recommended music, until the user chooses some or none. A video that was ordered without music keeps its
+ * settings: others would need another paid order.
  */
 function useRecommendedMusic({ draft: { category, musicId, musicManual, intent }, save }: Make) {
   const { recommendations } = useHeartfeltCatalog().catalog
@@ -65,7 +65,7 @@ const NotReady = ({ make: { draft, output } }: { make: Make }) => (
 /** Why the clip can't fill the video; empty when it can. */
 function clipProblem(seconds: number, duration: number): string {
   if (duration <= seconds + TOLERANCE) return ''
-  // A film that this machine can't play has no length.
+  // A video that can't be played on this machine has no duration.
   if (seconds === 0) return '这段视频无法播放，请更换素材。'
   return seconds < 10 - TOLERANCE
     ? '视频需不少于 10 秒，请重新选择素材。'
@@ -76,13 +76,13 @@ function GenerateFooter({ make }: { make: Make }) {
   const { draft, ready, preview, busy, status, percent, trouble, previewError, output, playback } = make
   const { asset, duration, intent } = draft
   const short = asset ? clipProblem(asset.duration ?? 0, duration) : ''
-  /** It went out, and nobody knows whether it has arrived. */
+  /** The order was sent, but its outcome is unknown. */
   const isOpen = !previewError && intent !== undefined && !intent.jobId && !intent.terminal
   const missing = short || (ready && !asset && '选择一段素材后即可生成')
 
   async function submit() {
     playback.stop()
-    // The finished video is shown as soon as it is there.
+    // Ends the editing of the subtitles, so that the finished video is shown as soon as it is ready.
     playback.edit(false)
     await make.submit()
   }

@@ -19,7 +19,7 @@ import type { HeartfeltCaptionLayout } from './stage/layout.ts'
 const POLL_MS = 1800
 const UNSETTLED = '提交失败，保留原请求后可重试'
 
-/** Where the subtitles stand on the stage now. */
+/** The position and scale of the subtitles on the stage now. */
 type LayoutOf = (draft: HeartfeltOptions) => HeartfeltCaptionLayout
 
 type HeartfeltJobNeeds = {
@@ -39,14 +39,14 @@ type HeartfeltJobNeeds = {
     media(id: string): Promise<MediaLink>
   }
   updateWorkflow(change: (state: WorkflowState) => WorkflowState): void
-  /** Whether the same account and project are open as at the beginning. */
+  /** Whether the same account and project are still open. */
   isStill(): boolean
   sayDone(sentence: string): void
   uuid(): string
   now?(): number
 }
 
-/** The order as the cloud gets it. Its JSON text decides whether two orders are one: the members keep their order. */
+/** The body of the order. Orders are compared by their JSON text, so its fields must keep their order. */
 function heartfeltJobBody(
   { id, source_revision }: Pick<CreationProject, 'id' | 'source_revision'>,
   draft: HeartfeltOptions,
@@ -67,17 +67,17 @@ function heartfeltJobBody(
 
 export type HeartfeltJob = ReturnType<typeof createHeartfeltJob>
 
-/** Has a heartfelt video made, once for what the user has set, and follows its job on whatever screen the user is. */
+/** Orders a heartfelt video, once for the same settings, and follows its job on whatever screen the user is. */
 export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   const { draft, workspace, cloud, updateWorkflow, isStill, sayDone, uuid, now = Date.now } = needs
   const { intent: earlier } = draft.read()
-  /** Whoever comes back to an order that nobody has answered is told: it may be paid for. */
+  /** An order without an answer is reported at the next visit: it may have been paid for. */
   const error = earlier && !earlier.jobId && !earlier.terminal ? UNSETTLED : ''
-  /** `status` stands on the button while something runs. */
+  /** `status` is the text of the button while something runs. */
   const store = createStore({ status: '', percent: undefined as number | undefined, error })
   let submitting = false
   let followed: { id: string; stop(): void } | undefined
-  /** The screen that makes the video is shown, which keeps the project open until the job has ended. */
+  /** Whether the page that makes the video is open, which keeps the project open until the job has ended. */
   let shown = false
   const hold = (following: boolean) => {
     if (shown) workspace.setFollowing(following)
@@ -108,17 +108,17 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const output = { jobId: job.id, assetId: media.asset.id, fingerprint, snapshot: job.snapshot }
     const before = latest.output ? [latest.output, ...(latest.earlierOutputs ?? [])] : []
     draft.save({ output, earlierOutputs: before.filter(({ jobId }) => jobId !== job.id) })
-    // What the user has changed meanwhile waits for a video of its own.
+    // If the settings have changed meanwhile, the video isn't the project's current one.
     if (fingerprint === heartfeltFingerprint(draft.read())) {
       const video = { ...artifactFromMedia('video', media, job.snapshot), createdAt: timeText(now() / 1000) }
       updateWorkflow(state => withHeartfeltVideo(state, video, latest.text))
       sayDone('走心视频已生成，可直接下载')
     }
-    // It reads again what the cloud has added; the next start does, too.
+    // Only refreshes the project's outputs; the next start does so, too.
     workspace.refresh().catch(() => {})
   }
 
-  /** Follows the job that the draft names, if it hasn't ended. */
+  /** Polls the job that the draft names, if it hasn't ended. */
   function follow() {
     const { intent } = draft.read()
     if (!intent?.jobId || intent.terminal || followed?.id === intent.jobId) return
@@ -146,7 +146,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   /** Stores the id of the paid job in the draft, so that it is followed again when the project is reopened. */
   function bind(key: string, jobId: string) {
     draft.save(old => (old.intent?.key === key ? { ...old, intent: { ...old.intent, jobId } } : old))
-    // A start that comes before it is stored finds the job by the same order's key.
+    // If the program ends before this is stored, `findLost` finds the job by the order's key.
     workspace.flush().catch(() => {})
   }
 
@@ -167,7 +167,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const asset = latest.asset && { ...latest.asset, id: referenceId }
     draft.save({ asset, intent: { key, body, fingerprint: heartfeltFingerprint({ ...latest, asset }) } })
     await own.flush()
-    // The id of a paid job is stored whatever has changed meanwhile.
+    // The id of a paid job is stored even after a change of account or project.
     const { id: jobId } = await cloud.order(body, key)
     bind(key, jobId)
     check()
@@ -176,7 +176,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   return {
     store,
     follow,
-    /** Orders the video that the draft describes. The same settings never become a second order. */
+    /** Orders the video that the draft describes. The same settings reuse the pending order's key. */
     async submit(layout: LayoutOf): Promise<void> {
       const { asset } = draft.read()
       if (submitting || followed || !asset) return
@@ -191,18 +191,18 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       }
       submitting = false
     },
-    /** Finds the job of an order whose answer got lost in a kill or while the computer slept. Nothing is ordered. */
+    /** Looks up the job of an order whose answer was lost in a kill or while the computer slept. Orders nothing. */
     async findLost(): Promise<void> {
       await whenState(store, ({ status }) => status === '')
       const { intent } = draft.read()
       if (!intent || intent.jobId || intent.terminal) return
-      // Without an answer the next press finds it.
+      // Without an answer the next press looks it up.
       const job = await cloud.jobByKey(intent.key).catch(() => undefined)
       if (!job || job.status === 'unknown' || submitting || !isStill()) return
       bind(intent.key, job.id)
       follow()
     },
-    /** The screen that makes the video is shown, until the answered function is called. */
+    /** Called when the page that makes the video is mounted. Call the returned function on unmount. */
     show(): () => void {
       shown = true
       hold(submitting || followed !== undefined)
@@ -211,7 +211,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
         shown = false
       }
     },
-    /** The project goes; the job goes on in the cloud, and is followed again from there. */
+    /** The project is closed. Its job goes on in the cloud, and is followed again when the project is reopened. */
     close() {
       followed?.stop()
       followed = undefined

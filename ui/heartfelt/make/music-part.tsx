@@ -6,7 +6,7 @@ import { usePicked } from '#ui/kit/store.ts'
 import { useHeartfeltCatalog } from '../api.ts'
 import type { Make } from './use-heartfelt-video.ts'
 
-/** What is heard with the clip. */
+/** The background music, and whether the clip keeps its own sound. */
 export function MusicPart({ make }: { make: Make }) {
   const { draft, save, change, playback, busy } = make
   const { musicId, volume, music_start, duration, keepSound, musicSourceNote } = draft
@@ -21,7 +21,7 @@ export function MusicPart({ make }: { make: Make }) {
     setChoosing(false)
     if (chosen) void playback.audition(start)
   }
-  /** The track that is heard goes on, as loud as it will be. */
+  /** A playing track isn't stopped, so that the user hears the new volume. */
   function setVolume(next: number) {
     playback.setVolume(next)
     if (isHeard) save({ volume: next })
@@ -103,7 +103,7 @@ type DialogProps = {
   tracks: readonly HeartfeltTrack[]
   category: string
   chosenId: string
-  /** Without a track: none. */
+  /** Without a track: no music. */
   onChoose(track?: HeartfeltTrack): void
   onClose(): void
 }

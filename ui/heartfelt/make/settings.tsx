@@ -15,7 +15,7 @@ import { usePicked } from '#ui/kit/store.ts'
 import { heartfeltCaptionLayout, heartfeltSourceAsset } from './stage/layout.ts'
 import type { Make } from './use-heartfelt-video.ts'
 
-/** The draft keeps neither the address, which ends, nor the picture, which is large. */
+/** Without the address, which expires, and the poster, which is large. */
 const keptOf = ({ url: _, poster: __, ...asset }: LibraryAsset): HeartfeltOptions['asset'] => asset
 
 /** The clip that the subtitles are laid over. */
@@ -98,11 +98,11 @@ export function SourcePart({ make }: { make: Make }) {
 
 const { styles } = HEARTFELT_STYLES
 
-/** Two that always stand there, and the chosen one. */
+/** The first two styles, and the chosen one. */
 const shortList = (chosen: string) =>
   [...styles.slice(0, 2), styles.slice(3).find(({ id }) => id === chosen) ?? styles[2]].filter(style => !!style)
 
-/** What the subtitles look like. */
+/** The style of the subtitles. */
 export function StylePart({ make }: { make: Make }) {
   const { draft, change, subtitles, drawStyles, source, busy } = make
   const [choosing, setChoosing] = useState(false)
@@ -159,8 +159,8 @@ export function StylePart({ make }: { make: Make }) {
 const WIDTH = 360
 
 /**
- * The first picture of a video, small; until it is there, that of the video before. It is drawn and never read: the
- * video may come from another origin.
+ * The first frame of a video, scaled down; until it has loaded, that of the video before. It is only drawn and never
+ * read, because the video may come from another origin.
  */
 function useFirstFrame(url: string | undefined): ImageBitmap | undefined {
   const [frame, setFrame] = useState<ImageBitmap>()
@@ -171,7 +171,7 @@ function useFirstFrame(url: string | undefined): ImageBitmap | undefined {
     video.muted = true
     video.preload = 'auto'
     video.onloadeddata = async () => {
-      // Without it the samples stand on a plain ground.
+      // Without a frame the samples have a plain ground.
       const picture = await createImageBitmap(video, { resizeWidth: WIDTH }).catch(() => undefined)
       if (isWanted && picture) setFrame(picture)
       releaseVideoElement(video)
@@ -209,7 +209,7 @@ const positions = [
   { value: 'custom', label: '自定义' },
 ] as const
 
-/** On how many screens the copy stands, for how long, and where. */
+/** The number of screens, the duration, and the position of the subtitles. */
 export function LayoutPart({ make: { draft, preview, change, busy } }: { make: Make }) {
   return (
     <fieldset className="make-part make-layout" disabled={busy}>

@@ -34,7 +34,7 @@ function useFilm(id: string | undefined) {
     link,
     url: isBroken ? undefined : source,
     failed,
-    /** For its player: asks for another address, and gives it up when there is none. */
+    /** For the player: requests another address, and gives the video up when there is none. */
     async recover(): Promise<boolean> {
       const recovers = await recover()
       if (!recovers) setBroken(link)
@@ -43,7 +43,7 @@ function useFilm(id: string | undefined) {
   }
 }
 
-/** What the parts of the screen share. The screen is mounted anew for every project and every account. */
+/** What all parts of the page share. The page is remounted for every project and account. */
 export function useHeartfeltVideo() {
   const { draft, read, save, projectId } = useHeartfeltDraft()
   const job = useHeartfeltJob()
@@ -63,7 +63,7 @@ export function useHeartfeltVideo() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only these change the pictures; the rest is read with them
   useEffect(() => subtitles.show(ready ? read() : undefined), [subtitles, ready, text, pages, style])
   const words = useMemo(() => (ready ? { text, pages } : undefined), [ready, text, pages])
-  /** Goes on where a failure has ended it. */
+  /** Also resumes after a failure. */
   const drawStyles = useCallback(() => void subtitles.showStyles(words), [subtitles, words])
   useEffect(drawStyles, [drawStyles])
   useEffect(() => job.show(), [job])
@@ -95,9 +95,9 @@ export function useHeartfeltVideo() {
     percent,
     trouble: previewError || jobError,
     previewError,
-    /** The finished video, while it is made of what is set now. */
+    /** The finished video, unless the settings have changed since. */
     output,
-    /** Orders the video with the subtitles where they stand on the stage. */
+    /** Orders the video, with the subtitles as they are on the stage. */
     submit: () => job.submit(latest => heartfeltCaptionLayout(latest, subtitles.store.read().preview)),
     busy: status !== '' || workspaceBusy || following || bringing,
     run,
@@ -106,7 +106,7 @@ export function useHeartfeltVideo() {
       subtitles.show(read())
       drawStyles()
     },
-    /** What the user changes with a control is shown at once, with the subtitles over the clip. */
+    /** Applies a change by the user, and shows the clip with the subtitles. */
     change(next: HeartfeltChange) {
       playback.stop()
       playback.edit(true)

@@ -77,7 +77,7 @@ test('a remix whose answer is lost is looked up under its key, and paid once', a
   const { remix, api, read, stored, job } = editorWith()
   await vi.waitFor(() => expect(read().capability).not.toBeNull())
   api.generate.mockImplementationOnce(async () => {
-    // Before anything is sent, the key is where a kill can't take it.
+    // The key is persisted before anything is sent.
     expect(stored().pending?.key).toBe('key-1')
     throw failure(0)
   })
@@ -85,7 +85,7 @@ test('a remix whose answer is lost is looked up under its key, and paid once', a
   expect(read()).toMatchObject({ status: '失败 0', draft: { pending: { key: 'key-1' } } })
   expect(isLocked(read())).toBe(true)
 
-  // The service may be away by now: the earlier order can be asked about.
+  // The service may be unavailable by now: the earlier order can be looked up all the same.
   api.capabilities.mockResolvedValue({ available: false })
   await remix.readCapability()
   api.byKey.mockImplementation(async () => job({ id: idOf('d'), status: 'running' }))
@@ -139,7 +139,7 @@ test('a script is looked up after its answer is lost, and a look at the material
   textRequest.mockRejectedValueOnce(failure(0))
   await remix.writeScript()
   expect(read().draft.aiIntent).toMatchObject({ scriptSubmitted: true })
-  // The look may be cleared away by now; the text that was paid for isn't.
+  // The analysis may have been deleted by now; the text that was paid for hasn't.
   api.job.mockRejectedValue(failure(410))
   textRequest.mockResolvedValueOnce({ status: 'succeeded', result: { id: '', kind: '', text: '第二只半价' } })
   await remix.writeScript()

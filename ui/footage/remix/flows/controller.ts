@@ -3,34 +3,34 @@ import { remixJobBody, validateRemix } from '../model/draft.ts'
 import { isJobRunning, remixFailureText, shownCandidate, usableVideo } from '../model/job.ts'
 import { serviceTrouble } from '../model/words.ts'
 import { createImports } from './imports.ts'
-import { createDesk, type RemixNeeds, type RemixState } from './remix-state.ts'
+import { createRemixStore, type RemixNeeds, type RemixState } from './remix-state.ts'
 import { createRemixRequests } from './requests.ts'
 import { createScriptFlows } from './texts.ts'
 
 const EVERY_MS = 2500
 
-/** Whether what a remix is made from has to stay as it is for now. */
+/** Whether the inputs of the remix are locked: something is running, or a request has an unknown outcome. */
 export const isLocked = ({ working, job, recovering, draft }: RemixState): boolean =>
   working !== null || isJobRunning(job) || recovering || Boolean(draft.pending || draft.derivedIntent)
 
 export type Remix = ReturnType<typeof createRemix>
 
-/** The remix editor of one project: what is ordered with its draft, and the remix that is shown. */
+/** The controller of one project's remix editor: its draft, its orders, and the shown remix. */
 export function createRemix(needs: RemixNeeds) {
-  const desk = createDesk(needs)
-  const { state, draft, update, say, run, show } = desk
+  const remix = createRemixStore(needs)
+  const { state, draft, update, say, run, show } = remix
   const { api, workspace } = needs
-  const requests = createRemixRequests(desk)
-  const scripts = createScriptFlows(desk, requests)
-  const imports = createImports(desk)
+  const requests = createRemixRequests(remix)
+  const scripts = createScriptFlows(remix, requests)
+  const imports = createImports(remix)
 
   let reads = 0
   async function readJob(): Promise<void> {
-    const signal = desk.scope()
+    const signal = remix.scope()
     const mine = ++reads
     const { jobId } = draft()
     if (!jobId) return
-    // An answer that a newer one has overtaken lacks the version that was ordered meanwhile.
+    // Race: an older answer lacks the version that was ordered meanwhile.
     const isWanted = () => !signal.aborted && mine === reads && draft().jobId === jobId
     try {
       const job = await api.job(jobId)
@@ -50,7 +50,7 @@ export function createRemix(needs: RemixNeeds) {
   }
 
   async function readCapability(): Promise<void> {
-    const signal = desk.scope()
+    const signal = remix.scope()
     state.set({ capability: null, capabilityError: '' })
     try {
       const capability = await api.capabilities()
@@ -65,7 +65,7 @@ export function createRemix(needs: RemixNeeds) {
     if (problem || trouble) throw new Error(problem || trouble)
   }
 
-  /** Another version of a video, cut to other shots or tried again. Answers whether it is being made. */
+  /** Orders another version of a video: with other shots, or as a retry. Returns whether it is being made. */
   async function changeVideo(change: { candidate: string; shots?: readonly RemixShot[] }): Promise<boolean> {
     let isOrdered = false
     await run('version', async () => {
@@ -84,7 +84,7 @@ export function createRemix(needs: RemixNeeds) {
     ...scripts,
     ...imports,
 
-    /** Orders the remix, or finds out what has become of the one whose answer was lost. */
+    /** Orders the remix, or looks up the order whose answer was lost. */
     start: () =>
       run('start', async () => {
         const { pending } = draft()
@@ -96,7 +96,7 @@ export function createRemix(needs: RemixNeeds) {
 
     adjust: (candidate: string, shots: readonly RemixShot[]) => changeVideo({ candidate, shots }),
     retry: (candidate: string) => changeVideo({ candidate }),
-    /** Finds out what has become of a change whose answer was lost. */
+    /** Looks up a change whose answer was lost. */
     async queryChange(): Promise<boolean> {
       const { candidate, shots } = draft().derivedIntent ?? {}
       return candidate !== undefined && changeVideo({ candidate, shots })
@@ -110,10 +110,11 @@ export function createRemix(needs: RemixNeeds) {
           const { job } = state.read()
           const asset = usableVideo(shownCandidate(job, draft()), needs.now())
           if (!job || !asset) return
-          // Whoever goes elsewhere now would be fetched back.
+          // Blocks leaving the page: `take` would fetch the user back from elsewhere.
           workspace.setBusy(true)
           try {
-            // A remix always keeps its sound. `keepSound` is the single clip's, whose packaging depends on it.
+            // A remix always keeps its sound. `keepSound` belongs to the editor of single clips, whose packaging
+            // depends on it.
             workspace.patchDraft({ remixConfirmed: { assetId: asset.id, text: job.text } }, needs.project()?.id)
             await needs.take({ asset: { id: asset.id }, copy: job.text, muted: false })
           } finally {
@@ -123,10 +124,10 @@ export function createRemix(needs: RemixNeeds) {
         needs.sayFailed,
       ),
 
-    /** The screen is there: reads what it left. Call the answered function when it goes. */
+    /** Called when the editor is mounted: loads and polls the remix. Call the returned function on unmount. */
     open(): () => void {
-      const close = desk.open()
-      const signal = desk.scope()
+      const close = remix.open()
+      const signal = remix.scope()
       void readCapability()
       followJob(signal).catch(error => {
         if (!signal.aborted) throw error

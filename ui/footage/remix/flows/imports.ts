@@ -3,7 +3,7 @@ import type { UploadKind } from '#common/bridge/records.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { MOST_MATERIALS, type RemixAsset, type RemixDraft, remixAsset } from '../model/draft.ts'
 import { remixFailureText } from '../model/job.ts'
-import { noTranscript, type RemixDesk } from './remix-state.ts'
+import { noTranscript, type RemixStore } from './remix-state.ts'
 
 /** Where a picked file goes: the sound of the remix, the place of a material, or the end of the materials. */
 export type ImportPlace = 'sound' | 'add' | { replaces: string }
@@ -15,7 +15,7 @@ function importKindOf(file: File): UploadKind {
   return isOf(file, 'audio/', /\.(?:wav|mp3|flac|m4a)$/i) ? 'music' : 'live_video'
 }
 
-/** Why a file can't be taken there. */
+/** Why a file can't be imported to this place; undefined when it can. */
 export function importProblem(file: File, place: ImportPlace, { mode, materials }: RemixDraft): string | undefined {
   if (place === 'add' && materials.length >= MOST_MATERIALS) return `最多添加 ${MOST_MATERIALS} 份画面素材`
   const kind = importKindOf(file)
@@ -24,7 +24,7 @@ export function importProblem(file: File, place: ImportPlace, { mode, materials 
   return kind === 'reference_image' ? '请选择音频或视频声音' : undefined
 }
 
-/** The draft with a new medium in its place; one that is among the materials already isn't added twice. */
+/** The draft's changes for a new asset. One that is among the materials already isn't added twice. */
 export function withAsset(draft: RemixDraft, asset: RemixAsset, place: ImportPlace): Partial<RemixDraft> {
   const { materials, mode } = draft
   if (place === 'sound') return mode === 'oral' ? { oral: asset } : { audio: asset }
@@ -32,15 +32,15 @@ export function withAsset(draft: RemixDraft, asset: RemixAsset, place: ImportPla
   return materials.some(({ id }) => id === asset.id) ? {} : { materials: [...materials, asset] }
 }
 
-/** Takes files in. They stay on this machine until a request needs them. */
-export function createImports({ needs, state, draft, update, tellTranscript, snapshot, run }: RemixDesk) {
+/** Imports files. They stay on this machine until a request needs them. */
+export function createImports({ needs, state, draft, update, tellTranscript, snapshot, run }: RemixStore) {
   function scopeOf(): SessionScope | undefined {
     const { user, generation = 0 } = snapshot() ?? {}
     return user ? { ownerId: user.id, generation } : undefined
   }
 
   return {
-    /** One that can't be taken is listed with its reason, and the others stay. */
+    /** A file that can't be imported is listed with its reason, and the others are imported all the same. */
     importFiles: (files: readonly File[], place: ImportPlace) =>
       run(
         'import',
@@ -65,7 +65,7 @@ export function createImports({ needs, state, draft, update, tellTranscript, sna
       ),
     forgetImportErrors: () => state.set({ importErrors: [] }),
 
-    /** Takes in a video whose words are wanted. */
+    /** Imports a video that is to be transcribed. */
     importTranscriptSource: (file: File) =>
       run(
         'import',

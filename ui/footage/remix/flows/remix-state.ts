@@ -23,38 +23,41 @@ export type RemixNeeds = {
   /** Takes a finished video on to packaging. */
   take(video: TakenVideo): Promise<void>
   sayFailed(error: unknown): void
-  /** A pause that ends, failing, when the signal aborts. */
+  /** Resolves after that time; rejects when the signal aborts. */
   wait(ms: number, signal: AbortSignal): Promise<void>
   now(): number
   newKey(): string
 }
 
-/** One at a time, and none while the other is read. */
+/** The operations of the editor, of which one runs at a time. */
 type RemixWork = 'start' | 'script' | 'version' | 'confirm' | 'import' | 'transcript'
 
 export type RemixState = {
   draft: RemixDraft
   /** The remix that is shown. */
   job: RemixJob | null
-  /** The line below the video: what is being done, or what went wrong. */
+  /** The status line below the video: progress, or an error. */
   status: string
   troubled: boolean
   working: RemixWork | null
-  /** A remix of an earlier visit hasn't been read yet. */
+  /** The remix of an earlier visit is still being loaded. */
   recovering: boolean
   capability: { available: boolean; reason?: string } | null
   capabilityError: string
   importErrors: readonly { name: string; error: string }[]
-  /** What a video says. `finished`: the request has ended, so another video can be chosen. */
+  /** The transcript of a video. `finished`: its request has ended, so another video can be chosen. */
   transcript: { text: string; status: string; finished: boolean }
 }
 
 export const noTranscript: RemixState['transcript'] = { text: '', status: '', finished: false }
 
-export type RemixDesk = ReturnType<typeof createDesk>
+export type RemixStore = ReturnType<typeof createRemixStore>
 
-/** What the flows of one remix editor share: its draft, the account it belongs to, and whose turn it is. */
-export function createDesk(needs: RemixNeeds) {
+/**
+ * The state of one remix, shared by all flows of its editor: the draft, the account, and the lock for one operation at
+ * a time.
+ */
+export function createRemixStore(needs: RemixNeeds) {
   const project = needs.project()
   const opened = remixDraftOf(project)
   const state: Store<RemixState> = createStore<RemixState>({
@@ -71,7 +74,7 @@ export function createDesk(needs: RemixNeeds) {
   })
   let scope = AbortSignal.abort()
 
-  /** Keeps other projects closed while something of this one is under way. */
+  /** Keeps other projects closed while an operation or a job of this one runs. */
   function hold() {
     const { working, job } = state.read()
     needs.workspace.setFollowing(working !== null || isJobRunning(job))
@@ -85,9 +88,9 @@ export function createDesk(needs: RemixNeeds) {
     tellTranscript: (change: Partial<RemixState['transcript']>) =>
       state.set({ transcript: { ...state.read().transcript, ...change } }),
     draft: () => state.read().draft,
-    /** Ends with the screen: whatever has waited asks it. */
+    /** Aborted on unmount: code checks it after every wait. */
     scope: () => scope,
-    /** Nobody, once the screen is gone: what is sent then stays stored for the next visit. */
+    /** Null after unmount, so that a request that is sent then stays stored for the next visit. */
     snapshot: () => (scope.aborted ? null : needs.snapshot()),
 
     /** Changes the draft, which is stored with its project. */
@@ -103,7 +106,7 @@ export function createDesk(needs: RemixNeeds) {
       hold()
     },
 
-    /** Runs one piece of work at a time. Its failure is said in the line below the video, or by `failed`. */
+    /** Runs one operation at a time. Its error goes to the status line, or to `failed`. */
     async run(
       name: RemixWork,
       work: (signal: AbortSignal) => Promise<void>,
@@ -116,7 +119,7 @@ export function createDesk(needs: RemixNeeds) {
       try {
         await work(signal)
       } catch (error) {
-        // After a change of account, or on another screen, nobody is left to tell.
+        // After unmount or a change of account the error concerns nobody.
         if (!signal.aborted && codeOf(error) !== 'AUTH_SESSION_CHANGED') failed(error)
       } finally {
         if (!signal.aborted) {
@@ -126,7 +129,7 @@ export function createDesk(needs: RemixNeeds) {
       }
     },
 
-    /** The screen is there. Call the answered function when it goes. */
+    /** Called when the editor is mounted. Call the returned function on unmount. */
     open(): () => void {
       const ending = new AbortController()
       scope = ending.signal

@@ -4,13 +4,13 @@ import { statusOf } from '#common/failure.ts'
 import { createSendOnce, type Found, type PendingStore, settlementBy } from '#common/send-once.ts'
 import { answerOf, type RequestFamily, settling } from '#ui/creation/model/requests/settling.ts'
 import type { DerivedIntent, RemixDraft, ScriptIntent } from '../model/draft.ts'
-import type { RemixDesk } from './remix-state.ts'
+import type { RemixStore } from './remix-state.ts'
 
-/** Where the draft keeps an open request. */
+/** Where the draft stores a pending request. */
 type Place<Body> = {
   read(draft: RemixDraft): { key: string; body: Body } | undefined | false
   write(key: string, body: Body): Partial<RemixDraft>
-  /** The request has ended without an answer that is worth keeping. */
+  /** The changes that remove a request without a result. */
   forget(draft: RemixDraft): Partial<RemixDraft>
 }
 
@@ -19,7 +19,7 @@ type Request<Body, Answer> = {
   place: Place<Body>
   send(body: Body, key: string): Promise<Answer>
   find(key: string): Promise<Found<Answer>>
-  /** Puts the answer into the draft, in the same change that ends the request. */
+  /** Stores the result and removes the request, in one change of the draft. */
   keep(answer: Answer): unknown
   newKey?(): string
 }
@@ -34,12 +34,12 @@ async function lookedUp<Answer>(read: Promise<Answer>): Promise<Found<Answer>> {
   }
 }
 
-/** A script as its request has ended. */
+/** The outcome of a request for a script. */
 type ScriptAnswer = { text: string } | { failure: string }
 
-/** Everything that the remix editor pays for or has made, each at most once. Their keys live in the draft. */
-export function createRemixRequests(desk: RemixDesk) {
-  const { needs, draft, update } = desk
+/** The paid requests of the remix editor, each made at most once: their idempotency keys are stored in the draft. */
+export function createRemixRequests(remix: RemixStore) {
+  const { needs, draft, update } = remix
   const { api, workspace, newKey } = needs
   const projectId = () => needs.project()?.id ?? ''
 
@@ -59,7 +59,7 @@ export function createRemixRequests(desk: RemixDesk) {
     }
     const once = createSendOnce<Answer>({
       store,
-      snapshot: desk.snapshot,
+      snapshot: remix.snapshot,
       settling: settling[family],
       find,
       keep: async answer => void (await keep(answer)),
@@ -69,7 +69,7 @@ export function createRemixRequests(desk: RemixDesk) {
     })
     return async (body: Body): Promise<Answer> => {
       const outcome = await once.send(family, body)
-      // The cloud knows the key and won't say more about it.
+      // The cloud knows the key, but refuses to tell more: another look-up would never end it.
       if (outcome.state === 'unclear' && settlementBy(settling[family], outcome.error) === 'refused')
         update(place.forget(draft()))
       return answerOf(outcome, UNCLEAR)
@@ -115,7 +115,7 @@ export function createRemixRequests(desk: RemixDesk) {
     },
   })
 
-  /** The look at the materials; its id stays in the intent until the script is there. */
+  /** The analysis of the materials; its job's id stays in the intent until the script is there. */
   const analysis = request<Pick<ScriptIntent, 'ids' | 'brief'>, RemixJob>({
     family: 'remixText',
     place: {

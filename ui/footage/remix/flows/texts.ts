@@ -3,15 +3,15 @@ import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
 import { isSilent, type RemixAsset } from '../model/draft.ts'
 import { isUnderWay, remixErrorMessages, UNKNOWN_OUTCOME } from '../model/job.ts'
-import { noTranscript, type RemixDesk } from './remix-state.ts'
+import { noTranscript, type RemixStore } from './remix-state.ts'
 import type { createRemixRequests } from './requests.ts'
 
 const EVERY_MS = 1500
 const NOTHING_SAID = '未检测到可用口播，请选择有人声的音频或口播视频'
 
-/** The two ways to a script that somebody else writes: from the pictures, and from what a video says. */
-export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof createRemixRequests>) {
-  const { needs, state, draft, update, say, tellTranscript, run } = desk
+/** The two ways to a generated script: from an analysis of the materials, and from the transcript of a video. */
+export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof createRemixRequests>) {
+  const { needs, state, draft, update, say, tellTranscript, run } = remix
   const { api, workspace, wait } = needs
 
   async function ended(job: RemixJob, tell: (label?: string) => void, signal: AbortSignal): Promise<RemixJob> {
@@ -22,7 +22,7 @@ export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof c
       await wait(EVERY_MS, signal)
     }
   }
-  /** Forgets a request whose job the cloud refuses to show or has no more: asking again would never end. */
+  /** Forgets a request whose job is gone, or refused by the cloud: looking it up again would never end. */
   async function unlessRefused<Value>(work: Promise<Value>, forget: () => void): Promise<Value> {
     return work.catch(error => {
       if (isGone(error) || settlementOf('remixText', error) === 'refused') forget()
@@ -74,24 +74,24 @@ export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof c
   }
 
   return {
-    /** Has a script written about the materials, or goes on with the one that is open. */
+    /** Has a script written about the materials, or resumes the pending request. */
     writeScript: () =>
       run('script', async signal => {
         if (!(await workspace.flush())) throw new Error('请先创建作品')
-        // Once the text is ordered it is found by its own key, also when the look at the materials is gone.
+        // Once the text is ordered it is found by its own key, even when the analysis was deleted.
         if (!draft().aiIntent?.scriptSubmitted) await analysed(signal)
         const { aiIntent } = draft()
         const answer = aiIntent && (await requests.script(aiIntent))
         if (answer && 'failure' in answer) throw new Error(answer.failure)
         say('')
       }),
-    /** Takes the suggested script, or puts it away. */
+    /** Adopts the suggested script, or discards it. */
     answerSuggestion(adopt: boolean) {
       const { aiSuggestion: script = '' } = draft()
       update({ aiSuggestion: undefined, ...(adopt && { script, scriptTab: 'manual' }) })
     },
 
-    /** Has the words of a video written down, or goes on with the request that is open. */
+    /** Transcribes a video, or resumes the pending request. */
     transcribe: () =>
       run(
         'transcript',
@@ -107,7 +107,7 @@ export function createScriptFlows(desk: RemixDesk, requests: ReturnType<typeof c
       update({ script: state.read().transcript.text, scriptTab: 'manual', transcriptIntent: undefined })
       tellTranscript(noTranscript)
     },
-    /** Puts the words away, so that another video can be chosen. */
+    /** Discards the transcript, so that another video can be chosen. */
     transcribeOther() {
       forgetTranscript()
       tellTranscript(noTranscript)

@@ -4,13 +4,13 @@ import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { RemixJobBody, RemixShot, SoundMode } from '#common/creation/remix.ts'
 
-/** A medium as the draft keeps it. One whose sound isn't known counts as having one. */
+/** An asset as the draft stores it. One without `has_audio` counts as having sound. */
 export type RemixAsset = Pick<
   LibraryAsset,
   'id' | 'name' | 'kind' | 'duration' | 'width' | 'height' | 'has_audio' | 'expires_at' | 'created_at'
 >
 
-/** A script that is being written: the look at the materials has one key, the text another. */
+/** A pending request for a script: the analysis of the materials and the text have a key each. */
 export type ScriptIntent = {
   key: string
   textKey: string
@@ -21,10 +21,10 @@ export type ScriptIntent = {
 }
 export type DerivedIntent = { key: string; candidate: string; shots?: readonly RemixShot[] }
 
-/** The remix editor of one project, kept whole in its draft. */
+/** The state of the remix editor that is stored in the project's draft. */
 export type RemixDraft = {
   mode: SoundMode
-  /** The person who talks. */
+  /** The video of the person who speaks. */
   oral: RemixAsset | null
   /** A sound, or a video whose sound is used. */
   audio: RemixAsset | null
@@ -36,7 +36,7 @@ export type RemixDraft = {
   aspect: '9:16' | '16:9'
   scriptTab: 'manual' | 'ai'
   brief: string
-  /** An order whose answer isn't known for certain yet. The intents below are the same for other requests. */
+  /** An order with an unknown outcome. The intents below are the same for other requests. */
   pending?: { key: string; body: RemixJobBody }
   jobId?: string
   /** The candidate that the user has picked. */
@@ -73,7 +73,7 @@ export const remixDraftOf = (project: CreationProject | null): RemixDraft => {
   return { ...remixDraftDefaults(), ...stored }
 }
 
-/** Without the picture and the address that a picked file brings: the draft is written at every key. */
+/** Without the poster and the address of a picked file, because the draft is saved at every keystroke. */
 export const remixAsset = (asset: LibraryAsset): RemixAsset => {
   const { id, name, kind, duration = 0, width, height, has_audio, expires_at, created_at } = asset
   return { id, name, kind, duration, width, height, has_audio, expires_at, created_at }
@@ -83,11 +83,11 @@ export const isExpired = ({ expires_at }: Pick<RemixAsset, 'expires_at'>, now = 
   hasExpired(expires_at, now)
 export const isSilent = ({ has_audio }: Pick<RemixAsset, 'has_audio'>) => has_audio === false
 
-/** What the chosen mode takes its sound from. */
+/** The source of the sound in the chosen mode. */
 const soundSourceOf = ({ mode, oral, audio }: RemixDraft): RemixAsset | null =>
   mode === 'text' ? null : mode === 'oral' ? oral : audio
 
-/** The first thing that keeps a remix from being ordered, as the user reads it. */
+/** The first reason why the remix can't be ordered, as the user reads it. */
 export function validateRemix(draft: RemixDraft, now = Date.now()): string | undefined {
   const { mode, script, voiceId, oral, materials } = draft
   const source = soundSourceOf(draft)
@@ -122,7 +122,7 @@ export function remixJobBody(draft: RemixDraft, projectId: string, sourceRevisio
   }
 }
 
-/** The shown job was made from something else than what stands in the form now. */
+/** Whether the form has changed since the shown job was ordered. */
 export function hasChangedSince({ submitted, ...draft }: RemixDraft): boolean {
   if (!submitted) return false
   const now = remixJobBody(draft, submitted.project_id, submitted.source_revision)

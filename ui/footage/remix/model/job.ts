@@ -1,7 +1,7 @@
 import type { RemixCandidate, RemixJob, RemixShot, RemixVideo } from '#common/creation/remix.ts'
 import { isExpired, type RemixAsset, type RemixDraft } from './draft.ts'
 
-/** Nobody knows whether it is being made after all: it is only asked about again, never ordered anew. */
+/** The provider may have accepted the job or not: it is only looked up again, never ordered anew. */
 export const UNKNOWN_OUTCOME = 'PROVIDER_SUBMISSION_UNKNOWN'
 
 const remixErrors: Record<string, string> = {
@@ -13,7 +13,7 @@ const remixErrors: Record<string, string> = {
   GENERATION_FAILED: '混剪未完成，请检查素材后重试',
 }
 
-/** The sentence for a job's error. Some come as a sentence already. */
+/** The text for a job's error code. Some errors are sentences already. */
 export const remixErrorMessages = (error: string | null | undefined): string =>
   error ? (remixErrors[error] ?? error) : ''
 
@@ -32,14 +32,14 @@ export const shownCandidate = (job: RemixJob | null, { selected }: Pick<RemixDra
   job?.candidates.find(({ status }) => status === 'ready') ??
   job?.candidates[0]
 
-/** The film of a candidate, as long as it can be used. */
+/** The video file of a candidate, as long as it can be used. */
 export const usableVideo = (candidate: RemixCandidate | undefined, now = Date.now()): RemixVideo | undefined =>
   candidate?.status === 'ready' && candidate.asset && !isExpired(candidate.asset, now) ? candidate.asset : undefined
 
-/** How far a film may be shorter than what is shown of it. */
+/** How much shorter than its shot a video may be (s). */
 const TOLERANCE = 0.02
 
-/** What the shots of a remix are chosen among, and which of it moves its lips. */
+/** The assets that shots can show. The speaker's video, `talkingId`, has to be in sync with the sound. */
 export type ShotScene = {
   assets: readonly RemixAsset[]
   talkingId?: string
@@ -61,11 +61,11 @@ export function shotSceneOf(
 const round = (seconds: number) => Math.round(seconds * 1000) / 1000
 export const lengthOf = ({ start, end }: Pick<RemixShot, 'start' | 'end'>) => round(end - start)
 
-/** Pictures have no length: they last as long as they are wanted. */
+/** Pictures have no duration, and are never too short. */
 export const isTooShort = ({ duration }: RemixAsset, shot: RemixShot) =>
   Boolean(duration) && Number(duration) < lengthOf(shot) - TOLERANCE
 
-/** Where a material begins in a shot. Whoever talks must be seen at the words that are heard. */
+/** Where an asset starts within a shot. The speaker's video has to be in sync with the sound. */
 function mappedStart(shot: RemixShot, assetId: string, { talkingId, mapping }: ShotScene): number {
   if (assetId !== talkingId) return 0
   const span = mapping.find(({ start, end }) => start <= shot.start + 0.001 && end >= shot.end - 0.001)
@@ -81,7 +81,7 @@ export const startingAt = (shot: RemixShot, source_start: number): RemixShot => 
 export const showing = (shot: RemixShot, asset_id: string, scene: ShotScene): RemixShot =>
   startingAt({ ...shot, asset_id }, mappedStart(shot, asset_id, scene))
 
-/** How late a shot can begin in its material; nothing where there is nothing to move. */
+/** How late a shot can start in its asset; undefined where it can't be moved. */
 export function latestStart(shot: RemixShot, { assets, talkingId }: ShotScene): number | undefined {
   const asset = assets.find(({ id }) => id === shot.asset_id)
   if (!asset?.duration || asset.id === talkingId) return undefined

@@ -2,18 +2,18 @@ import type { RemixCandidate, RemixJob } from '#common/creation/remix.ts'
 import { hasChangedSince, isExpired, isSilent, type RemixAsset, type RemixDraft } from './draft.ts'
 import { isJobRunning, remixErrorMessages, UNKNOWN_OUTCOME, usableVideo } from './job.ts'
 
-/** How long a medium is, as it stands in the lists. */
+/** The duration of an asset, as the lists show it. */
 export const lengthText = (duration: number | undefined) => (duration ? `${duration.toFixed(1)} 秒` : '图片')
 
 type Service = { capability: { available: boolean; reason?: string } | null; capabilityError: string }
 
-/** Why nothing can be ordered now. */
+/** Why nothing can be ordered now; empty when the service is available. */
 export const serviceTrouble = ({ capability, capabilityError }: Service): string =>
   capabilityError || (capability?.available ? '' : capability?.reason || '混剪服务暂不可用')
 
 export type OutputFace = { title: string; text: string; mood: 'empty' | 'running' | 'failed' }
 
-/** What stands in place of a video that can't be played. */
+/** The message in place of a video that can't be played. */
 export function outputFace(
   job: RemixJob | null,
   candidate: RemixCandidate | undefined,
@@ -45,7 +45,7 @@ export function outputFace(
   return { title: title(), text: text(), mood: isOver ? 'failed' : running || recovering ? 'running' : 'empty' }
 }
 
-/** The quiet line below the video, while there is nothing more pressing to say. */
+/** The status line below the video while there is neither progress nor an error. */
 export function outputNote(job: RemixJob | null, draft: RemixDraft): string {
   if (hasChangedSince(draft)) return '输入已更新；本次预览尚未使用这些修改'
   const made = job?.candidates.length ?? 0
@@ -55,7 +55,7 @@ export function outputNote(job: RemixJob | null, draft: RemixDraft): string {
 
 const people = /人物|男人|女人|男性|女性|人像|口播/
 
-/** Somebody can be seen in the materials who may be another person than the one who talks. */
+/** Whether the materials show people, who may be others than the speaker. */
 export const showsPeople = (job: RemixJob | null, { submitted }: RemixDraft) =>
   job?.materials?.some(({ asset_id, description }) => asset_id !== submitted?.source_id && people.test(description)) ??
   false
@@ -65,7 +65,7 @@ const talking = ['live_video', 'video', 'reference_video', 'pip_video', 'avatar'
 
 export type LibraryKind = 'pool' | 'oral' | 'audio'
 
-/** What the library offers for each purpose, and the words above it. */
+/** The kinds of asset that the library offers for each purpose, and the text above them. */
 export const libraries: Record<LibraryKind, { kinds: readonly string[]; text: string }> = {
   pool: { kinds: pooled, text: '选择当前账号的视频或图片。' },
   oral: { kinds: talking, text: '选择带原声的口播视频，主片不同时加入辅助池。' },
@@ -75,7 +75,7 @@ export const libraries: Record<LibraryKind, { kinds: readonly string[]; text: st
   },
 }
 
-/** Why an asset of the library can't be chosen, or that it can. */
+/** The state of an asset in the library: "选择" when it can be chosen, else why not. */
 export function choiceState(
   asset: RemixAsset,
   kind: LibraryKind,

@@ -18,7 +18,7 @@ import type { SettingsProps } from './remix-settings.tsx'
 
 const ACCEPT = 'image/*,video/*'
 
-/** What is shown while something is heard. */
+/** The videos and pictures that are shown over the sound. */
 export function Materials({ remix, state, locked, open }: SettingsProps) {
   const { draft, job, working } = state
   const { materials, mode } = draft

@@ -18,7 +18,7 @@ const soundModes: readonly (readonly [SoundMode, title: string, text: string])[]
   ['oral', '口播视频', '保留人物与原声'],
 ]
 
-/** What a remix is made from: its sound, its pictures, and how many of them. */
+/** The inputs of a remix: its sound, its materials, and the number of videos. */
 export function RemixSettings(props: SettingsProps) {
   const { remix, state, locked } = props
   const { mode } = state.draft
@@ -124,7 +124,7 @@ function MoreSettings({ remix, state: { draft }, locked }: RemixView) {
   )
 }
 
-/** What still lacks, whether the service is there, and the order. */
+/** What is missing, the state of the service, and the order button. */
 function SettingsFooter({ remix, state }: RemixView) {
   const { draft, job, working, recovering, capability, capabilityError } = state
   const problem = validateRemix(draft)
@@ -141,7 +141,7 @@ function SettingsFooter({ remix, state }: RemixView) {
   const isAsked = capability !== null || capabilityError !== ''
   const service = isAsked ? trouble || capability?.reason || '文案及配音沿用公共服务规则' : '正在查询服务状态…'
   const isUnavailable = isAsked && trouble !== ''
-  // With a video to take on, that is the next step.
+  // Once a video can be taken on to packaging, that is the next step.
   const isNext = !usableVideo(shownCandidate(job, draft))
 
   return (

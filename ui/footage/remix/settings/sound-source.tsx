@@ -8,7 +8,7 @@ import { LONGEST_SCRIPT, type RemixAsset } from '../model/draft.ts'
 import { lengthText } from '../model/words.ts'
 import type { SettingsProps } from './remix-settings.tsx'
 
-/** The sound of a video or a file, which the remix keeps. */
+/** Uses the sound of a video or of an audio file. */
 export function SoundSource({ remix, state, locked, open }: SettingsProps) {
   const { mode, oral, audio, trim } = state.draft
   const chooser = useRef<HTMLInputElement>(null)
@@ -75,7 +75,7 @@ type SoundSourceCardProps = {
   remove(): void
 }
 
-/** Where the sound comes from, or the place for it. */
+/** The source of the sound, or the button that adds one. */
 function SoundSourceCard({ asset, label, disabled, replace, preview, remove }: SoundSourceCardProps) {
   if (!asset)
     return (
@@ -106,14 +106,14 @@ function SoundSourceCard({ asset, label, disabled, replace, preview, remove }: S
   )
 }
 
-/** The words that a chosen voice reads. */
+/** The script that a chosen voice reads. */
 export function ScriptInput({ remix, state, locked, open }: SettingsProps) {
   const { draft, working } = state
   const { script, scriptTab, brief, voiceId, materials, aiIntent, transcriptSource, oral } = draft
   const voices = useCloudAssets('voice')
   const sample = useVoiceSample()
   const { stop } = sample
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another voice was chosen, so this one needn't be heard on.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: choosing another voice stops the sample
   useEffect(() => stop, [voiceId, stop])
   const isHeard = sample.playing === voiceId && voiceId !== ''
 

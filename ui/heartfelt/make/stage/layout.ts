@@ -3,21 +3,21 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import type { HeartfeltOptions, HeartfeltPreview } from '#common/heartfelt/options.ts'
 import { heartfeltAnchorY } from '#common/heartfelt/styles.ts'
 
-/** The frame that subtitles are measured in, and the room that they may take in it. */
+/** The frame in which subtitles are measured, and the area that they may fill. */
 const FRAME = { width: 1080, height: 1920 }
 const ROOM = { width: 1032, height: 1840 }
 const MARGIN = { x: 0.022, y: 0.021 }
 const UNKNOWN_BLOCK = { width: 820, height: 400 }
 const [SMALLEST, LARGEST] = [0.4, 1.65]
 
-/** Where the subtitles stand: their middle as parts of the frame, and how much larger than drawn they are. */
+/** The subtitles' centre, in fractions of the frame, and their scale. */
 export type HeartfeltCaptionLayout = { scale: number; x: number; y: number }
 
 type Placed = Pick<HeartfeltOptions, 'style' | 'position' | 'x' | 'y' | 'scale'>
 
 const between = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
-/** The place that the draft wishes for, fitted into the frame. */
+/** The draft's layout, clamped to the frame. */
 export function heartfeltCaptionLayout(
   { style, position, x, y, scale: wanted }: Placed,
   preview: HeartfeltPreview | undefined,
@@ -37,7 +37,7 @@ export function heartfeltCaptionLayout(
 
 const heartfeltScale = (scale: number) => between(scale, SMALLEST, LARGEST)
 
-/** The video that the last result was made from; none when that is the result itself. */
+/** The source video of the last result; undefined when that is the result itself. */
 export function heartfeltSourceAsset(
   { id, mode, source, outputs }: CreationProject,
   { output }: HeartfeltOptions,
@@ -49,11 +49,14 @@ export function heartfeltSourceAsset(
   return [source, ...sources].find(asset => asset?.id === reference_id) ?? undefined
 }
 
-/** What the user has taken hold of: the subtitles, or their handle. */
+/** What the user drags: the subtitles, or their resize handle. */
 export type Grip = 'move' | 'resize'
 type Point = { x: number; y: number }
 
-/** How the subtitles follow a pointer that was pressed at `start`, over a stage at that place on the page. */
+/**
+ * Returns the layout for each position of a pointer that was pressed at `start`; `stage` is the stage's place on the
+ * page.
+ */
 export function followPointer(
   grip: Grip,
   start: Point,
@@ -82,7 +85,7 @@ const ways: Readonly<Record<string, readonly [x: number, y: number]>> = {
 const larger = ['ArrowUp', 'ArrowRight', '+']
 const smaller = ['ArrowDown', 'ArrowLeft', '-']
 
-/** Where a key puts the subtitles; nothing for a key that doesn't. */
+/** The layout after a key press; undefined for keys without effect. */
 export function followKey(
   grip: Grip,
   { key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>,
@@ -99,7 +102,7 @@ export function followKey(
 
 type Placement = Pick<HeartfeltOptions, 'position' | 'x' | 'y' | 'scale' | 'custom'>
 
-/** The draft's new place, fitted into the frame. `kept`: "自定义" comes back to it. */
+/** The draft's fields for a new layout, clamped to the frame. `kept`: "自定义" comes back to it. */
 export function placedAt(
   wanted: HeartfeltCaptionLayout,
   style: string,

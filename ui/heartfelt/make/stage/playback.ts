@@ -5,20 +5,20 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { createStore } from '#ui/kit/store.ts'
 
-/** So near the end, playing begins anew. */
+/** Nearer to the end than this (s), playback restarts from the beginning. */
 const END = 0.05
 
 const still = { playing: false, wanted: false, auditioning: false }
 
 type Needs = {
-  /** What is set now. */
+  /** The present settings. */
   read(): Pick<HeartfeltOptions, 'musicId' | 'music_start' | 'volume' | 'duration'>
   media(id: string): Promise<Pick<MediaLink, 'url'>>
-  /** What the music is played with. */
+  /** The audio element for the music. */
   music: HTMLAudioElement
 }
 
-/** Plays what is on the stage: the finished video, or the clip with the chosen music under it. */
+/** Plays the video on the stage: the finished one, or the clip with the chosen music. */
 export function createPlayback({ read, media, music }: Needs) {
   const store = createStore({
     ...still,
@@ -28,7 +28,7 @@ export function createPlayback({ read, media, music }: Needs) {
     editing: false,
   })
   let stage: { film: HTMLVideoElement; finished: boolean } | undefined
-  /** Whatever was asked for earlier doesn't begin any more. */
+  /** Cancel counter: what was started under a lower count is dropped. */
   let turn = 0
 
   function stop() {
@@ -40,7 +40,7 @@ export function createPlayback({ read, media, music }: Needs) {
   const player = { pause: stop }
   music.onended = () => store.set({ auditioning: false })
 
-  /** The chosen track, ready to be played from there as loud as in the video; nothing once something else is wanted. */
+  /** The chosen track, ready to play from there at the video's volume; undefined when it was cancelled meanwhile. */
   async function readyMusic(from: number): Promise<HTMLAudioElement | undefined> {
     const mine = turn
     const { musicId, volume } = read()
@@ -59,14 +59,14 @@ export function createPlayback({ read, media, music }: Needs) {
     store.set({ position: Math.min(currentTime, duration) })
     if (ended || currentTime >= duration) stop()
   }
-  /** By itself a video tells only four times a second where it is: the second screen would come late. */
+  /** `timeupdate` comes only four times a second, too rarely for the change to the second screen. */
   function followClosely(mine: number) {
     if (mine !== turn) return
     follow()
     requestAnimationFrame(() => followClosely(mine))
   }
 
-  /** Begins what is wanted. A video that isn't there yet begins once it has loaded. */
+  /** Starts playback. A video that hasn't loaded yet is started by `load`. */
   async function begin() {
     if (!stage?.film.isConnected) return
     const mine = turn
@@ -84,7 +84,7 @@ export function createPlayback({ read, media, music }: Needs) {
       store.set({ playing: true, wanted: false })
       followClosely(mine)
     } catch {
-      // One that was taken from the stage can't begin; the next one does.
+      // A video that was removed from the stage can't start; its successor does.
       if (mine !== turn || !film.isConnected) return
       stop()
       toast.error('视频暂时无法播放')
@@ -106,7 +106,7 @@ export function createPlayback({ read, media, music }: Needs) {
     },
     edit: (editing: boolean) => store.read().editing !== editing && store.set({ editing }),
 
-    /** Another video is on the stage. What was being played goes on with it. */
+    /** Another video has loaded on the stage. Playback goes on with it. */
     load(film: HTMLVideoElement, finished: boolean): void {
       const { playing, wanted } = store.read()
       const goesOn = playing || wanted
@@ -116,7 +116,7 @@ export function createPlayback({ read, media, music }: Needs) {
       if (goesOn) void begin()
     },
 
-    /** `finished`: there is a finished video; while the subtitles are being moved, it isn't the one on the stage. */
+    /** `finished`: there is a finished video. While the subtitles are edited, the stage shows the clip instead. */
     async toggle(finished: boolean): Promise<void> {
       const { playing, wanted, editing, position } = store.read()
       stop()
@@ -129,7 +129,7 @@ export function createPlayback({ read, media, music }: Needs) {
       await begin()
     },
 
-    /** Lets the user hear the track that was just chosen. */
+    /** Plays the track that was just chosen. */
     async audition(from: number): Promise<void> {
       stop()
       takeTurn(player)

@@ -38,10 +38,10 @@ function useSaving() {
   return { saving, save }
 }
 
-/** What a video is called that has no title yet: its first thought. */
+/** The default title: the first sentence of the copy. */
 const titleOf = (text: string) => text.split(/[\n。！？]/, 1)[0] || '走心视频'
 
-/** The stage, and the way on with what it shows. */
+/** The stage, and the buttons to save and to publish its video. */
 export function PreviewPanel({ make }: { make: Make }) {
   const { draft, playback, output, finished, busy } = make
   const { update } = useWorkflowStore().operations
@@ -91,7 +91,7 @@ export function PreviewPanel({ make }: { make: Make }) {
 
 const upright = { width: 9, height: 16 }
 
-/** The frame of the video as it will be, and the one that was made. */
+/** The stage: the clip under the subtitles, or the finished video. */
 function Stage({ make, showsFinished }: { make: Make; showsFinished: boolean }) {
   const { draft, playback, source, finished } = make
   const { url, link, failed, recover } = showsFinished ? finished : source
@@ -120,7 +120,7 @@ function Stage({ make, showsFinished }: { make: Make; showsFinished: boolean }) 
           muted={!showsFinished && !draft.keepSound}
           onClick={() => playback.edit(false)}
           onLoadedData={event => playback.load(event.currentTarget, showsFinished)}
-          // A hidden window draws no frames.
+          // In a hidden window no animation frames come.
           onTimeUpdate={playback.follow}
           onEnded={playback.follow}
           onError={async () => (await recover()) || playback.stop()}
@@ -131,7 +131,7 @@ function Stage({ make, showsFinished }: { make: Make; showsFinished: boolean }) 
   )
 }
 
-/** Plays what the stage shows. */
+/** The player's controls. */
 function StageBar({ make, canShowFinished }: { make: Make; canShowFinished: boolean }) {
   const { playback, draft, source } = make
   const { playing, wanted, position } = useStore(playback.store)
@@ -164,7 +164,7 @@ function StageBar({ make, canShowFinished }: { make: Make; canShowFinished: bool
 const FRAME_WIDTH = 1080
 const percent = (part: number) => `${part * 100}%`
 
-/** Saves what is newest once the page has been painted, so that the subtitles don't wait for their draft. */
+/** Throttles saving during a drag: only the newest layout is saved, after the page was painted. */
 function createLateSaver(save: (layout: HeartfeltCaptionLayout) => void) {
   let newest: HeartfeltCaptionLayout | undefined
   function flush() {
@@ -188,7 +188,7 @@ function Caption({ make, showsFinished }: Props) {
   const { draft, read, save, change, playback, preview, busy } = make
   const editing = usePicked(playback.store, state => state.editing)
   const isSecond = usePicked(playback.store, ({ position }) => draft.pages === 2 && position >= draft.duration / 2)
-  /** Where a pointer holds them now. */
+  /** The layout during a drag. */
   const [dragged, setDragged] = useState<HeartfeltCaptionLayout>()
   const drag = useRef<{ at(point: { x: number; y: number }): HeartfeltCaptionLayout; end(): void }>(null)
   const page = (isSecond && preview?.pages[1]) || preview?.pages[0]
@@ -221,7 +221,7 @@ function Caption({ make, showsFinished }: Props) {
   }
   const move = ({ clientX, clientY }: PointerEvent) => {
     const layout = drag.current?.at({ x: clientX, y: clientY })
-    // Otherwise it would be drawn one frame later.
+    // Otherwise the subtitles would lag a frame behind the pointer.
     if (layout) flushSync(() => setDragged(place(layout, true)))
   }
   const release = () => {

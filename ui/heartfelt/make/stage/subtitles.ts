@@ -12,7 +12,7 @@ const PAUSE_MS = 160
 
 type Words = Pick<HeartfeltJobOptions, 'text' | 'pages'>
 
-/** What the styles are shown with while there is no copy. */
+/** The sample text of the styles while there is no copy. */
 const sample: Words = { text: '品质是底子\n靠谱是招牌', pages: 1 }
 
 type State = {
@@ -23,10 +23,10 @@ type State = {
   samples: Readonly<Record<string, string>>
 }
 
-/** The drawn subtitles. Where they will stand doesn't change their pictures. */
+/** Has the cloud draw the subtitles, and caches them. Their position doesn't change the pictures. */
 export function createSubtitles(ask: (options: HeartfeltJobOptions) => Promise<HeartfeltPreview>) {
   const store = createStore<State>({ preview: undefined, error: '', samples: {} })
-  /** What has been drawn of the present words, by style. */
+  /** The cached previews of the present text, by style. */
   let drawn = { words: '', styles: new Map<string, HeartfeltPreview>() }
   let newest = 0
   let round = 0
@@ -47,7 +47,7 @@ export function createSubtitles(ask: (options: HeartfeltJobOptions) => Promise<H
   return {
     store,
 
-    /** Draws the subtitles for the stage; none without a copy that can be shown. */
+    /** Draws the subtitles for the stage, debounced; none without a valid copy. */
     show(options: HeartfeltJobOptions | undefined): void {
       clearTimeout(timer)
       const mine = ++newest
@@ -64,7 +64,7 @@ export function createSubtitles(ask: (options: HeartfeltJobOptions) => Promise<H
       }, PAUSE_MS)
     },
 
-    /** Draws the words in every style, one after another. What fails leaves the older pictures. */
+    /** Draws the text in every style, one after another. Where that fails, the older samples stay. */
     async showStyles(words: Words = sample): Promise<void> {
       const mine = ++round
       for (const { id: style } of HEARTFELT_STYLES.styles) {
