@@ -6,13 +6,13 @@ type Props = Omit<ComponentProps<'textarea'>, 'onChange' | 'children'> & {
   /** Stands above the text and names it; without it, give an `aria-label`. */
   label?: string
   onChange(text: string): void
-  /** What is being done with the text, for those who don't see the bar. */
+  /** What is being done with the text; the accessible name of the progress bar. */
   working?: string
   /** The line below the text. */
   children?: ReactNode
 }
 
-/** A sheet to write on, set so that a copy is good to read. */
+/** A large text field, set so that a copy is good to read. */
 export function CopySheet({ label, onChange, working, children, ...field }: Props) {
   const id = useId()
   return (

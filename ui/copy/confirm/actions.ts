@@ -17,7 +17,7 @@ import {
   type TextWork,
 } from '../requests/index.ts'
 
-/** Has the copy written anew, or fetches the revision that was left open. Answers whether a text has come. */
+/** Has the copy revised, or fetches the result of a pending revision. Returns whether a text has come. */
 export async function reviseCopy(work: TextWork, notes: string): Promise<boolean> {
   const { workflow } = work
   const release = workflow.acquireTextTask()
@@ -50,7 +50,7 @@ export type LegalCheckReport = {
   reviewed_text: string
   issues: readonly { risk: string; original: string; reason: string; replacement: string }[]
   change_count: number
-  /** Both copies in pieces, in their order. */
+  /** Both copies, cut into matching segments. */
   segments: readonly { original: string; replacement: string; changed: boolean }[]
 }
 
@@ -75,7 +75,7 @@ export async function checkCopy(workflow: CopyWorkflow, run: TextGeneration['run
   return { report: answer.review as LegalCheckReport, token }
 }
 
-/** `stale`: the report is about a copy that isn't there any more. */
+/** `stale`: the copy has changed since it was checked. */
 export async function applyReview(workflow: CopyWorkflow, { report, token }: LegalCheck) {
   if (workflow.read().copy.trim() !== report.original_text) {
     toast.error('文案已变化，请重新检查')
@@ -91,8 +91,8 @@ type HeartfeltNeeds = Pick<WorkspaceOperations, 'selectMode' | 'flush' | 'patchD
 }
 
 /**
- * Takes a copy on to a heartfelt video of its own. The new project mounts the page anew, and this step would soon call
- * its own kind of project back: the screen is left in the same breath.
+ * Begins a heartfelt video of its own with the copy. The new project remounts the page, and this step would soon switch
+ * back to a project of its own kind: so the page is left at once.
  */
 export async function beginHeartfeltVideo(text: string, needs: HeartfeltNeeds): Promise<void> {
   const { session, patchDraft, open } = needs

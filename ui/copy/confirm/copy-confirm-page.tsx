@@ -75,7 +75,7 @@ export function CopyConfirmPage() {
   const isBlank = !copy.trim()
   const doing = checking ? '正在AI法务检查中' : busy ? '正在生成' : undefined
 
-  /** The report is paid for and can't be fetched again: whoever wants to leave is asked to wait for it. */
+  /** The report is paid for and can't be fetched again: leaving the page is blocked until it has come. */
   function holdsBack() {
     if (checking) toast.info('请等待AI违禁检查完成', { id: 'copy-check' })
     return checking

@@ -32,7 +32,7 @@ type RevisionProps = {
   open: boolean
   work: TextWork
   busy: boolean
-  /** An earlier revision is still open: that one is looked up. */
+  /** An earlier revision is pending, and is looked up instead of a new one. */
   pending: boolean
   onClose(): void
 }
@@ -45,7 +45,7 @@ export const RevisionDialog = ({ open, ...props }: RevisionProps) => (
   </Dialog>
 )
 
-/** Its notes begin empty at every opening. */
+/** Remounted at every opening, so that the notes start empty. */
 function RevisionForm({ work, busy, pending, onClose }: Omit<RevisionProps, 'open'>) {
   const [notes, setNotes] = useState('')
   const revise = async () => {
@@ -180,7 +180,7 @@ function CopyHistoryCard({ item: { title, content, createdAt }, selected, disabl
   )
 }
 
-/** Earlier copies, of which one can be the start of a variant. */
+/** The history of copies. Variants can be written of its entries. */
 export function HistoryDialog({ history, busy }: { history: CopyHistory; busy: boolean }) {
   const { open, items, loading, error, selected, doomed, deleting, varying } = useStore(history.store)
   const isEmpty = items.length === 0

@@ -13,7 +13,7 @@ import { KEPT_IN_HISTORY, openingOf, type TextGeneration, type TextWork } from '
 
 export const fissionPrefix = 'dovrel-history-fission:v1:'
 
-/** The variant of a history entry that an account has ordered and not yet received. */
+/** An account's order for a variant of a history entry, while its outcome is unknown. */
 type HistoryFissionRecord = { id: string; variant: CopyVariant; key: string }
 
 type Written = { id: string; text: string }
@@ -23,7 +23,7 @@ type VariantNeeds = {
   storage: MirroredStorage
   fromHistory: TextGeneration['fromHistory']
   textRequest(key: string): Promise<TextRequest>
-  /** Puts a text into the project's own history, before its request is forgotten. */
+  /** Puts a text into the project's own history, before its request is removed. */
   keep(written: Written): Promise<unknown>
 }
 
@@ -32,7 +32,7 @@ const STILL_OPEN = '上次文案裂变请求仍在处理中，请稍后查询同
 const isFissionRecord = (value: unknown): value is HistoryFissionRecord =>
   isRecord(value) && isId(value.id) && isWhole(value.variant, 1, 3) && isKey(value.key)
 
-/** Variants of the history's entries: one at a time for an account, and none paid for twice. */
+/** Orders variants of history entries: one at a time for an account, and none paid for twice. */
 export function createVariants({ userId, storage, fromHistory, textRequest, keep }: VariantNeeds) {
   const storageKey = fissionPrefix + userId
 
@@ -41,7 +41,7 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
     const record: unknown = JSON.parse(storage.get(storageKey) ?? 'null')
     return isFissionRecord(record) ? record : undefined
   }
-  /** One that can't be read was reported when the page opened. */
+  /** A record that can't be read was reported when the page opened. */
   const pending = () => read().catch(() => undefined)
 
   const store: PendingStore = {
@@ -72,7 +72,7 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
   const sender = (lookUp?: typeof find) =>
     createSendOnce<Written | 'failed'>({
       store,
-      // The page, and this with it, is made anew for another account.
+      // A change of account remounts the page, which creates this anew.
       snapshot: () => ({ user: { id: userId, phone_masked: '' }, generation: 0, reason: 'login' }),
       async send(body, key) {
         const { id, variant } = body as HistoryFissionRecord
@@ -82,15 +82,15 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
       keep: async written => void (written !== 'failed' && (await keep(written))),
       settling: settling.copyVariant,
     })
-  // A failed order has been reported: it is the next press that asks what became of it.
+  // A failed order was reported already: only the next press looks it up.
   const [orders, earlier] = [sender(), sender(find)]
 
   return {
     pending,
-    /** Says so where the stored record can't be read. */
+    /** Reports a stored record that can't be read. */
     checkStored: () => read().catch(() => void toast.error('无法读取待确认的历史文案裂变请求，请检查本地存储')),
 
-    /** The text of a variant of the entry `id`; nothing where the user has been told why not. */
+    /** The text of a variant of the entry `id`; undefined when the user was told why there is none. */
     async make(id: string, listed: readonly string[]): Promise<string | undefined> {
       const open = await pending()
       if (open?.id === id) {
@@ -104,7 +104,7 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
           return void (message === STILL_OPEN ? toast.info : toast.error)(message)
         }
       } else if (open) {
-        // An entry that is gone can't be selected any more, so its request is settled here.
+        // A deleted entry can't be selected any more, so its pending request is settled here.
         const isInTheWay = listed.includes(open.id) || (await earlier.resume('variant'))?.state === 'unclear'
         if (isInTheWay) return void toast.error('请先核对上一次历史文案裂变请求，再选择其他文案')
       }
@@ -122,10 +122,13 @@ type HistoryNeeds = Pick<TextWork, 'workflow' | 'flush'> & {
   variants: Variants
 }
 
-/** A save outlives its dialog and its page. Whoever opens the history meanwhile waits, or would save the same again. */
+/**
+ * A migration goes on after its dialog and its page have closed. The next one waits, or it would save the same entries
+ * again.
+ */
 const oneSaveAtATime = serialQueue()
 
-/** The history dialog: what the cloud has kept, and what can be done with an entry. */
+/** The state and the operations of the history dialog. */
 export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryNeeds) {
   const store = createStore({
     open: false,
@@ -133,14 +136,14 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
     loading: false,
     error: '',
     selected: null as string | null,
-    /** The entry whose deletion waits for the user's word. */
+    /** The entry whose deletion awaits the user's confirmation. */
     doomed: null as string | null,
     deleting: false,
     varying: false,
   })
   let opening = 0
 
-  /** Moves the project's own history to the cloud, entry by entry. Answers why it has stopped, or nothing. */
+  /** Moves the project's own history to the cloud, entry by entry. Returns why it has stopped, or an empty text. */
   async function sendOwn(isOpen: () => boolean): Promise<string> {
     try {
       for (const { id, title, content } of workflow.read().copyHistory) {

@@ -12,7 +12,7 @@ const platforms = new Map([
 
 const sourcePlatformLabel = (platform: string) => platforms.get(platform) ?? '其他来源'
 
-/** Pages that many copies were collected from: they name no single work. */
+/** Pages that list many copies: their address names no single work. */
 const collectionPages = [
   { host: outsideHosts.wechatMiniPrograms, ending: '/page-frame.html' },
   { host: outsideHosts.wendor, ending: '/desktop/index.html' },
@@ -37,7 +37,7 @@ export function originOf(item: LibraryItem, industries: readonly LibraryIndustry
   return [industry, sourcePlatformLabel(item.platform), item.author].filter(Boolean).join(' · ')
 }
 
-/** What is said in a copy: the edited text where there is one. */
+/** The spoken text of a copy: the edited version where there is one. */
 export const scriptOf = ({ clean_script, transcript }: LibraryItem) =>
   clean_script?.trim() ? clean_script : (transcript ?? '')
 
@@ -55,14 +55,14 @@ export const formatCount = (count: number | null | undefined, otherwise: string)
 export const likesLabel = (item: Pick<LibraryItem, 'likes_label' | 'metrics'>) =>
   item.likes_label || formatCount(item.metrics?.likes, UNCOUNTED)
 
-/** The likes of a found video. */
+/** Formats the likes of a found video. */
 export function formatLikes(count: number | null): string {
   if (count === null) return UNCOUNTED
   if (count >= 10_000) return `${(count / 10_000).toFixed(2)}w`
   return count >= 1000 ? `${(count / 1000).toFixed(2)}k` : String(count)
 }
 
-/** What a label counts; -1 where it can't be read. */
+/** Parses a label of likes into a number; -1 when it can't be read. */
 function parseLikesLabel(label: string): number {
   const [, count, thousands, tenThousands] = /^(\d+(?:\.\d+)?)(?:([kK千])|([wW万]))?$/.exec(label) ?? []
   if (count === undefined) return -1
@@ -71,7 +71,7 @@ function parseLikesLabel(label: string): number {
 
 export type Liked = { likes: string; likesCount?: number | null; publishedAt?: number | null }
 
-/** The most liked first. Equals keep their order, but of those that nobody has liked yet the newest leads. */
+/** Sorts by likes, the highest first. Equals keep their order, but among those without likes the newest comes first. */
 export function sortByLikes<Entry extends Liked>(entries: readonly Entry[]): Entry[] {
   const likesOf = ({ likesCount, likes }: Liked) => likesCount ?? parseLikesLabel(likes)
   const timeOf = (entry: Liked) => (likesOf(entry) === 0 ? (entry.publishedAt ?? -1) : 0)

@@ -28,7 +28,7 @@ import { type Browser, LIBRARY_PAGE_SIZE, lastOffset, useLibraryBrowser, useLibr
 
 type Shown = { browser: Browser; industries: readonly LibraryIndustry[] }
 
-/** The whole library with its filters and the user's favourites. Another `initialIndustryId` begins it anew. */
+/** The whole library, with its filters and the user's favourites. Another `initialIndustryId` remounts it. */
 export const LibraryBrowser = ({ initialIndustryId = '', ...uses }: LibraryUses & { initialIndustryId?: string }) => (
   <Library key={initialIndustryId} industryId={initialIndustryId} {...uses} />
 )
@@ -110,7 +110,7 @@ function Filters({ browser: { filter, apply }, industries }: Shown) {
   )
 }
 
-/** Its line stays while a page is on its way, so that nothing below it moves. */
+/** Its line is reserved while a page loads, so that nothing below it moves. */
 function Paging({ browser: { filter, apply, list } }: { browser: Browser }) {
   const { offset } = filter
   const total = list.isError ? 0 : (list.data?.total ?? 0)
@@ -194,7 +194,7 @@ const Card = ({ item, browser, industries }: Shown & { item: LibraryItem }) => (
   </article>
 )
 
-/** What can be done with a copy of the library. */
+/** The actions for a copy of the library. */
 type LibraryUses = {
   busy: boolean
   onGenerate(item: LibraryItem, action: 'rewrite' | 'structured'): void

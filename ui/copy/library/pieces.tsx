@@ -8,7 +8,7 @@ import './library.css'
 import { formatCount, likesLabel } from './labels.ts'
 import type { Browser } from './queries.ts'
 
-/** Reminds the user that what is written draws on what is known about the business. */
+/** Tells that the saved context about the user's business is used for writing. */
 export const ContextNotice = ({ disabled }: { disabled: boolean }) => (
   <p className="context-notice">
     <BookUser className="icon" />
@@ -57,7 +57,7 @@ export function FavoriteButton({ item, browser: { saving, toggleFavorite } }: { 
   )
 }
 
-/** The cloud names the industries; a word of the name tells which of the drawings fits. */
+/** The cloud names the industries; a word in the name decides on the drawing. */
 const scenes: readonly [words: RegExp, scene: IndustryName][] = [
   [/烘焙|茶|咖啡/, '茶饮咖啡烘焙'],
   [/餐|美食/, '餐饮'],

@@ -7,7 +7,7 @@ import { cloudApi, type Filters } from '#ui/creation/cloud/cloud-api.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 
-/** What somebody is reading doesn't change because the window was left for a moment. */
+/** No refetching when the window is focused or online again: the list must not change while it is being read. */
 const calm = { networkMode: 'always', refetchOnWindowFocus: false, refetchOnReconnect: false } as const
 const noIndustries: readonly LibraryIndustry[] = []
 
@@ -29,7 +29,7 @@ type PageOptions = {
   favorites?: boolean
   enabled?: boolean
   retry?: number
-  /** Names one asking: under another name nothing of an earlier answer is shown. */
+  /** Part of the query key: another value shows nothing of an earlier answer. */
   turn?: string
 }
 
@@ -40,7 +40,7 @@ function useLibraryPage(filters: Filters, { favorites = false, turn, ...options 
   return { queryKey, query: useQuery({ ...calm, queryKey, queryFn, retry: 0, ...(turn && { gcTime: 0 }), ...options }) }
 }
 
-/** A copy with its texts, fetched anew whenever it is opened. `isFetching`: what is shown may be an earlier answer. */
+/** A copy with its texts, refetched whenever it is opened. While `isFetching` an earlier answer may be shown. */
 export function useLibraryDetail(id: string | undefined, { open, retry = 0 }: { open: boolean; retry?: number }) {
   const queryKey = useLibraryKey('detail', id)
   const queryFn = () => cloudApi.libraryDetail(id ?? '')
@@ -59,7 +59,7 @@ function storedPreference(key: string): string | null {
   }
 }
 
-/** The user's own industry, which this machine remembers, and its newest copies. */
+/** The user's own industry, which is stored on this machine, and its newest copies. */
 export function useIndustryPreference(userId: string | null) {
   const key = preferenceKey(userId)
   const stored = useMemo(() => storedPreference(key), [key])
@@ -77,7 +77,7 @@ export function useIndustryPreference(userId: string | null) {
     latest,
     preferredIndustry: industries.find(({ id }) => id === preferredIndustryId),
 
-    /** Answers whether it was stored. */
+    /** Returns whether it was stored. */
     savePreference(id: string | null): boolean {
       if (id !== null && !(isIndustryId(id) && industries.some(industry => industry.id === id))) return false
       try {
@@ -97,10 +97,10 @@ export const LIBRARY_PAGE_SIZE = 20
 
 type LibraryFilter = { industryId: string; keyword: string; opc: boolean; favorites: boolean; offset: number }
 
-/** Where the last page of `total` copies begins. */
+/** The offset of the last page. */
 export const lastOffset = (total: number) => Math.max(0, Math.ceil(total / LIBRARY_PAGE_SIZE) - 1) * LIBRARY_PAGE_SIZE
 
-/** The filter of the library, the page that it finds, the opened copy and the favourites. */
+/** The state of the library browser: the filter and its page, the opened copy, and the favourites. */
 export function useLibraryBrowser(industryId: string) {
   const [filter, setFilter] = useState({ industryId, keyword: '', opc: false, favorites: false, offset: 0, turn: 0 })
   const [opened, setOpened] = useState<{ id?: string; open: boolean }>({ open: false })
@@ -118,7 +118,7 @@ export function useLibraryBrowser(industryId: string) {
   const detail = useLibraryDetail(opened.id, opened)
   const close = () => setOpened(({ id }) => ({ id, open: false }))
 
-  /** Without a change it asks for the same again. */
+  /** Changes the filter; without a change it reloads the page. */
   function apply(change: Partial<LibraryFilter> = {}) {
     close()
     setFilter({ ...filter, ...change, turn: turn + 1 })
@@ -140,7 +140,7 @@ export function useLibraryBrowser(industryId: string) {
       const marked = (item: LibraryItem) => (item.id === id ? { ...item, favorite } : item)
       client.setQueryData<LibraryPage>(list.queryKey, shown => shown && { ...shown, items: shown.items.map(marked) })
       client.setQueryData<LibraryItem>(detail.queryKey, shown => shown && marked(shown))
-      // Whatever is on the screen by now; an answer that is under way may be older than the change.
+      // Refetches everything that is shown. Running queries are cancelled: their answers may be older than the change.
       const shown = { queryKey: ['library'], predicate: isAboutCopies }
       void client.cancelQueries(shown).then(() => client.invalidateQueries(shown))
     } catch (error) {

@@ -119,7 +119,7 @@ type PreferenceProps = {
   loading: boolean
   error: boolean
   onRetry(): void
-  /** Answers whether the choice was saved. */
+  /** Returns whether the choice was saved. */
   onSave(id: string | null): boolean
 }
 
@@ -177,7 +177,7 @@ type ReplicateProps = {
   onUseOriginal?(item: LibraryItem): void
 }
 
-/** One recommended copy, to be read and then rewritten or taken as it is. */
+/** One recommended copy, to be read, and then rewritten or used as it is. */
 export function ReplicateDialog({ item, busy, onClose, onGenerate, onUseOriginal }: ReplicateProps) {
   const shown = useLastShown(item)
   const { data, error, isError, isFetching, refetch } = useLibraryDetail(shown?.id, {

@@ -5,7 +5,7 @@ import { type Liked, likesLabel, sortByLikes } from './labels.ts'
 /** One card of the search: a copy of the library, or a video that was found. */
 export type ReferenceTopic = Liked & {
   id: string
-  /** The same for the same work, wherever it was found. */
+  /** Identifies a work wherever it was found, to leave out duplicates. */
   sourceKey?: string
   title: string
   /** Empty until it has been fetched. */
@@ -56,9 +56,9 @@ type LibrarySearchNeeds = {
   libraryIndustries(): Promise<readonly LibraryIndustry[]>
 }
 
-/** The library as cards, the most liked first. */
+/** Searches the library; the results are cards, the most liked first. */
 export function createLibrarySearch(cloud: LibrarySearchNeeds, now = Date.now) {
-  /** The last list that was ordered here, for the further pages of its search. */
+  /** Cache: the last list that was sorted here, for the further pages of its search. */
   let kept: { query: string; until: number; items: LibraryItem[] } | undefined
 
   async function gather(query: LibraryQuery): Promise<LibraryItem[]> {
@@ -76,7 +76,10 @@ export function createLibrarySearch(cloud: LibrarySearchNeeds, now = Date.now) {
     return sortByLikes(items.map(item => ({ item, ...likesOf(item) }))).map(({ item }) => item)
   }
 
-  /** Where this program may not ask the cloud for the order, it fetches everything and orders it itself. */
+  /**
+   * One page, sorted by likes. Where this program may not ask the cloud to sort, it fetches everything and sorts it
+   * itself.
+   */
   async function fetchLibraryPageByLikes(asked: LibraryQuery, offset: number, limit: number): Promise<LibraryPage> {
     const { sort: _, limit: __, offset: ___, ...query } = asked
     const pageOf = (all: LibraryItem[]) => ({
@@ -105,7 +108,10 @@ export function createLibrarySearch(cloud: LibrarySearchNeeds, now = Date.now) {
   return {
     searchLibraryTopics,
 
-    /** An industry's name finds all its copies, any other word those with it in their title. Null: there are none. */
+    /**
+     * The name of an industry finds all its copies, any other keyword those with it in their title. Null when there are
+     * none.
+     */
     async searchLibraryForKeyword(keyword: string, known: readonly LibraryIndustry[]) {
       const industries = known.length > 0 ? known : await cloud.libraryIndustries()
       const industry = industries.find(({ name }) => name.trim().toLowerCase() === keyword.toLowerCase())

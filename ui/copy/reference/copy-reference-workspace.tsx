@@ -24,7 +24,7 @@ import { StartView } from './start-view.tsx'
 import { Trouble, Waits } from './waits.tsx'
 import './reference.css'
 
-/** For those who have no copy yet: they begin with one that has worked. `back` stands at the top of the start. */
+/** The reference screen: finds successful copies to start from. `back` stands at the top of its first view. */
 export const CopyReferenceWorkspace = ({ back }: { back?: ReactNode }) => (
   <Workspace key={accountKey(useSession())} back={back} />
 )
@@ -57,7 +57,7 @@ function Workspace({ back }: { back: ReactNode }) {
   const { industry, industryStatus: status } = workflow.state
   useEffect(() => screen.leave, [screen])
   useBlocker({ shouldBlockFn: screen.holdsBack, enableBeforeUnload: false })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the last keyword is where a history begins
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a missing history starts with the last keyword
   useEffect(() => {
     if (!hydrated) return
     screen.endForeignSearch()

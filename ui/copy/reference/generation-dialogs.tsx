@@ -16,7 +16,7 @@ import { rankOf } from '../library/labels.ts'
 import { ContextNotice } from '../library/pieces.tsx'
 import type { View } from './screen/index.ts'
 
-/** Asks in which way a new copy is to be built from a source. */
+/** Asks for the structure of a new copy that is written from a source. */
 export function StructureDialog({ screen, state, busy }: View) {
   const { structureSource, structures, structuresLoading, structureKey } = state
   const source = useLastShown(structureSource)
@@ -60,14 +60,14 @@ export function StructureDialog({ screen, state, busy }: View) {
   )
 }
 
-/** The new copy, to be read before it becomes the project's. */
+/** The new copy, to be confirmed before it becomes the project's. */
 export function ResultDialog({ screen, state: { result, handingOver } }: View) {
   const shown = useLastShown(result)
   if (!shown) return null
   const { text, action, source } = shown.generation
   return (
     <Dialog open={result !== null} onOpenChange={screen.leaveGeneratedCopy}>
-      {/* It is paid for: a slip of the pointer must not send the user looking for it in the history. */}
+      {/* It is paid for: an accidental click outside must not close it. */}
       <DialogContent className="copy-dialog" closeDisabled={handingOver} holdsWork>
         <DialogHeader>
           <p className="small quiet">

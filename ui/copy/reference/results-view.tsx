@@ -22,7 +22,7 @@ export function ResultsView(view: View) {
   const { keyword, items, libraryPage, receiptId, hasMore } = results
   const isLibraryShown = libraryPage !== null && libraryPage.offset >= libraryPage.total
   const found = useRef<HTMLElement>(null)
-  // The field that began the search is gone: the keyboard goes on from the heading.
+  // The search field was unmounted: the keyboard focus goes to the heading.
   useEffect(() => found.current?.querySelector('h2')?.focus(), [])
   useEffect(() => {
     if (status === 'loading') found.current?.scrollIntoView()
@@ -172,7 +172,7 @@ const actions = [
   ['structured', '原创', 'outline'],
 ] as const
 
-/** One work. Its copy opens below the whole row, so that no card moves under the pointer. */
+/** One found work. Its copy opens below the whole row, so that no card moves under the pointer. */
 const TopicCard = memo((props: CardProps) => {
   const { card, index, isExpanded, isFetching, error, canOpen, canUse, canPlan, onAct } = props
   const isCounted = card.likes !== UNCOUNTED && card.likes !== '--'

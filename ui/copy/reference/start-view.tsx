@@ -68,7 +68,7 @@ function SearchProgress({ onStop }: { onStop(): void }) {
   )
 }
 
-/** The video behind a pasted link, with what is said in it. */
+/** The video of a pasted link, with its transcript. */
 function SingleVideo({ screen, state, busy, url }: View & { url: string }) {
   const { single, transcript, transcribing, handingOver, error } = state
   const isLocked = transcribing || busy
@@ -119,7 +119,7 @@ function SingleVideo({ screen, state, busy, url }: View & { url: string }) {
 
 const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
 
-/** The large field of the start, with the earlier searches below it. */
+/** The large search field of the first view, with the search history below it. */
 function SearchField({ screen, state, status, busy }: View) {
   const { typed, history, historyStatus, highlight, transcribing } = state
   const id = useId()
@@ -128,7 +128,7 @@ function SearchField({ screen, state, status, busy }: View) {
   const isRunning = status === 'loading' || transcribing
 
   function press(event: KeyboardEvent) {
-    // An input method's keys choose its own candidates.
+    // During composition the keys belong to the input method.
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') screen.set({ historyOpen: false })
     if ((event.key === 'ArrowDown' || event.key === 'ArrowUp') && history.length > 0) {

@@ -14,7 +14,7 @@ import {
 import { IdeaDrawing, ReferenceDrawing } from '../drawings.tsx'
 import type { View } from './screen/index.ts'
 
-/** Why the last search has brought nothing, and the way to go on with one that hasn't ended. */
+/** The error of the last search, and the button that resumes an unfinished one. */
 export function Trouble({ screen, state, status, busy, withoutError }: View & { withoutError?: boolean }) {
   const { error, pending, transcribing } = state
   return (
@@ -40,7 +40,7 @@ export function Trouble({ screen, state, status, busy, withoutError }: View & { 
   )
 }
 
-/** What covers the screen, or floats at its foot, while the cloud listens or writes. */
+/** The dialogs and the status line that are shown while a video is transcribed or a text is written. */
 export function Waits({ screen, state: { transcribing, rewriteWait }, busy }: View) {
   return (
     <>

@@ -1,4 +1,4 @@
-/** How the screens have texts written. */
+/** Requests for texts, which cost money, for all screens that have copies written. */
 export * from './intents.ts'
 export type { TextAnswer, TextCall } from './ledger.ts'
 export * from './pending-copy.tsx'

@@ -2,20 +2,20 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { SourceGeneration } from '#common/cloud/answers/texts.ts'
 import type { CopyCreationMode, CopyIntent, TextPath } from '#ui/creation/model/workflow/copy-records.ts'
 
-/** What the text service is asked. Without `use_my_context` it may add what the user has told about the business. */
+/** The body of a request for a text. Unless `use_my_context` is false, the saved context about the business is used. */
 export type TextGenerationRequest = { kind: string; text: string; context: string; use_my_context?: false }
 
 export const MAX_TEXT = 12_000
 export const MAX_NOTES = 2000
 const MAX_CONTEXT = 2000
 
-/** How the instructions of the two forms begin: by that a stored request is known as theirs. */
+/** The beginnings of the two forms' instructions, by which a stored request is recognised as theirs. */
 export const creationMarks: Record<CopyCreationMode, string> = { hooks: '钩子创作：', idea: 'AI加工：' }
 
-/** A request that is stored because its outcome isn't known. */
+/** A pending request: it is stored because its outcome is unknown. */
 export type OpenRequest = { path: TextPath; body: PlainRecord; operation?: unknown; baseline?: unknown }
 
-/** The request in a stored record; nothing where there is none or it can't be read. */
+/** Parses a stored request; undefined when there is none or it can't be read. */
 export function openRequestOf(stored: string | null): OpenRequest | undefined {
   try {
     const { signature, operation, baseline } = JSON.parse(stored ?? '')
@@ -73,7 +73,7 @@ export const copyIntentForSource = (made: Omit<SourceGeneration, 'id'>): CopyInt
 const revisionInstruction =
   '文案修改：输入JSON中的original_input是最初的主题、想法或原文，current_copy是用户当前编辑的文案，revision_notes是本轮修改意见。在当前文案基础上按修改意见调整，保留未要求改变的内容与真实事实；意见与最初篇幅、口吻等表达要求冲突时，以本轮意见为准，不编造事实。只返回一条适合抖音、视频号的纯口播正文，开头具体有吸引力，信息递进，短句自然，结尾收束；不输出标题、分镜、画面说明、角色标签、Markdown或候选列表。'
 
-/** With notes the current copy is changed by them; without, the request that first wrote it is made again. */
+/** With notes the current copy is revised; without them its original request is repeated. */
 export function buildCopyRevisionRequest(
   intent: CopyIntent | undefined,
   copy: string,

@@ -11,12 +11,12 @@ import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
 export const textIntentPrefix = 'morvia-text-intent:v1:'
 export const ACCOUNT_CHANGED = '登录账号已变化，请重新操作'
 
-/** The one text request of an account whose outcome isn't known yet. */
+/** The one pending text request of an account, whose outcome is unknown. */
 export type TextIntent = {
   /** The JSON text of its path and body. */
   signature: string
   key: string
-  /** What its answer must say it is. */
+  /** The kind that its answer must have. */
   kind: string
   operation?: 'revision'
   /** The copy as it was when the revision was asked for. */
@@ -26,11 +26,13 @@ export type TextIntent = {
 export type TextAnswer = TextResult
 
 type TextCallOptions = Pick<TextIntent, 'operation' | 'baseline'> & {
-  /** Runs before the request is forgotten: the place to put a paid text where a kill can't take it. */
+  /** Runs before the request is removed: the place to persist a paid text. */
   keep?(answer: TextAnswer): Promise<unknown>
 }
 
-/** Has a text written, or fetches the one that the same request has had written. Its failures are shown as they are. */
+/**
+ * Has a text written, or fetches the result of the same request when it is pending. Its errors are shown as they are.
+ */
 export type TextCall = (path: TextPath, body: PlainRecord, kind: string, more?: TextCallOptions) => Promise<TextAnswer>
 
 type TextLedgerNeeds = {
@@ -53,7 +55,10 @@ const failureOf = (error: unknown): CloudError => ({
   message: cleanBridgeError(error, ''),
 })
 
-/** Lets an account have one text request open at a time: stored before it is sent, looked up and never paid twice. */
+/**
+ * Allows an account one pending text request at a time: stored before it is sent, looked up by its key, never paid
+ * twice.
+ */
 export function createTextRequestLedger(needs: TextLedgerNeeds): TextCall {
   const { request, currentUser, currentGeneration = () => 0, storage, newKey } = needs
   let running = false

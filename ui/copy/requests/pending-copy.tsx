@@ -5,7 +5,7 @@ import './pending-copy.css'
 
 export const PENDING_COPY = '上次生成结果待确认'
 
-/** Tells of a text that was paid for and hasn't been fetched. `text` is what it was asked with, `lookUp` the button. */
+/** Shows that a request for a text is pending, which may be paid for. `text` is its input, `lookUp` the button. */
 export const PendingCopy = ({ text, lookUp }: { text: string; lookUp: ReactNode }) => (
   <div className="sheet pending-copy beside" role="status">
     <History className="icon" />

@@ -12,13 +12,13 @@ export type TextGenerationNeeds = {
   isShown(): boolean
 }
 
-// The account's ledger examines answers of the same two requests by rules of its own, so their rows examine none.
+// Validated here and not in the API's tables, because the ledger validates the same two requests by rules of its own.
 const written = recordOf({ text })
 const writtenFromSource = recordOf({ text, action: text, source: recordOf({ kind: text, id: text }) })
 
 /**
- * Texts that don't go through the account's ledger. Each operation answers nothing where another text is being
- * written, where it has failed (and said so), and where the screen is gone.
+ * Texts that don't go through the account's ledger. Each operation returns undefined while another text is being
+ * written, after a failure, which is reported, and after unmount.
  */
 export function createTextGeneration({ cloud, acquireTextTask, isShown }: TextGenerationNeeds) {
   async function alone<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
@@ -51,7 +51,7 @@ export function createTextGeneration({ cloud, acquireTextTask, isShown }: TextGe
 
 export type TextGeneration = ReturnType<typeof createTextGeneration>
 
-/** The same for a screen; `busy` while any text of the project is being written. */
+/** The same for a component; `busy` while any text of the project is being written. */
 export function useTextGeneration(): TextGeneration & { busy: boolean } {
   const { acquireTextTask, textBusy } = useWorkflow()
   const { isStill } = useWork()

@@ -15,15 +15,15 @@ import { ACCOUNT_CHANGED, createTextRequestLedger, type TextAnswer, type TextCal
 
 const intents = () => pageStorage(textIntentPrefix)
 
-/** Tells the screens that a stored request has come, gone or become known. */
+/** Notifies the screens that the stored request has changed. */
 const changes = createStore({})
 const changed = () => changes.set({})
 
-/** Fails unless this user is still signed in, and in the same session. */
+/** Fails when the account or its session has changed. */
 export const checkTextSession = (userId: string, generation: number): Promise<void> =>
   accountCheck(() => getDesktopBridge().getSession(), { ownerId: userId, generation }, ACCOUNT_CHANGED)()
 
-/** The ledger of one account, as every screen uses it. */
+/** The text ledger of one account, for all screens. */
 export function requestTextOnce(userId: string, generation: number): TextCall {
   const check = () => checkTextSession(userId, generation)
   const { request } = boundTo(check, { request: callCloud })
@@ -42,10 +42,10 @@ export function requestTextOnce(userId: string, generation: number): TextCall {
     newKey: () => `copy-${crypto.randomUUID()}`,
   })
   return async (path, body, ...rest) => {
-    // The main process would refuse it without a status: it would stay stored, and in the way of every other text.
+    // The main process would refuse it without a status: the request would stay pending and block every other text.
     if (JSON.stringify(body).length > USUAL_BODY_LIMIT) throw new Error('请求内容过大')
     const answer = await write(path, body, ...rest)
-    // The account may have changed while the text was being kept.
+    // The account may have changed while the text was being stored.
     await check()
     return answer
   }
@@ -53,7 +53,7 @@ export function requestTextOnce(userId: string, generation: number): TextCall {
 
 const storedOf = (userId: string) => intents().get(textIntentPrefix + userId)
 
-/** The account's open request, whoever made it. */
+/** The account's pending request, from whichever screen it came. */
 export async function readOpenRequest(userId: string): Promise<OpenRequest | undefined> {
   await intents().ready
   return openRequestOf(storedOf(userId))
@@ -62,7 +62,7 @@ export async function readOpenRequest(userId: string): Promise<OpenRequest | und
 export const readRevisionIntent = async (userId: string) => revisionReading(await readOpenRequest(userId))
 export const readCreationIntent = async (userId: string) => creationReading(await readOpenRequest(userId))
 
-/** The request that an earlier press has left open. One that is being made right now doesn't count as left. */
+/** The account's pending request, unless it is being sent right now. */
 export function useOpenRequest(): OpenRequest | undefined {
   const { user } = useSession()
   const { textBusy } = useWorkflow()
@@ -70,7 +70,7 @@ export function useOpenRequest(): OpenRequest | undefined {
   const [shown, setShown] = useState<string | null>(null)
   useStore(changes)
   useEffect(() => {
-    // Where the storage fails, the next press says so.
+    // If the storage fails, the next press reports it.
     intents().ready.then(
       () => setKnown(true),
       () => {},
@@ -86,7 +86,7 @@ export type CopyWorkflow = Pick<
   'read' | 'update' | 'acquireTextTask' | 'captureCopyDraft' | 'requestCopyReplacement'
 >
 
-/** What the rules of a screen need to have a copy written for the open project. */
+/** The dependencies for having a copy written for the open project. */
 export type TextWork = {
   /** Empty while nobody is signed in. */
   userId: string
@@ -109,7 +109,7 @@ export function useTextWork(): TextWork {
       userId,
       workflow: { read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement },
       async write(...request) {
-        // A request never reaches the disk before the draft that it was made from.
+        // The draft has to be on the disk before the request that was made from it.
         await workspaceActions.flush()
         return once(...request)
       },
@@ -124,8 +124,8 @@ export const KEPT_IN_HISTORY = '生成结果已保留在历史中，当前文案
 export const PROJECT_LEFT = '文案已生成，请回到原项目查询结果'
 
 /**
- * Puts a paid text where a kill can't take it. A project that has been left takes no change: then this fails, so that
- * the request stays open and the text can be fetched again.
+ * Persists a paid text in its project. Fails when another project is open, so that the request stays pending and the
+ * text can be fetched again.
  */
 export async function keepInProject({ workflow, flush }: Keeper, change: Partial<WorkflowState>): Promise<void> {
   const before = workflow.read()
@@ -134,7 +134,7 @@ export async function keepInProject({ workflow, flush }: Keeper, change: Partial
   await flush()
 }
 
-/** Puts a text first in the project's own history, from where the history dialog takes it to the cloud. */
+/** Puts a text first in the project's own history, which the history dialog moves to the cloud. */
 export function keepInHistory(work: Keeper, { id, text }: Pick<TextAnswer, 'id' | 'text'>): Promise<void> {
   const entry = { id, title: openingOf(text), content: text, createdAt: new Date().toISOString() }
   const others = work.workflow.read().copyHistory.filter(older => older.id !== id)

@@ -27,9 +27,9 @@ import {
 } from './requests.ts'
 
 type WritingNeeds = TextWork & {
-  /** The mode that the page shows now; nothing on the chooser and once the page is gone. */
+  /** The mode that the page shows now; undefined on the chooser and after unmount. */
   shownMode(): string | undefined
-  /** Empty clears the line. */
+  /** An empty text clears the error. */
   showError(sentence: string): void
   open(route: '/copy' | '/voice'): Promise<void>
 }
@@ -38,12 +38,12 @@ const labels = { hooks: '钩子创作', idea: 'AI 加工' }
 
 export const formOf = ({ copyCreation }: WorkflowState): CopyCreation => ({ ...copyCreationDefaults, ...copyCreation })
 
-/** What the buttons of the copy creation page do. */
+/** The operations of the copy creation page. */
 export function createWriting(needs: WritingNeeds) {
   const { workflow, write, shownMode, showError, open } = needs
   const { read, update } = workflow
 
-  /** Runs `work` with the token of the copy as it is now, unless another text is being written. */
+  /** Runs `work` unless another text is being written; it gets the token of the present copy. */
   async function alone(otherwise: string, work: (baseline: string) => Promise<void>) {
     const release = workflow.acquireTextTask()
     if (!release) return
@@ -52,7 +52,7 @@ export function createWriting(needs: WritingNeeds) {
       await work(workflow.captureCopyDraft())
     } catch (error) {
       const sentence = cleanBridgeError(error, otherwise)
-      // The page has gone with its project.
+      // The page was unmounted with its project.
       if (sentence === PROJECT_LEFT) toast.info(sentence)
       else showError(sentence)
     } finally {
@@ -60,7 +60,10 @@ export function createWriting(needs: WritingNeeds) {
     }
   }
 
-  /** A text that nobody has written from anything counts as an idea: a revision without notes works it up. */
+  /**
+   * Makes a text the copy. One without a request of its own counts as an idea, which a revision without notes
+   * elaborates.
+   */
   function accept(copy: Pick<CopyCreationResult, 'text' | 'useContext' | 'intent'>, label: string, baseline?: string) {
     const { text, useContext = true } = copy
     const copyIntent = copy.intent ?? copyIntentForText(buildCopyCreationRequest('idea', text, '', useContext))
@@ -76,7 +79,7 @@ export function createWriting(needs: WritingNeeds) {
 
   const failed = (error: unknown) => showError(cleanBridgeError(error, '文案生成失败，请重试'))
 
-  /** Fetches what a reference that has been edited since has had written. Answers whether there was such a request. */
+  /** Fetches the text of a pending request whose reference was edited since. Returns whether there was one. */
   async function fetchStranded(body: TextGenerationRequest): Promise<boolean> {
     const earlier = await needs.openRequest()
     if (!earlier || !isReferenceRequest(earlier) || JSON.stringify(earlier.body) === JSON.stringify(body)) return false
@@ -89,7 +92,7 @@ export function createWriting(needs: WritingNeeds) {
   return {
     edit: (change: Partial<CopyCreation>) => update({ copyCreation: { ...formOf(read()), ...change } }),
 
-    /** With `stored`, the body of a request that was left open, that one is looked up. */
+    /** `stored` is the body of a pending request, which is then looked up. */
     generate: (mode: CopyCreationMode, stored?: TextGenerationRequest) =>
       alone('文案生成失败，请重试', async baseline => {
         const { topic, idea, hook, useContext } = formOf(read())
@@ -133,7 +136,7 @@ export function createWriting(needs: WritingNeeds) {
       await alone('创作未完成，请查询原请求', async baseline => {
         const body = buildReferenceRequest(reference)
         if (await fetchStranded(body)) return
-        // Until it is the copy, the history is the only place where this text can wait.
+        // The text is kept in the history until it has become the copy.
         const keep = (answer: TextAnswer) => keepInHistory(needs, answer)
         const { id, text } = await write('/v1/text/generate', body, body.kind, { keep })
         const origin = {

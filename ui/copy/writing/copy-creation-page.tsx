@@ -23,7 +23,7 @@ export function CopyCreationPage({ mode }: { mode?: 'reference' | CopyCreationMo
     shown.current = mode
     return () => {
       shown.current = undefined
-      // What has failed while the chooser was shown is still to be read.
+      // An error that came while the chooser was shown stays.
       if (mode) setError('')
     }
   }, [mode])
@@ -97,7 +97,7 @@ const BackToChooser = () => (
   </Button>
 )
 
-/** A topic with a hook, or an idea, from which a copy is written. */
+/** The form for a topic with a hook, or for an idea, from which a copy is written. */
 function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; writing: Writing; error: string }) {
   const { state, textBusy: busy } = useWorkflow()
   const pending = creationReading(useOpenRequest())
@@ -172,7 +172,7 @@ function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; writing
 
 const FIRST_HOOKS = 6
 
-/** A pattern whose places for the user's own facts stand back. */
+/** A pattern, with its placeholders in grey. */
 const Pattern = memo(({ pattern }: { pattern: string }) => (
   <span>
     {pattern.split(/(【.+?】)/).map((piece, at) =>
@@ -233,7 +233,7 @@ function HookChoice({ hook, expanded, disabled, onChange }: HookProps) {
 
 type ReferenceProps = { reference: CompanionReference; writing: Writing; error: string }
 
-/** The reference that a topic of the content calendar has brought along, and what is to be made of it. */
+/** Edits the reference that came with a topic of the content calendar, and the instructions for its new version. */
 function CompanionReferenceEditor({ reference, writing, error }: ReferenceProps) {
   const { update, textBusy: busy } = useWorkflow()
   const edit = (change: Partial<CompanionReference>) => update({ companionReference: { ...reference, ...change } })

@@ -52,7 +52,7 @@ const spokenCopy =
 
 const blank = { hooks: '请先输入想讲什么', idea: '请先输入想法或文案' }
 
-/** What is still to be put into a form; empty when nothing is. */
+/** What is missing in a form; empty when nothing is. */
 export function whatIsLacking(mode: CopyCreationMode, text: string, hook: string): string {
   if (!text.trim()) return blank[mode]
   if (text.length > MAX_TEXT) return '内容不能超过12000字'
@@ -90,7 +90,7 @@ const remakes = {
   },
 }
 
-/** What is to be done with a topic's reference. */
+/** In which way a topic's reference is reused. */
 export const remakeOf = ({ mode }: CompanionReference) => (mode === 'rewrite' ? remakes.rewrite : remakes.secondary)
 
 export function buildReferenceRequest(reference: CompanionReference): TextGenerationRequest {

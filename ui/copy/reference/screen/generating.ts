@@ -27,15 +27,15 @@ function extractionSource(id: string, url: string, received: string, edited: str
   }
 }
 
-/** From a card, a copy of the library or a transcript to a new copy. */
+/** Has new copies written from a card, a copy of the library, or a transcript. */
 export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
   const { read, set, isBusy, receipts } = screen
   let openings = 0
 
-  /** A search that is overtaken leaves the cards that the user is writing from. */
+  /** Cancels a running search, but keeps the cards that the user is writing from. */
   const begin = () => screen.moveOn(read().results.items.length > 0 ? 'done' : 'idle')
 
-  /** Shows a paid text. It waits in the history, too, so that neither a kill nor "关闭，重新选择" takes it. */
+  /** Shows a paid text. It is put into the history, too, so that neither a kill nor closing the dialog loses it. */
   function offer(result: NonNullable<ReferenceState['result']>, isCurrent: () => boolean) {
     screen.keep(result.generation).catch(toastFailure)
     if (isCurrent()) set({ structureSource: null, result })
@@ -73,14 +73,14 @@ export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
     }
   }
 
-  /** A card's copy and what names it as a source; each is fetched once. */
+  /** A card's text, and what identifies it as a source; both are fetched only once. */
   async function sourceOf(card: ReferenceTopic): Promise<{ copy: string; source: ReferenceSource }> {
     const { libraryId, libraryVersion = 1, title, sourceCopy, sourceUrl = '' } = card
     if (libraryId) {
       const copy = sourceCopy || scriptOf(await screen.libraryDetail(libraryId))
       return { copy, source: { id: libraryId, title, version: libraryVersion, can_reference: true } }
     }
-    // The same video may stand among the cards of another keyword, without its copy.
+    // The same video may be among the cards of another keyword, without its text.
     const known = sourceCopy && receipts.get(card.id)
     const { id, transcript } = known
       ? { id: known, transcript: sourceCopy }
@@ -91,7 +91,7 @@ export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
   return {
     generateFromReference,
 
-    /** Without an action the card shows its copy, or hides it again. */
+    /** Without an action it shows or hides the card's text. */
     async actOnTopic(card: ReferenceTopic, action?: TopicAction) {
       const { expanded, fetching, cardErrors } = read()
       const { [card.id]: failed, ...otherErrors } = cardErrors
@@ -144,7 +144,7 @@ export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
   }
 }
 
-/** For when the cloud names none. */
+/** Used when the cloud returns no structures. */
 const FALLBACK_COPY_STRUCTURES: readonly CopyStructure[] = (
   [
     ['problem_solving', '解题型', '先摆问题，再一步步给解法', '「娃夜醒 5 次？三步就能改」'],

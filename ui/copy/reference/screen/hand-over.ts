@@ -21,7 +21,7 @@ export const applyCopyGeneration = (state: WorkflowState, { text, ...made }: Cop
     copyGeneration: made,
   })
 
-/** The copy and all that a new one takes away with it. */
+/** The fields that a new copy replaces or resets. */
 const copyFields = [
   ...(['copy', 'copyIntent', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyHistory', 'title'] as const),
   ...(['artifacts', 'pendingJobs', 'orderErrors', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
@@ -29,14 +29,14 @@ const copyFields = [
   ...(['coverDocument', 'coverCandidateRoot', 'coverContent'] as const),
 ]
 
-/** Takes a generated copy back, unless the user has gone on to another one. */
+/** Restores the earlier copy, unless the user has gone on to another one. */
 export function restoreCopyState(state: WorkflowState, earlier: WorkflowState, generationId: string): WorkflowState {
   if (state.copyGeneration?.id !== generationId) return state
   const fields = Object.fromEntries(copyFields.map(name => [name, earlier[name]]))
   return { ...state, ...fields, copyUseContext: earlier.copyUseContext ?? true }
 }
 
-/** Makes a text the project's copy and goes on to its confirmation. */
+/** Makes a text the project's copy, and opens the page that confirms it. */
 export function createHandOver({ read, set, workflow, openCopy }: Screen) {
   async function enterCopyConfirmation(text: string, title?: string, copyLabel = '视频文案提取') {
     if (!text.trim() || read().handingOver) return

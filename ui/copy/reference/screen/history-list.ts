@@ -8,10 +8,10 @@ const TYPING_MS = 260
 export const isHistoryShown = ({ historyOpen, single, history, historyStatus }: ReferenceState, busy: boolean) =>
   historyOpen && !single && !busy && (history.length > 0 || historyStatus !== 'ready')
 
-/** The earlier searches under the search field. */
+/** The search history below the search field. */
 export function createHistoryList({ store, read, set, userId, isPreview, isBusy, storage, topics, workflow }: Screen) {
   const stored = () => readSearchHistory(storage, userId, workflow.read().industry)
-  /** The text that the cloud is asked about, or is about to be. */
+  /** The text for which the cloud's history is being read, or will be after the debounce. */
   let asking: { typed: string; timer: ReturnType<typeof setTimeout> } | undefined
 
   async function ask(typed: string) {
@@ -20,7 +20,7 @@ export function createHistoryList({ store, read, set, userId, isPreview, isBusy,
       const found = await topics.searchHistory(typed)
       if (asking !== own) return
       const history = historyFor(typed, found, stored())
-      // Enter must choose what the user has moved to, wherever that stands now.
+      // The highlighted keyword stays highlighted, wherever it stands in the new list.
       set({ history, historyStatus: 'ready', highlight: history.indexOf(read().history[read().highlight] ?? '') })
     } catch (error) {
       if (asking === own) set({ historyStatus: statusOf(error) === 404 ? 'ready' : 'failed' })
@@ -39,7 +39,7 @@ export function createHistoryList({ store, read, set, userId, isPreview, isBusy,
   return {
     readHistory: () => set({ history: stored() }),
 
-    /** One entry down or up, and around at the ends. */
+    /** Moves the highlight by one entry, and around at the ends. */
     moveHighlight(step: 1 | -1) {
       const { history, highlight } = read()
       if (history.length === 0) return

@@ -6,7 +6,7 @@ import { createHistoryList } from './history-list.ts'
 import { createSearching } from './searching.ts'
 import { createScreen, type ReferenceNeeds, type ReferenceState } from './state.ts'
 
-/** The state of the reference screen with all that can be done on it. It belongs to one user, while it is shown. */
+/** The state and all operations of the reference screen, for one user and one visit. */
 export function createReferenceScreen(needs: ReferenceNeeds) {
   const screen = createScreen(needs)
   const { store, set, read } = screen
@@ -19,16 +19,16 @@ export function createReferenceScreen(needs: ReferenceNeeds) {
     ...createSearching(screen, handOver),
     ...createGenerating(screen, handOver),
 
-    /** A stored workflow may tell of a search that an earlier screen was waiting for. */
+    /** A stored workflow may still be "loading" the search of an earlier visit. */
     endForeignSearch() {
       if (screen.isSearching() && !read().pending) needs.workflow.update({ industryStatus: 'idle' })
     },
 
-    /** A text that is written from here can't be fetched again: whoever wants to leave is asked to wait for it. */
+    /** Blocks leaving while a text is being written, because it couldn't be fetched again. */
     holdsBack(): boolean {
       const { generating, result, handingOver } = read()
       if (generating) toast.info('请等待当前文案生成完成', { id: 'reference-generating' })
-      // Its dialog covers every way out but the way back of the mouse and the keyboard.
+      // The result's dialog covers every way out but the back buttons of mouse and keyboard.
       return generating || (result !== null && !handingOver)
     },
 
@@ -41,11 +41,11 @@ export function createReferenceScreen(needs: ReferenceNeeds) {
 
 type ReferenceScreen = ReturnType<typeof createReferenceScreen>
 
-/** What every part of the reference screen is drawn from. */
+/** What all parts of the reference screen get. */
 export type View = {
   screen: ReferenceScreen
   state: ReferenceState
-  /** The last keyword, and how its search stands. */
+  /** The last keyword, and the state of its search. */
   industry: string
   status: WorkflowState['industryStatus']
   /** A text is being written. */

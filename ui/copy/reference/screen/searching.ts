@@ -13,7 +13,7 @@ import type { Results, Screen } from './state.ts'
 
 type Found = Omit<Results, 'keyword'>
 
-/** Long enough to see that something was loaded. */
+/** The loading state is shown for at least this time, so that it is noticed. */
 const LEAST_APPEND_MS = 400
 const NOTHING_NEW = '暂无更多新文案'
 const historyClosed = { historyOpen: false, highlight: -1 }
@@ -28,17 +28,17 @@ const fromLibrary = ({ items, query, nextOffset, total }: LibraryTopicPage): Fou
   libraryPage: { query, offset: nextOffset, total },
 })
 
-/** Those of `more` that show a work which isn't there yet. */
+/** The works in `more` that aren't shown yet. */
 function newAmong(more: readonly ReferenceTopic[], shown: readonly ReferenceTopic[]) {
   const workOf = ({ sourceKey, id }: ReferenceTopic) => sourceKey ?? id
   const seen = new Set(shown.map(workOf))
   return more.filter(card => !seen.has(workOf(card)) && seen.add(workOf(card)))
 }
 
-/** The search's progress isn't known: this one slows down and never arrives. */
+/** Simulates the search's progress, which isn't known: it slows down and never arrives. */
 export const nextPercent = (percent: number) => Math.min(92, percent + (percent < 40 ? 8 : percent < 78 ? 5 : 2))
 
-/** From a keyword to cards, and from a link to its transcript. */
+/** Searches by keyword, and transcribes the videos of pasted links. */
 export function createSearching(screen: Screen, { enterCopyConfirmation }: HandOver) {
   const { read, set, workflow, library, isBusy, isSearching, isPreview, moveOn } = screen
 
@@ -102,7 +102,7 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
     await (hasLink(text) ? transcribe(text) : search(text))
   }
 
-  /** As if the user had typed it. */
+  /** Searches as if the user had typed the text. */
   function searchFor(text: string) {
     set({ typed: text })
     return submitSearch(text)
@@ -121,7 +121,7 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
       workflow.update({ industry: keyword, industryStatus: 'done' })
     },
 
-    /** The library's next page; when it has run out, what the video platform finds. */
+    /** Loads the library's next page; after the last one, further results of the video platform. */
     async appendTopics() {
       const { keyword, receiptId, hasMore, libraryPage } = read().results
       if (read().appending || !(receiptId || libraryPage) || isSearching() || isBusy()) return
@@ -157,7 +157,7 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
       workflow.update({ industryStatus: 'idle' })
     },
 
-    /** Ends the wait for a search, an append or a transcription. The cloud goes on, and the request stays pending. */
+    /** Stops waiting for a search, an append or a transcription. The cloud goes on, and the request stays pending. */
     stopWaiting() {
       if (read().transcribing) set(noVideo)
       moveOn()

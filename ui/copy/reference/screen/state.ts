@@ -8,20 +8,20 @@ import type { HistoryStorage } from '../search/history.ts'
 import type { TopicPage, TopicSearch } from '../search/topic-search.ts'
 import type { TranscriptReceipt } from '../search/transcriptions.ts'
 
-/** The cards of one keyword and how to get more: from the library's next page, or by going on with a search. */
+/** The cards of one keyword, and how to load more: from the library's next page, or by continuing a search. */
 export type Results = TopicPage & {
   keyword: string
   libraryPage: { query: LibraryQuery; offset: number; total: number } | null
 }
 
-/** What a new copy is made from; without a kind, a copy of the library. */
+/** The source of a new copy; without a kind it is a copy of the library. */
 export type ReferenceSource = Pick<LibraryItem, 'id' | 'title' | 'version' | 'can_reference'> & {
   source_kind?: 'library' | 'extraction'
 }
 
 export type ReferenceNeeds = {
   userId: string | null
-  /** In an ordinary browser, where no cloud is reached. */
+  /** The page runs in an ordinary browser, where no cloud is reached. */
   isPreview: boolean
   workflow: Pick<WorkflowOperations, 'read' | 'update' | 'requestCopyReplacement' | 'isTextTaskBusy'>
   texts(): Pick<TextGeneration, 'run' | 'fromSource'>
@@ -39,9 +39,9 @@ export type ReferenceNeeds = {
 
 export type ReferenceState = {
   typed: string
-  /** Stays under the search field until the next action. */
+  /** Shown below the search field until the next action. */
   error: string
-  /** The keyword or link of a search that hasn't ended: the user can go on with it. */
+  /** The keyword or link of an unfinished request, which the user can resume. */
   pending: string
 
   history: readonly string[]
@@ -52,15 +52,15 @@ export type ReferenceState = {
 
   results: Results
   appending: boolean
-  /** By the ids of cards. */
+  /** The ids of cards. */
   expanded: string | null
   fetching: string | null
   cardErrors: Readonly<Record<string, string>>
 
   transcribing: boolean
-  /** The video behind a pasted link; `id` and `text` come with its transcription. */
+  /** The video of a pasted link; `id` and `text` come with its transcription. */
   single: { url: string; id?: string; text: string } | null
-  /** Its text as the user has edited it. */
+  /** The transcript as the user has edited it. */
   transcript: string
 
   libraryOpen: boolean
@@ -68,12 +68,12 @@ export type ReferenceState = {
   preferenceOpen: boolean
   replicating: LibraryItem | null
 
-  /** Waits for the user to choose a structure. */
+  /** The source for which the user is choosing a structure. */
   structureSource: ReferenceSource | null
   structures: readonly CopyStructure[]
   structuresLoading: boolean
   structureKey: string | null
-  /** A paid text is on its way, and only this screen can take it in. */
+  /** A paid text is being written, and only this screen can take it in. */
   generating: boolean
   rewriteWait: 'expanded' | 'collapsed' | null
   result: { kind: 'source' | 'benchmark'; generation: CopyGeneration } | null
@@ -121,7 +121,7 @@ export function createScreen(needs: ReferenceNeeds) {
 
   const isSearching = () => workflow.read().industryStatus === 'loading'
 
-  /** Answers a way to ask whether the user has moved on since. */
+  /** Returns a function that tells whether the user has moved on since. */
   function watch(): () => boolean {
     const own = operation
     return () => own === operation
@@ -142,10 +142,10 @@ export function createScreen(needs: ReferenceNeeds) {
     showResults,
     isBusy: workflow.isTextTaskBusy,
     cached: (keyword: string) => cache.get(keyword),
-    /** The transcriptions of found videos, by card. */
+    /** The ids of found videos' transcriptions, by card. */
     receipts: new Map<string, string>(),
 
-    /** The user moves on: whatever is awaited is dropped when it comes, and nothing waits for it any more. */
+    /** Cancels what is running, because the user moves on: late answers are dropped. */
     moveOn(statusAfterSearch: 'idle' | 'done' = 'idle'): () => boolean {
       operation++
       handle?.abort()
@@ -154,7 +154,7 @@ export function createScreen(needs: ReferenceNeeds) {
       return watch()
     },
 
-    /** For the one search or append that runs. */
+    /** The abort controller of the one search or append that runs. */
     newHandle(): AbortController {
       handle = new AbortController()
       return handle

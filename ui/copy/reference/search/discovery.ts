@@ -5,11 +5,11 @@ import { pause } from '#common/waiting.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 
-/** What is remembered of a request until its search has ended. */
+/** A submitted search, remembered until it has ended. */
 type DiscoverySearchRecord = { session: string; key: string; submission?: Promise<DiscoverySearch>; id?: string }
 
 type DiscoveryOptions = {
-  /** Where the searches stand. */
+  /** The path of the searches. */
   base?: '/v1/discovery'
   now?(): number
   wait?(ms: number): Promise<unknown>
@@ -27,7 +27,7 @@ const isVideo = (item: unknown) =>
   isFilledText(item.title, Number.POSITIVE_INFINITY) &&
   (item.likes === null || isWhole(item.likes))
 
-/** The answer, if it is about this very search: a stale or foreign one never reaches the screen. */
+/** Returns the answer if it belongs to this very search, so that a stale or foreign one is never shown. */
 export function checkDiscoverySearch(answer: unknown, keyword: string, id?: string, afterId?: string): DiscoverySearch {
   const isOurs = isRecord(answer) && isId(answer.id) && answer.id === (id ?? answer.id) && answer.keyword === keyword
   if (!isOurs || !searchStatuses.some(status => status === answer.status))
@@ -40,8 +40,8 @@ export function checkDiscoverySearch(answer: unknown, keyword: string, id?: stri
 }
 
 /**
- * Submits a keyword once a session and follows its search; whoever asks again before it has ended goes on with the
- * same one. `sessionKey` is empty while nobody is signed in.
+ * Submits a search once for each session and keyword, and polls it. Searching again before it has ended resumes the
+ * same request. `sessionKey` is empty while nobody is signed in.
  */
 export function createDiscoverySearchClient(
   request: CloudCall,
@@ -83,7 +83,7 @@ export function createDiscoverySearchClient(
     async function lookUp() {
       await guard()
       const answer = await request('GET', `${base}/searches/${record.id ?? `by-key/${record.key}`}`).catch(error => {
-        // The submission never arrived: the next call sends it again, under the same key.
+        // The submission never arrived: the next call sends it again, with the same idempotency key.
         if (!record.id && statusOf(error) === 404) record.submission = undefined
         throw error
       })

@@ -19,12 +19,12 @@ function write(storage: HistoryStorage, userId: string | null, keywords: string[
   try {
     storage.setItem(keyOf(userId), JSON.stringify(keywords))
   } catch {
-    // The search itself goes on without its history.
+    // The search works without its history, too.
   }
   return keywords
 }
 
-/** What this user has searched on this machine, the newest first. A history that was never kept begins with `seed`. */
+/** The user's searches on this machine, the newest first. A missing history starts with `seed`. */
 export function readSearchHistory(storage: HistoryStorage, userId: string | null, seed = ''): string[] {
   try {
     const stored = storage.getItem(keyOf(userId))
@@ -39,6 +39,6 @@ export function readSearchHistory(storage: HistoryStorage, userId: string | null
 export const rememberSearch = (storage: HistoryStorage, userId: string | null, keyword: string) =>
   write(storage, userId, normalized([keyword, ...readSearchHistory(storage, userId)]))
 
-/** The cloud's entries and then this machine's, as far as they hold what is typed. */
+/** The entries of the cloud, and then of this machine, that contain the typed text. */
 export const historyFor = (typed: string, cloud: readonly unknown[], stored: readonly string[]) =>
   firstOf([...cloud, ...stored].filter(isKeyword).filter(entry => entry.toLowerCase().includes(typed.toLowerCase())))

@@ -8,7 +8,7 @@ import { formatLikes, sortByLikes } from '../../library/labels.ts'
 import type { ReferenceTopic } from '../../library/topics.ts'
 import { createDiscoverySearchClient } from './discovery.ts'
 
-/** `receiptId` names the search, for going on with it. */
+/** `receiptId` is the id of the search, by which it can be continued. */
 export type TopicPage = { items: readonly ReferenceTopic[]; receiptId: string | null; hasMore: boolean }
 
 export type TopicSearch = {
@@ -32,7 +32,7 @@ const topicOf = ({ source_id: id, title, likes, published_at }: FoundVideo): Ref
   sourceUrl: `https://www.${outsideHosts.douyinWeb}/video/${id}`,
 })
 
-/** The video platform's search, as cards. */
+/** Searches the video platform; the results are cards. */
 export const topicSearch: TopicSearch = {
   async searchTopics(keyword, signal, afterId) {
     const { id, result } = await discoverySearchClient.search(keyword, signal, undefined, { afterId })
@@ -58,7 +58,7 @@ const samples = [
   ['保洁阿姨教我的三个清洁顺序', '5.2万', '先上后下，先里后外，先干后湿。顺序对了，同样的屋子能少擦一遍。'],
 ] as const
 
-/** In an ordinary browser, where no cloud is reached. */
+/** Samples for an ordinary browser, where no cloud is reached. */
 export const previewTopicSearch: TopicSearch = {
   async searchTopics(_, signal) {
     await pause(850, signal).catch(() => Promise.reject(new DOMException('Canceled', 'AbortError')))
@@ -68,7 +68,7 @@ export const previewTopicSearch: TopicSearch = {
   searchHistory: async () => [],
 }
 
-/** The wait has run out, which aborts the search as the user would have. */
+/** The wait has timed out. This aborts the search, as if the user had stopped it. */
 export class SearchWaitTimeout extends Error {
   constructor() {
     super('搜索等待超时，重新点击将查询原请求')

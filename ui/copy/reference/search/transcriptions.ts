@@ -6,7 +6,7 @@ import { pause } from '#common/waiting.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 
-/** What is said in a video. `id` names it as the source of a new copy. */
+/** The transcript of a video. `id` identifies it as the source of a new copy. */
 export type TranscriptReceipt = { id: string; transcript: string }
 
 const PATH = '/v1/copy/transcriptions' satisfies CloudPath<'POST'>
