@@ -29,7 +29,7 @@ async function askService(): Promise<ImageService> {
 export function useImageService(wanted: boolean) {
   const [service, setService] = useState(asking)
   const [round, setRound] = useState(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every round asks anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each round reads the state again
   useEffect(() => {
     if (!wanted) return
     let waits = true

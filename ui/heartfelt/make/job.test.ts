@@ -114,7 +114,7 @@ test('after a lost answer the same settings are the same order, and others are a
     expect(state.following).toBe(false)
   }
   expect(orders.map(({ key }) => key)).toEqual(['a1', 'a1', 'a2'])
-  // Whoever has left the screen meanwhile is told again.
+  // The next visit to the screen shows the error again.
   const later = state.open()
   expect(later.store.read().error).toBe('提交失败，保留原请求后可重试')
   await later.submit()

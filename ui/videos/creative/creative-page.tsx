@@ -64,7 +64,7 @@ export function CreativePage() {
   )
 }
 
-/** The latest video of the project. */
+/** Plays the latest video of the project. */
 function CreativePreview({ asset }: { asset: LibraryAsset | undefined }) {
   const { url, failed } = useAssetMedia(asset && { ...shownAsset(asset), ...(asset.url && { dataUrl: asset.url }) })
   const missing = failed ? '视频暂无法预览' : '正在加载视频…'
@@ -90,7 +90,7 @@ function CreativePreview({ asset }: { asset: LibraryAsset | undefined }) {
 
 type SettingsPartProps = Pick<CreationGeneration, 'form' | 'update' | 'model' | 'choices'>
 
-/** The model, and what it is asked for. */
+/** The model and its settings. */
 function SettingsPart({ form, update, model, choices }: SettingsPartProps) {
   const { modelId, ratio, resolution, duration, audio, audioDescription, seed } = form
   const capabilities = model?.capabilities

@@ -16,7 +16,9 @@ type GuidancePartProps = Pick<CreationGeneration, 'form' | 'readForm' | 'update'
   disabled: boolean
 }
 
-/** The pictures that lead the video: its frames, or a person of the platform. They exclude each other. */
+/**
+ * The pictures that guide the video: its first and last frame, or a person of the platform. They exclude each other.
+ */
 export function GuidancePart({ form, readForm, update, upload, model, disabled }: GuidancePartProps) {
   const [open, setOpen] = useState(form.refs.length > 0)
   const slot = { form, readForm, update, upload: (file: File) => upload('reference_image', file) }
@@ -55,7 +57,7 @@ export function GuidancePart({ form, readForm, update, upload, model, disabled }
 type FrameSlotProps = {
   frame: Extract<MaterialRole, 'first_frame' | 'last_frame'>
   form: CreationForm
-  /** The form as it is now, once a picture has been read. */
+  /** Returns the current form, which may have changed while a picture was read. */
   readForm(): CreationForm
   update(change: Partial<CreationForm>): void
   upload(file: File): Promise<LibraryAsset>
@@ -132,7 +134,7 @@ function CreativeFrameSlot({ frame, form, readForm, update, upload, supported = 
               disabled={!supported || reading}
               onChange={event => {
                 void take(event.target.files?.[0])
-                // The same file can be picked again.
+                // Reset, so that picking the same file again fires a change event.
                 event.target.value = ''
               }}
             />

@@ -13,12 +13,12 @@ type IdeaPartProps = Pick<
   CreationGeneration,
   'form' | 'update' | 'model' | 'candidate' | 'optimizing' | 'optimize' | 'acceptCandidate'
 > & {
-  /** A prompt was asked for whose answer hasn't been taken. */
+  /** Whether a request for a prompt is pending. */
   isAsked: boolean
   hasProject: boolean
 }
 
-/** What the user would like to see, and the prompt that the video is made with. */
+/** The user's idea, and the prompt that the video is generated with. */
 export function IdeaPart(props: IdeaPartProps) {
   const { form, update, model, candidate, optimizing, optimize, acceptCandidate, isAsked, hasProject } = props
   const { intent, prompt, style, camera, undoPrompt } = form

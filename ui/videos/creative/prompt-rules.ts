@@ -3,11 +3,11 @@ import { promptFingerprint } from '#ui/creation/model/form/prompts.ts'
 
 type Change = Partial<CreationForm>
 
-/** Whether the prompt was written or confirmed for other wishes and settings than the form has now. */
+/** Whether the idea or the settings have changed since the prompt was written or confirmed. */
 export const isStalePrompt = (form: CreationForm): boolean =>
   form.prompt !== '' && form.promptFrom !== promptFingerprint(form)
 
-/** The prompt as the user has typed it: it is meant for the form as it stands. */
+/** A typed prompt counts as written for the present form. */
 export const typedPrompt = (form: CreationForm, prompt: string): Change => ({
   prompt,
   promptFrom: promptFingerprint(form),
@@ -20,7 +20,7 @@ export const promptFromIdea = (form: CreationForm): Change => ({
   undoPrompt: form.prompt,
 })
 
-/** Brings the earlier prompt back; again, and the later one is there. */
+/** Swaps the prompt with the one before: a second undo is a redo. */
 export const undonePrompt = (form: CreationForm): Change => ({
   ...typedPrompt(form, form.undoPrompt),
   undoPrompt: form.prompt,

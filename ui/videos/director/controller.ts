@@ -31,14 +31,14 @@ export type DirectorNeeds = PlanNeeds & {
   /** Changes the form, here and in the project's draft. */
   update(change: Partial<CreationForm>): void
   patchDraft(fields: PlainRecord, projectId: string): void
-  /** The requests that are being sent now, by key. It outlives the screen: a plan goes on while its user looks elsewhere. */
+  /** The requests in flight, by key. The map outlives the page: a plan goes on after unmount. */
   underWay: Map<string, Promise<Submitted | undefined>>
   complain(sentence: string): void
   uuid(): string
   pause(ms: number, signal: AbortSignal): Promise<void>
 }
 
-/** Has a video planned shot by shot: one request for each state of the form, whatever happens on the way. */
+/** Has a video planned shot by shot, with one request for each state of the form. */
 export function createCommerceDirector(needs: DirectorNeeds) {
   const { project, form, underWay, api } = needs
   const opened = project()
@@ -50,7 +50,7 @@ export function createCommerceDirector(needs: DirectorNeeds) {
   const current = () => store.read().draft
   let scope = AbortSignal.abort()
   let nextLook = new AbortController()
-  /** The plan that was said to have been broken off, once: its second part may just be about to begin. */
+  /** The plan whose first report of an interruption was ignored: its second part may just be about to begin. */
   let doubted = ''
 
   function save(draft: CommerceDirectorDraft) {
@@ -67,13 +67,13 @@ export function createCommerceDirector(needs: DirectorNeeds) {
     needs.pause(EVERY_MS, signal).then(query, () => {})
   }
 
-  /** A script that has changed must be confirmed anew. */
+  /** A changed script has to be confirmed again. */
   function withdrawConfirmation() {
     const { commerce } = form()
     if (commerce.director) needs.update({ commerce: { ...commerce, director: null } })
   }
 
-  /** Takes over what the cloud has said about a plan. `reason` is why there was a need to ask. */
+  /** Applies what the cloud says about a plan. `reason` is the message where the answer has none. */
   function apply(key: string, result: DirectorResult, reason = '') {
     const draft = current()
     if (scope.aborted || draft?.key !== key) return
@@ -85,8 +85,8 @@ export function createCommerceDirector(needs: DirectorNeeds) {
   }
 
   /**
-   * Whether an answer says nothing about the plan: the request, or its second part, has still to arrive, or the cloud
-   * has forgotten what ended long ago.
+   * Whether an answer is inconclusive: the request, or its second part, has still to arrive, or the cloud has forgotten
+   * a plan that ended long ago.
    */
   function isEmpty({ requestKey: key, status }: DirectorResult): boolean {
     const { draft, sending } = store.read()
@@ -100,20 +100,20 @@ export function createCommerceDirector(needs: DirectorNeeds) {
   async function query(): Promise<void> {
     const asked = current()
     if (!asked) return
-    // Why a plan was refused is known from its own answer only: no later look says it again.
+    // Only the plan's own answer tells why it was refused, no later look-up: the message is kept.
     const refusal = canGoOn(asked) ? asked.message : ''
     try {
       const result = await api.directorResult(asked.key)
       if (isEmpty(result)) lookLater()
       else apply(asked.key, result, canGoOn(result) ? refusal : '')
     } catch (error) {
-      // Whatever has replaced the draft meanwhile knows more.
+      // A draft that has changed meanwhile is newer than this failure.
       if (!scope.aborted && current() === asked)
         save({ ...asked, message: refusal || cleanBridgeError(error, LOOK_UP_FAILED) })
     }
   }
 
-  /** Waits until a request has gone out, and takes over what is known of it then. */
+  /** Awaits a request in flight, and applies its outcome. */
   async function follow(key: string, work: Promise<Submitted | undefined>): Promise<void> {
     const signal = scope
     store.set({ sending: true })
@@ -121,7 +121,7 @@ export function createCommerceDirector(needs: DirectorNeeds) {
     if (signal.aborted) return
     store.set({ sending: false })
     const draft = current()
-    // A look at the plan has been faster: it has arrived.
+    // Polling was faster: the plan has arrived.
     if (!submitted || draft?.key !== key || draft.status !== 'submitting') return
     const { result, reason } = submitted
     if (result) apply(key, result, reason)
@@ -141,7 +141,7 @@ export function createCommerceDirector(needs: DirectorNeeds) {
     store,
     query,
 
-    /** The screen is there. Call the answered function when it goes. */
+    /** Called when the page is mounted. Call the returned function on unmount. */
     open(): () => void {
       const ending = new AbortController()
       scope = ending.signal
@@ -155,7 +155,7 @@ export function createCommerceDirector(needs: DirectorNeeds) {
       }
     },
 
-    /** Plans the video, goes on with the plan that was lost, or asks about the one that is open. */
+    /** Plans the video, resumes an interrupted plan, or looks up the pending one. */
     async plan(force = false): Promise<void> {
       const open = project()
       const model = needs.model()

@@ -101,7 +101,7 @@ export function DirectorScriptEditor({ director, editor, onBack, onConfirm }: Di
   )
 }
 
-/** What has gone wrong with the plan, and what can be done about it. */
+/** The plan's error, with the button that helps. */
 function troubleOf({ draft, planning, plan, query }: CommerceDirector) {
   if (!draft || planning) return undefined
   if (canGoOn(draft))

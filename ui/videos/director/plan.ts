@@ -8,27 +8,27 @@ import { type DirectorResult, type DirectorScript, retimeShots } from '#ui/creat
 import { settling } from '#ui/creation/model/requests/settling.ts'
 
 /**
- * How far a plan has come: `submitting` from here, `pending` in the cloud, or at its end. The cloud doesn't know a
- * `not_found` one; an `interrupted` one ended after the pictures were looked at; of an `unknown` one nobody knows
- * whether it has arrived.
+ * The state of a plan: `submitting` is being sent, `pending` is in the cloud, all others have ended. `not_found`: the
+ * cloud has no such plan; `interrupted`: it ended after the analysis of the pictures; `unknown`: the request may have
+ * arrived or not.
  */
 type PlanStatus =
   'submitting' | 'pending' | 'succeeded' | 'failed' | 'not_found' | 'interrupted' | 'unknown' | (string & {})
 
-/** The plan of a project's video. It stands in the project's draft before anything is sent. */
+/** The plan of a project's video. It is stored in the project's draft before anything is sent. */
 export type CommerceDirectorDraft = {
   key: string
   /** The `directorFingerprint` of the form that it was planned for. */
   source: string
   body: PlainRecord
   status: PlanStatus
-  /** What the cloud has said last. */
+  /** The cloud's last answer. */
   result?: DirectorResult
-  /** As the user has left it. */
+  /** The script, with the user's edits. */
   script?: DirectorScript
   edited?: boolean
   message: string
-  /** The last one that had a script, without the one before that. */
+  /** The last plan that had a script, without its own predecessor. */
   previous?: Omit<CommerceDirectorDraft, 'previous'>
 }
 
@@ -37,21 +37,21 @@ export const directorDraftOf = ({ draft: { commerceDirector: stored } }: Pick<Cr
     ? (stored as CommerceDirectorDraft)
     : null
 
-/** The user waits for the plan. */
+/** Whether the user is waiting for the plan. */
 export const isPlanning = (draft: CommerceDirectorDraft | null) =>
   draft?.status === 'submitting' || draft?.status === 'pending'
 
-/** Nobody knows yet what becomes of the request: there must not be a second one. */
+/** Whether the outcome of the request is still unknown: there must not be a second one. */
 export const isOpenPlan = (draft: CommerceDirectorDraft | null) => isPlanning(draft) || draft?.status === 'unknown'
 
-/** The request hasn't led to a script, and can go on under its own key. */
+/** Whether the request has ended without a script, and can be resumed under its own key. */
 export const canGoOn = ({ status }: Pick<CommerceDirectorDraft, 'status'>) =>
   status === 'not_found' || status === 'interrupted'
 
 export const isDirectorScriptEdited = ({ edited, script, result }: CommerceDirectorDraft): boolean =>
   edited ?? (script !== undefined && JSON.stringify(script) !== JSON.stringify(result?.script))
 
-/** A script that nobody has touched fills the video that was ordered. */
+/** Fits an unedited script to the duration that was ordered. */
 export function fitDirectorDraft(draft: CommerceDirectorDraft): CommerceDirectorDraft {
   const { script, body } = draft
   const seconds = isRecord(body.params) ? Number(body.params.duration) : 0
@@ -70,12 +70,12 @@ export type PlanNeeds = {
   }
 }
 
-/** What is known of a plan after it was sent; `reason` says why that isn't more. */
+/** The outcome of a submission; `reason` says why there is no result, or only an unfinished one. */
 export type Submitted = { result?: DirectorResult; reason: string }
 
 export const LOOK_UP_FAILED = '查询未完成，请稍后查询原请求'
 
-/** Has a script planned under its key, or finds what has become of that. Nothing when somebody else is signed in. */
+/** Submits a plan under its idempotency key, or looks it up. Undefined when another account has signed in. */
 export async function submitPlan(
   { snapshot, flush, api }: PlanNeeds,
   { key, body, isKnown }: { key: string; body: PlainRecord; isKnown: boolean },
@@ -104,7 +104,7 @@ export async function submitPlan(
   const orders = createSendOnce<DirectorResult>({
     snapshot,
     newKey: () => key,
-    // The project's draft holds the request already, and goes on holding it.
+    // The project's draft has stored the request already, and keeps it.
     store: {
       read: async () => (isKnown ? { key, body: JSON.stringify(body), at: 0 } : null),
       write: async () => {},

@@ -13,12 +13,12 @@ import {
 
 type PlanningDialogProps = DirectorProgressProps & {
   open: boolean
-  /** Why the progress can't be read just now. */
+  /** Why the progress can't be read now. */
   message?: string
   onBack(): void
 }
 
-/** Over the page while the script is being planned. Leaving it ends nothing. */
+/** Shown while the script is being planned. Closing it doesn't cancel the plan. */
 export const PlanningDialog = ({ open, message, onBack, ...progress }: PlanningDialogProps) => (
   <Dialog open={open} onOpenChange={stays => !stays && onBack()}>
     <DialogContent className="planning-dialog">
@@ -46,7 +46,7 @@ export const PlanningDialog = ({ open, message, onBack, ...progress }: PlanningD
 type DirectorProgressProps = {
   /** The pictures that the video is about. */
   assets: readonly { id: string; url?: string }[]
-  /** The pictures have been looked at, and the script is being written. */
+  /** The pictures have been analysed, and the script is being written. */
   writing: boolean
   store: boolean
 }
@@ -72,7 +72,7 @@ const stepsOf = (writing: boolean) => [
   { name: '等待你确认', state: '脚本完成后可编辑', isNow: false },
 ]
 
-/** The wait for a script: the user's own pictures are looked at, and become shots. */
+/** The animated progress: the user's own pictures are analysed, and become shots. */
 function DirectorProgress({ assets, writing, store }: DirectorProgressProps) {
   const { text, progress, part, phase } = wording[writing ? 'writing' : 'looking']
   const topic = store ? '正在理解门店空间与陈设' : '正在理解商品外观与细节'

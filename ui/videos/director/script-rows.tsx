@@ -21,7 +21,7 @@ const columns = [
 
 const voices = { voiceover: '画外音', on_camera: '人物同期口播', silent: '无口播' } as const
 
-/** A picture as the user counts them; one that was removed since has no number any more. */
+/** The number of a picture as the user sees it; a picture that was removed has none. */
 function pictureLabel(refs: readonly Material[], id: string): string {
   const place = refs.findIndex(picture => picture.id === id)
   return place < 0 ? '参考图片' : `图片 ${place + 1}`
@@ -44,7 +44,7 @@ export function ScriptRows({ script, refs, disabled, onEdit }: ScriptRowsProps) 
       {script.shots.map((shot, index) => {
         const name = `镜头 ${index + 1}`
         return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a shot is known by its place only
+          // biome-ignore lint/suspicious/noArrayIndexKey: a shot has no id but its index
           <tr key={index} aria-label={name}>
             <td>{String(index + 1).padStart(2, '0')}</td>
             <td>
@@ -111,7 +111,7 @@ export function ScriptRows({ script, refs, disabled, onEdit }: ScriptRowsProps) 
   )
 }
 
-/** Something that is there to be read up on, closed at first. */
+/** A note that is folded away at first. */
 const Note = ({ title, children }: { title: string; children: ReactNode }) => (
   <details className="more director-note">
     <summary>
@@ -124,13 +124,13 @@ const Note = ({ title, children }: { title: string; children: ReactNode }) => (
 
 type PreviousScriptProps = { script: DirectorScript; disabled: boolean; onRestore(): void }
 
-/** The script before this one. */
+/** The previous script, which can be restored. */
 export const PreviousScript = ({ script, disabled, onRestore }: PreviousScriptProps) => (
   <Note title="上一次稿件已保留">
     <h3>{script.theme}</h3>
     <ol className="stack">
       {script.shots.map((shot, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a shot is known by its place only
+        // biome-ignore lint/suspicious/noArrayIndexKey: a shot has no id but its index
         <li key={index}>
           {shotSeconds(shot)}秒 · {shot.visual}
           {shot.dialogue && <p className="quiet">{shot.dialogue}</p>}
@@ -143,7 +143,7 @@ export const PreviousScript = ({ script, disabled, onRestore }: PreviousScriptPr
   </Note>
 )
 
-/** What the director would still like to know. */
+/** The director's open questions. */
 export const ScriptQuestions = ({ questions }: Pick<DirectorScript, 'questions'>) =>
   questions.length > 0 && (
     <Note title="脚本补充说明">
@@ -155,7 +155,7 @@ export const ScriptQuestions = ({ questions }: Pick<DirectorScript, 'questions'>
 
 type PictureFactsProps = { facts: DirectorResult['facts']; refs: readonly Material[] }
 
-/** What was seen in the pictures. */
+/** What the AI has recognised in the pictures. */
 export const PictureFacts = ({ facts, refs }: PictureFactsProps) =>
   facts && (
     <Note title="AI 识别到的素材内容">

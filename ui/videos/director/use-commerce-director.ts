@@ -32,7 +32,7 @@ export function useCommerceDirector(editor: CreationGeneration) {
       flush: operations.flush,
       api: {
         directorResult: creationApi.directorResult,
-        // The request may go out when the page has gone, and nobody would have told it of another account.
+        // The request may be sent after unmount, when this page no longer hears of a change of account.
         async director(request, key) {
           const { user, generation } = latest.current.session
           await signedIn(getDesktopBridge().getSession, { expected: { ownerId: user?.id ?? '', generation } })

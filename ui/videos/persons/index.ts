@@ -1,4 +1,4 @@
-/** The people who appear in the videos: chosen, described, or authorised by a code to scan. */
+/** The people who appear in the videos: chosen, described, or authorised by a QR code. */
 
 export { CommerceAvatarField } from './avatar/commerce-avatar-field.tsx'
 export { PortraitLibraryDialog } from './library/portrait-library-dialog.tsx'

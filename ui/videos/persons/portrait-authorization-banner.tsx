@@ -16,7 +16,7 @@ type PortraitAuthorizationBannerProps = {
   onChange(change: Partial<CreationForm>): void
 }
 
-/** Stands over the form when the last video failed because the person in a photo hasn't agreed. */
+/** Shown above the form when the last video failed because a person in a photo hasn't given the authorisation. */
 export function PortraitAuthorizationBanner({ form, onChange }: PortraitAuthorizationBannerProps) {
   const { active, busy, patchDraft } = useCreationWorkspace()
   const [open, setOpen] = useState(false)

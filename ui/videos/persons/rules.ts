@@ -11,18 +11,18 @@ import type {
 import { statusOf } from '#common/failure.ts'
 import type { CommerceBrief, Material } from '#ui/creation/model/form/form.ts'
 
-/** A photo of a person as the screens hand it on; as a reference of a form it has a role, too. */
+/** A photo of a person, as screens pass it on; as a reference in a form it also has a role. */
 export type PortraitPhoto = Omit<Material, 'role'> & { role?: MaterialRole }
 
-/** Who a brief's `presetId` names. */
+/** The ready-made person that a brief's `presetId` names. */
 export type ChosenPreset = PortraitPreset | Pick<PlatformPortraitLook, 'id' | 'name' | 'url'>
 
-/** Somebody described in words, who is made with the video. */
+/** A person described in words, who is generated with the video. */
 export type PersonDescription = Pick<CommerceBrief, 'ethnicity' | 'gender' | 'age' | 'avatarDescription'>
 
 import builtInPerson from '../../../common/assets/photo-edit/beauty.webp'
 
-/** A ready-made person whose picture comes with the program. Briefs may name it; it isn't offered any more. */
+/** A ready-made person whose picture is part of the program. Older briefs may name it; it isn't offered any more. */
 const BUILT_IN = 'ark-beauty-creator'
 
 const statusLabels: Record<PortraitStatus, string> = {
@@ -38,7 +38,7 @@ const statusLabels: Record<PortraitStatus, string> = {
 export const portraitStatusLabel = (status: string): string =>
   Object.hasOwn(statusLabels, status) ? statusLabels[status as PortraitStatus] : status
 
-/** Whether the person on the photo has agreed. */
+/** Whether the person on the photo has given the authorisation. */
 export const isPortraitVerified = ({ portrait_id, portrait_status }: Partial<PortraitPhoto>): boolean =>
   Boolean(portrait_id) && portrait_status === 'active'
 
@@ -48,7 +48,7 @@ export const visiblePortraitPresets = (presets: readonly PortraitPreset[] = []) 
 
 export const portraitPresetImage = ({ id, url }: ChosenPreset): string => (id === BUILT_IN ? builtInPerson : url)
 
-/** Notes when the record came, for every group that arrives. */
+/** Adds the time of arrival, which the countdown needs. */
 export const stampPortraitReceipt = (group: PortraitGroup, now = Date.now()): PortraitGroup => ({
   ...group,
   authorization_received_at: now,
@@ -58,8 +58,8 @@ const isOpen = ({ status }: PortraitGroup) => status === 'awaiting_authorization
 const unsettled: readonly string[] = ['submitting', 'unknown', 'awaiting_authorization']
 
 /**
- * The person to ask the cloud for: the stored request as long as it may still come to something, so that nobody is
- * made twice; `force` gives it up for a new one.
+ * The request for a person: the stored one while it may still succeed, so that no person is created twice. `force`
+ * replaces it by a new one.
  */
 export function choosePortraitGroupRequest(
   stored: PortraitGroupRequest | undefined,
@@ -76,7 +76,7 @@ export function choosePortraitGroupRequest(
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
 const twoDigits = (count: number) => String(count).padStart(2, '0')
 
-/** How long the person's code can still be scanned, by this machine's clock. */
+/** How long the person's QR code is still valid, by this machine's clock. */
 export function authorizationCountdown(group: PortraitGroup | null | undefined, now: number) {
   if (!group || !isOpen(group)) return { expired: false, text: '' }
   const over = { expired: true, text: '二维码已过期，请刷新二维码' }
@@ -91,7 +91,7 @@ export function authorizationCountdown(group: PortraitGroup | null | undefined, 
   return { expired: false, text: `二维码剩余有效时间 ${time}，使用后失效` }
 }
 
-/** The group as the cloud has it; `undefined` where it answers that there is nothing new to say. */
+/** The group's record in the cloud; undefined when the cloud answers that there is nothing new. */
 export async function readGroup(
   group: PortraitGroup,
   read: (id: string) => Promise<PortraitGroup>,
@@ -104,7 +104,7 @@ export async function readGroup(
   }
 }
 
-/** Looks at a code that isn't of use any more; only where the person hasn't agreed meanwhile, `begin` asks for another. */
+/** Renews a QR code: `begin` asks for another, unless the person has given the authorisation meanwhile. */
 export async function refreshPortraitAuthorization(
   group: PortraitGroup,
   read: (id: string) => Promise<PortraitGroup>,
@@ -117,12 +117,12 @@ export async function refreshPortraitAuthorization(
   return undefined
 }
 
-/** The photos whose address is known, by the asset that they show. */
+/** The photos with a known address, by asset id. */
 export type PhotoMedia = ReadonlyMap<string, PortraitPhoto>
 
 type AuthorizedPerson = PortraitGroup & { cover: PortraitPhoto; count: number }
 
-/** The people who have agreed and have a photo to show. */
+/** The authorised people who have a photo to show. */
 export const authorizedPortraitPersons = (
   { groups, items }: PortraitCatalog,
   media: PhotoMedia,
@@ -134,7 +134,7 @@ export const authorizedPortraitPersons = (
     return group.status === 'active' && shown[0] ? [{ ...group, cover: shown[0], count: shown.length }] : []
   })
 
-/** The models that refuse clear faces of real people in pictures of something else. */
+/** The models that refuse recognisable faces of real people in pictures of products and stores. */
 const faceless: readonly (string | undefined)[] = ['seed20', 'seed20fast', 'seed20mini', 'seed25']
 
 const warnings: Partial<Record<CreationMode, string>> = {
@@ -143,6 +143,6 @@ const warnings: Partial<Record<CreationMode, string>> = {
   product_showcase: '商品图请避免包含清晰真人人脸。人物出镜请另选已授权数字人或自定义人物。',
 }
 
-/** What to say below the pictures of a product or store before the model refuses them; nothing for most models. */
+/** The warning of these models, shown below the pictures of a product or store; empty for others. */
 export const faceWarning = (mode: CreationMode | null | undefined, capabilities?: Pick<ModelCapabilities, 'id'>) =>
   (mode && faceless.includes(capabilities?.id) && warnings[mode]) || ''

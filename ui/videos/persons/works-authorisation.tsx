@@ -18,8 +18,8 @@ import type { PortraitPhoto } from './rules.ts'
 const formOf = ({ draft: { form } }: CreationProject): Partial<CreationForm> => (isRecord(form) ? form : {})
 
 /**
- * Puts a photo whose person has agreed into the draft of a work that failed for want of it. False when another video
- * was ordered since: that one is looked at first.
+ * Puts an authorised photo into the draft of a work that failed without it. Returns false when another video was
+ * ordered since, which has to be looked at first.
  */
 export async function applyToWork(
   project: CreationProject,
@@ -28,7 +28,7 @@ export async function applyToWork(
   { patchDraft, flush }: Pick<WorkspaceOperations, 'patchDraft' | 'flush'>,
 ): Promise<boolean> {
   const intent = videoIntentOf(project)
-  // One that names no job may have been ordered all the same.
+  // An order without a job's id may have been accepted all the same.
   if (intent && intent.jobId !== jobId) return false
   const form = formOf(project)
   const { refs } = applyPortraitAuthorization({ ...creationFormDefaults(), refs: form.refs ?? [] }, photo)
@@ -37,7 +37,7 @@ export async function applyToWork(
   return true
 }
 
-/** The pictures with addresses that work now; those whose address can't be had stay as they are. */
+/** The pictures with fresh addresses; those that can't be renewed stay as they are. */
 function useFreshPhotos(refs: readonly Material[]): readonly PortraitPhoto[] {
   const [photos, setPhotos] = useState<readonly PortraitPhoto[]>(() => refs.map(ref => ({ ...ref, url: undefined })))
   const [wanted] = useState(refs)
@@ -57,12 +57,12 @@ function useFreshPhotos(refs: readonly Material[]): readonly PortraitPhoto[] {
   return photos
 }
 
-/** Lets the people agree who appear in a work that failed for want of it. Its project is the open one. */
+/** Authorises the people in a work that failed without it. The work's project is the open one. */
 export function WorksAuthorisation({ note }: { note: AuthorisationNote }) {
   const { store, operations } = useWorkspaceStore()
   const opened = store.read().active
   const photos = useFreshPhotos((opened && formOf(opened).refs) ?? [])
-  // Whoever leaves the page by going back isn't asked again at the next visit.
+  // Reset on unmount, so that the dialog doesn't open again at the next visit.
   useEffect(() => () => authorisation.set({ note: null }), [])
 
   async function take(photo: PortraitPhoto) {

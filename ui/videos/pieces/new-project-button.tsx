@@ -9,7 +9,7 @@ import { navigate } from '#ui/kit/navigation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 
-/** The new project mounts the page anew, so what follows it lives outside. */
+/** The new project remounts the page, so the code after it uses nothing of the components. */
 async function beginProject(mode: CreationMode) {
   try {
     await leavingProject(() => workspaceActions.selectMode(mode, true))
@@ -19,7 +19,10 @@ async function beginProject(mode: CreationMode) {
   }
 }
 
-/** Begins another project of the open one's mode, or goes back to an unfinished one. `disabled` adds to the times when no project can be opened. */
+/**
+ * Begins another project of the open one's mode, or reopens an unfinished one. `disabled` blocks it for further
+ * reasons.
+ */
 export function NewProjectButton({ disabled = false }: { disabled?: boolean }) {
   const mode = useWorkspaceValue('mode')
   const loading = useWorkspaceValue('loading')

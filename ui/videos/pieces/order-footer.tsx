@@ -9,22 +9,22 @@ import { Button, Popover, PopoverContent, PopoverTrigger, StepFooter } from '#ui
 
 type Props = {
   generation: CreationGeneration
-  /** What the form still lacks. An open order can be asked about all the same. */
+  /** What is missing in the form. A pending order can be looked up all the same. */
   issues: readonly string[]
-  /** What the button does now. */
+  /** The text of the button. */
   label: string
   disabled?: boolean
-  /** A line above the order's state. */
+  /** A line above the order's status. */
   children?: ReactNode
 }
 
-/** The foot of a form that orders a video: what has become of the order, and what comes next. */
+/** The footer of a form that orders a video: the status of the order, and the next step. */
 export function OrderFooter({ generation, issues, label, disabled = false, children }: Props) {
   const { status, running, pending, generate } = generation
   const project = useWorkspaceValue('active')
   const lacks = issues.length > 0 && !pending
   const isMade = project?.outputs.some(({ role }) => role === 'source') ?? false
-  /** The video is there: what comes next is to look at it, and not to pay for another. */
+  /** The video is ready: the next step is to look at it, and not to pay for another. */
   const goesOn = isMade && !running && !pending
   return (
     <footer>
@@ -50,7 +50,7 @@ export function OrderFooter({ generation, issues, label, disabled = false, child
   )
 }
 
-/** Beside a button that can't be pressed yet: what is still to be done, opened on request. Nothing when all is there. */
+/** Lists what is missing, in a popover beside the disabled button. */
 const MissingList = ({ items }: { items: readonly string[] }) =>
   items.length > 0 && (
     <Popover>
@@ -70,7 +70,7 @@ const MissingList = ({ items }: { items: readonly string[] }) =>
     </Popover>
   )
 
-/** What has become of the order, unless the banner about a missing agreement says it already. */
+/** The status of the order, unless the banner about a missing authorisation shows the same message. */
 function OrderStatus({ status }: { status: string }) {
   const failure = useWorkspaceValue('active')?.draft.generationFailure
   const code = isRecord(failure) ? String(failure.code) : undefined
@@ -84,7 +84,7 @@ function OrderStatus({ status }: { status: string }) {
 
 type ReasonLinkProps = { to: '/creation-result' | '/commerce-director'; children: string }
 
-/** Behind the reason why nothing can be changed now: the way to what is going on. */
+/** A link to what is running, behind the reason why nothing can be changed now. */
 export const ReasonLink = ({ to, children }: ReasonLinkProps) => (
   <Button variant="link" asChild>
     <Link to={to}>{children}</Link>

@@ -14,15 +14,17 @@ import {
 type CreationOptionSelectProps = {
   label: string
   value: string | number
-  /** Those that are allowed now. */
+  /** The values that are allowed now. */
   values: readonly (string | number)[]
-  /** What stands for a value, by its text. */
+  /** The labels of values. */
   labels?: Readonly<Record<string, string>>
   onChange(value: string): void
   disabled?: boolean
 }
 
-/** A setting whose values depend on others. One that isn't allowed any more stays visible until another is chosen. */
+/**
+ * A setting whose options depend on others. A value that isn't allowed any more stays visible until another is chosen.
+ */
 export const CreationOptionSelect = memo(function CreationOptionSelect(props: CreationOptionSelectProps) {
   const { label, value, values, labels = {}, onChange, disabled = false } = props
   const nameOf = (each: string | number) => labels[each] ?? each
@@ -48,11 +50,11 @@ export const CreationOptionSelect = memo(function CreationOptionSelect(props: Cr
 })
 
 type ModelSelectProps = {
-  /** The name of the control; its caption is the same everywhere. */
+  /** The accessible name; the visible label is the same everywhere. */
   name: string
   modelId: string
   choices: readonly CreationModel[]
-  /** In place of a model that isn't offered any more. */
+  /** The label of a model that isn't offered any more. */
   missing: string
   update(change: Partial<CreationForm>): void
 }
@@ -66,7 +68,7 @@ export const ModelSelect = memo(function ModelSelect({ name, modelId, choices, m
     update({
       modelId: id,
       ...(audio === 'native' && { audio: true }),
-      // Only this one has the control with which it could be changed back.
+      // Only this model has the control that could change it back.
       ...(adapter !== 'kling_omni' && { storyboard: 'single' }),
     })
   }
@@ -85,7 +87,7 @@ export const ModelSelect = memo(function ModelSelect({ name, modelId, choices, m
 })
 
 type CommerceSelectProps<Value extends string> = {
-  /** What is chosen here: the name of the control. A visible caption is the caller's (`Field`). */
+  /** The accessible name. A visible label is the caller's (`Field`). */
   label: string
   value: Value | ''
   options: readonly { value: Value; label: string }[]
@@ -95,7 +97,7 @@ type CommerceSelectProps<Value extends string> = {
 
 const [LOWEST, HIGHEST, MARGIN] = [36, 176, 8]
 
-/** One of a few settings. Its list always opens downwards and ends inside the window. */
+/** A select with few options. Its list always opens downwards and ends inside the window. */
 export function CommerceSelect<Value extends string>(props: CommerceSelectProps<Value>) {
   const { label, value, options, onChange, disabled = false } = props
   const trigger = useRef<HTMLButtonElement>(null)
@@ -117,7 +119,7 @@ export function CommerceSelect<Value extends string>(props: CommerceSelectProps<
       <SelectTrigger ref={trigger} aria-label={label}>
         <SelectValue placeholder="请选择" />
       </SelectTrigger>
-      {/* It has room below, so that only its sides are kept inside the window; without room it may not turn upwards. */}
+      {/* The list is cut to the room below the trigger, so it avoids collisions at the sides only and never flips. */}
       <SelectContent side="bottom" avoidCollisions={room > LOWEST} style={{ maxHeight: room }}>
         {options.map(option => (
           <SelectItem key={option.value} value={option.value}>

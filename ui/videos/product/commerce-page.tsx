@@ -44,7 +44,7 @@ export function CommerceDirectorPage() {
   return <EmptyFace title="请先选择商品视频或探店引流项目并添加素材。" />
 }
 
-/** A product or store video: first what it is made from, then the script that the AI director has planned. */
+/** A product or store video: first its inputs, then the script that the AI director has planned. */
 function CommerceComposer({ stage }: { stage: 1 | 2 }) {
   const { active, mode, busy, patchDraft } = useCreationWorkspace()
   const editor = useCreationGeneration()
@@ -110,13 +110,13 @@ const types = [
   ['product_showcase', '商品展示'],
 ] as const
 
-/** Opens a project of the other type. That mounts the page anew, so the focus goes to the tab of the new one. */
+/** Opens a project of the other type. This remounts the page, so the focus is moved to the tab of the new one. */
 async function open(mode: CreationMode) {
   await workspaceActions.selectMode(mode).catch(toastFailure)
   requestAnimationFrame(() => document.querySelector<HTMLElement>('.product-types [aria-selected="true"]')?.focus())
 }
 
-/** Whether somebody speaks in the video. Each type has projects of its own. */
+/** The type of a product video: with a speaker or without. Each type has projects of its own. */
 const ProductTypes = ({ value, disabled }: { value: CreationMode; disabled: boolean }) => (
   <Tabs
     value={value}

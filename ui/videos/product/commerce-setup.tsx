@@ -25,7 +25,7 @@ type CommerceSetupProps = {
   onNext(): void
 }
 
-/** What a product or store video is made from. */
+/** The inputs of a product or store video. */
 export function CommerceSetup({ editor, director, issues, locked, hidden, onNext }: CommerceSetupProps) {
   const { active, mode, patchDraft } = useCreationWorkspace()
   const { form, model, choices, running, pending, update, readForm } = editor
@@ -57,7 +57,7 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
 
   return (
     <section className="sheet commerce-setup" aria-label="视频创作设置" hidden={hidden}>
-      {/* While nothing in it can be used, the keyboard scrolls the whole. */}
+      {/* Focusable while its controls are disabled, so that it can be scrolled by keyboard. */}
       <div className="commerce-scroller" tabIndex={isHeld ? 0 : undefined}>
         <fieldset className="commerce-parts" disabled={isHeld}>
           <SubjectPictures
@@ -113,7 +113,7 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
 
 const wasRead = (draft: Record<string, unknown> = {}) => draft.commerceContextPrefilled === true
 
-/** Why nothing can be changed now, with the way to what is going on. */
+/** Why nothing can be changed now, with a link to what is running. */
 function reasonOf({ pending, status }: CreationGeneration, { planning }: CommerceDirector): ReactNode {
   if (pending)
     return (
@@ -131,7 +131,7 @@ function reasonOf({ pending, status }: CreationGeneration, { planning }: Commerc
 
 type DetailsHintProps = ReturnType<typeof useStoreDetails> & { known: boolean }
 
-/** What became of reading the store's details from "我的资料". */
+/** Tells whether the store's details were prefilled from "我的资料". */
 function DetailsHint({ reading, readAgain, known }: DetailsHintProps) {
   if (reading === 'reading') return '正在从我的资料预填…'
   if (reading === 'error')
@@ -147,7 +147,7 @@ function DetailsHint({ reading, readAgain, known }: DetailsHintProps) {
   return '门店与服务信息可自由补充，本次填写优先。'
 }
 
-/** Takes pictures in, one after the other, as long as the page is there. `onPerson` gets the photo of a person. */
+/** Uploads pictures one after another, until unmount. `onPerson` gets the photo of a person. */
 function usePictureUpload(editor: CreationGeneration, mode: CreationMode, onPerson: (photo: Material) => void) {
   const [uploading, setUploading] = useState(false)
   const isOpen = useRef(false)
@@ -187,8 +187,8 @@ const touchedFields = (draft: Record<string, unknown> = {}): string[] =>
   Array.isArray(draft.commerceContextTouched) ? draft.commerceContextTouched.map(String) : []
 
 /**
- * Fills a store's details from "我的资料", once for each account that sees the project. `open`: the details can be
- * changed now, and nothing was planned with them yet.
+ * Prefills a store's details from "我的资料", once for each account that sees the project. `open`: the details can be
+ * changed now, and no plan is based on them yet.
  */
 function useStoreDetails(editor: CreationGeneration, open: boolean) {
   const session = useSession()

@@ -5,17 +5,17 @@ import type { CommerceBrief, CreationForm, Material } from '#ui/creation/model/f
 import { commerceDurationChoices, subjectRole } from '#ui/creation/model/form/models.ts'
 import type { PersonDescription, PortraitPhoto } from '../persons/index.ts'
 
-/** What the user types about the store or the product, and what "我的资料" may fill in. */
+/** The fields about the store or the product that the user types, and that "我的资料" may prefill. */
 export type BriefField = 'businessName' | 'address' | 'description'
 
-/** A brief from before the director had these fields; nothing where it is complete. */
+/** Completes a brief from before the director existed; undefined when nothing is missing. */
 export function completeBrief(brief: CommerceBrief): CommerceBrief | undefined {
   const { businessName = '', address = '', offer = '', creativeType = '' } = brief
   if (brief.directorEnabled !== undefined) return undefined
   return { ...brief, directorEnabled: true, businessName, address, offer, creativeType }
 }
 
-/** How many more pictures there is room for; a person takes the place of the one before. */
+/** How many more pictures the model accepts; a new person replaces the present one. */
 export function remainingReferenceSlots({ refs, commerce }: CreationForm, limit = 9, forPerson = false): number {
   const subjects = refs.filter(({ role }) => role !== 'person').length
   if (forPerson) return Math.max(0, limit - subjects)
@@ -28,7 +28,7 @@ export const subjectsOf = ({ refs }: CreationForm, mode: CreationMode) =>
 export const personOf = ({ refs }: CreationForm) => refs.find(({ role }) => role === 'person')
 const withoutPerson = ({ refs }: CreationForm) => refs.filter(({ role }) => role !== 'person')
 
-/** A picture that was taken in, as the form holds it. */
+/** An uploaded picture, as the form stores it. */
 export function toMaterial(asset: LibraryAsset, role: Material['role']): Material {
   const { id, name, url, width, height, size, format, expires_at } = asset
   return { id, name, url, width, height, size, format, expires_at, role }
@@ -36,19 +36,19 @@ export function toMaterial(asset: LibraryAsset, role: Material['role']): Materia
 
 type Change = Pick<CreationForm, 'commerce' | 'refs'>
 
-/** One of the ready-made people. */
+/** Chooses a ready-made person. */
 export const choosePreset = (form: CreationForm, presetId: string): Change => ({
   refs: withoutPerson(form),
   commerce: { ...form.commerce, avatarMode: 'image', presetId },
 })
 
-/** A real person's photo. */
+/** Chooses the photo of a real person. */
 export const choosePhoto = (form: CreationForm, photo: PortraitPhoto): Change => ({
   refs: [...withoutPerson(form), { ...photo, role: 'person' }],
   commerce: { ...form.commerce, avatarMode: 'image', presetId: '' },
 })
 
-/** Somebody described in words. */
+/** Chooses a person described in words. */
 export const choosePerson = (form: CreationForm, description: PersonDescription): Change => ({
   refs: withoutPerson(form),
   commerce: { ...form.commerce, ...description, avatarMode: 'custom', presetId: '' },
@@ -56,7 +56,7 @@ export const choosePerson = (form: CreationForm, description: PersonDescription)
 
 export const removePerson = (form: CreationForm): Change => choosePreset(form, '')
 
-/** Another model keeps the length and the quality where it can. */
+/** Chooses another model. Duration and resolution are kept where it offers them. */
 export function chooseModel({ duration, resolution }: CreationForm, { id, capabilities }: CreationModel) {
   const durations = commerceDurationChoices(capabilities)
   const { resolutions } = capabilities

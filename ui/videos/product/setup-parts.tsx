@@ -49,7 +49,7 @@ type SubjectPicturesProps = {
   pictures: readonly Material[]
   uploading: boolean
   disabled: boolean
-  /** What the model says about faces, or nothing. */
+  /** The model's warning about faces; empty for none. */
   warning: string
   slots: number
   onFiles(files: File[]): void
@@ -124,7 +124,7 @@ export function SubjectPictures(props: SubjectPicturesProps) {
 const GUIDE =
   '商品建议提供同一商品的 2–4 个角度，尽量保持光线一致，避免混用不同商品或颜色。门店图片请清晰展示门头、空间和环境。人物照片使用简洁背景、正面朝向，避免遮挡。'
 
-/** How to take the pictures. */
+/** Advice on taking the pictures. */
 const GuideDialog = ({ open, warning, onClose }: { open: boolean; warning: string; onClose(): void }) => (
   <Dialog open={open} onOpenChange={onClose}>
     <DialogContent>
@@ -161,7 +161,9 @@ export function PictureDialog({ picture, onClose }: { picture: PortraitPhoto | n
   )
 }
 
-/** Where somebody is being looked for: among the platform's people, or among one's own, with a photo to be authorised. */
+/**
+ * The dialog that is open to find a person: the platform's people, or the user's own, with a photo to be authorised.
+ */
 export type PersonSearch = { among: 'platform' | 'own'; photo?: PortraitPhoto } | null
 
 type PersonPartProps = {
@@ -226,7 +228,7 @@ export function PersonPart({ editor, disabled, search, onSearch, onFiles, onPrev
         disabled={disabled}
         onChange={event => {
           take([...(event.target.files ?? [])].slice(0, 1))
-          // The same file can be picked again after it was mended.
+          // Reset, so that picking the same file again fires a change event.
           event.target.value = ''
         }}
       />
@@ -269,13 +271,13 @@ type BriefPartProps = {
   number: string
   isStore: boolean
   brief: CommerceBrief
-  /** What became of reading "我的资料". */
+  /** Tells whether the details were prefilled from "我的资料". */
   hint: ReactNode
   onUseMyContext(use: boolean): void
   onType(field: BriefField, text: string): void
 }
 
-/** What the video may say about the store or the product. */
+/** The facts about the store or the product that the video may use. */
 export function BriefPart({ number, isStore, brief, hint, onUseMyContext, onType }: BriefPartProps) {
   const { title, name, told, telling, example } = wording[isStore ? 'store' : 'product']
   const control = (field: BriefField) => ({
@@ -325,7 +327,7 @@ type ModelPartProps = {
 
 const plain = (values: readonly string[]) => values.map(value => ({ value, label: value }))
 
-/** Which model makes the video, and how. */
+/** The model and its settings. */
 export function ModelPart({ number, form, model, choices, disabled, update }: ModelPartProps) {
   const { modelId, resolution, ratio, duration } = form
   const durations = model ? commerceDurationChoices(model.capabilities) : []

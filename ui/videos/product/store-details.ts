@@ -2,7 +2,7 @@ import type { MyContextDocument } from '#common/bridge/records.ts'
 import type { CommerceBrief } from '#ui/creation/model/form/form.ts'
 import type { BriefField } from './rules.ts'
 
-/** What "我的资料" says about a store; a part that wasn't found is empty. */
+/** The facts about a store in "我的资料"; one that wasn't found is empty. */
 type BusinessProfile = Record<BriefField, string>
 
 const names = [
@@ -12,7 +12,7 @@ const names = [
 const addresses = ['门店地址', '店铺地址', '公司地址', '工厂地址', '楼盘地址', '项目地址', '详细地址', '地址']
 const business = /门店|店铺|商家|公司|企业|工厂|楼盘|项目|产品|服务|业务/
 
-/** What stands behind one of the labels, up to the `end` of it. */
+/** The text behind one of the labels, up to a character of `end`. */
 function labelled(text: string, labels: readonly string[], end: string): string {
   const space = '[^\\S\\n]*'
   const found = new RegExp(`(?:^|[\\n；;。，,])${space}(?:${labels.join('|')})${space}[:：]${space}([^${end}]*)`).exec(
@@ -38,7 +38,7 @@ export function businessProfileFromContext({ categories }: MyContextDocument): B
   )
   return {
     businessName: titled(names) ?? labelled(text, names, '\\n；;。，,'),
-    // The next thing told may follow behind a comma, with a label of its own.
+    // Another fact with a label of its own may follow behind a comma: it is cut off.
     address:
       titled(addresses) ??
       labelled(text, addresses, '\\n；;。')
@@ -48,7 +48,7 @@ export function businessProfileFromContext({ categories }: MyContextDocument): B
   }
 }
 
-/** What may be filled in: where the user has typed nothing, now or before. */
+/** The details that may be prefilled: those for which the user has never typed anything. */
 export function detailsToFill(profile: BusinessProfile, brief: CommerceBrief, touched: readonly string[]) {
   const fields = Object.entries(profile).filter(
     ([field, value]) => value && !touched.includes(field) && !brief[field as BriefField]?.trim(),

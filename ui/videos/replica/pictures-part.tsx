@@ -25,11 +25,14 @@ type PicturesPartProps = Pick<CreationGeneration, 'readForm' | 'update' | 'uploa
   used: number
   limit: number
   disabled: boolean
-  /** Writes "@图片" and the number where the user was writing. */
+  /** Inserts "@图片" and the number at the caret of the request. */
   onInsert(number: number): void
 }
 
-/** The pictures that the new video takes its people and things from. Typing in the request doesn't draw them anew. */
+/**
+ * The reference pictures for the people and things of the new video. Memoised: typing in the request doesn't render
+ * them again.
+ */
 export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps) {
   const { mode, refs, platformPortraitId, capabilities, used, limit, disabled, readForm, update, upload, onInsert } =
     props
@@ -129,7 +132,7 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
             disabled={adding}
             onChange={event => {
               void addFiles([...(event.target.files ?? [])])
-              // The same file can be picked again.
+              // Reset, so that picking the same file again fires a change event.
               event.target.value = ''
             }}
           />
@@ -159,7 +162,7 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
 
 type PictureTileProps = {
   picture: Material
-  /** By which prompts name it. */
+  /** The number by which prompts refer to it. */
   number: number
   allowed: readonly MaterialRole[]
   onInsert(number: number): void
@@ -167,7 +170,7 @@ type PictureTileProps = {
   onRemove(id: string): void
 }
 
-/** One reference picture: what it is for, and the way into the text. */
+/** One reference picture, with its purpose. A click on it inserts its number into the request. */
 const PictureTile = memo(function PictureTile(props: PictureTileProps) {
   const { picture, number, allowed, onInsert, onRole, onRemove } = props
   const { id, name, role } = picture
@@ -204,14 +207,14 @@ type Needs = {
   /** How many more pictures can be added. */
   room: number
   allowed: readonly MaterialRole[]
-  /** What the user says that new pictures are for. */
+  /** The purpose that the user has chosen for new pictures. */
   wished: MaterialRole
   readForm(): CreationForm
   update(change: Partial<CreationForm>): void
   upload(file: File): Promise<LibraryAsset>
 }
 
-/** Adds pictures behind those of the form: all that were picked together, or none. */
+/** Adds pictures to those of the form: all that were picked together, or none. */
 function usePictureAdding({ room, allowed, wished, readForm, update, upload }: Needs) {
   const work = useWork()
   const [adding, setAdding] = useState(false)

@@ -152,10 +152,10 @@ const ReferencePreview = memo(function ReferencePreview({ video }: { video: Refe
   )
 })
 
-/** The other mode's project mounts the page anew: its switch takes the focus over. */
+/** Changing the mode remounts the page: this makes the new switch take over the focus. */
 let isSwitching = false
 
-/** Between the two ways of copying a video, each with a project of its own. */
+/** Switches between the two ways of copying a video, each with a project of its own. */
 function ReplicaModeSwitch() {
   const mode = useWorkspaceValue('mode')
   const projects = useWorkspaceValue('projects')
@@ -168,7 +168,7 @@ function ReplicaModeSwitch() {
 
   async function change(next: ReplicaMode) {
     if (next === mode) return
-    // One that still waits for its video is left to it.
+    // A project that still waits for its video is left alone, and a new one is opened.
     const isWaiting = Boolean(projects.find(project => project.mode === next)?.draft.videoIntent)
     isSwitching = true
     try {
@@ -202,7 +202,7 @@ type VideoPartProps = Pick<CreationGeneration, 'update' | 'upload'> &
     capabilities: ModelCapabilities | undefined
   }
 
-/** The video that is copied, and how much of it. */
+/** The reference video, and how it is used. */
 const VideoPart = memo(function VideoPart(props: VideoPartProps) {
   const { mode, video, videoPurpose, capabilities, update, upload } = props
   const isMotion = mode === 'motion'

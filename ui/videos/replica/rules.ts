@@ -6,15 +6,15 @@ import { hasExtraPortrait } from '#ui/creation/model/form/models.ts'
 /** The modes that copy a video. */
 export type ReplicaMode = 'motion' | 'omni'
 
-/** How many pictures the model takes, fewer beside some videos. */
+/** How many pictures the model accepts; some accept fewer beside a video. */
 export const pictureLimit = ({ video }: Pick<CreationForm, 'video'>, capabilities?: ModelCapabilities): number =>
   (video ? capabilities?.videoImageLimit : undefined) ?? capabilities?.imageLimit ?? 1
 
-/** How many of them are there: a person of the platform is one, too. */
+/** How many pictures are in use, including a person of the platform. */
 export const usedPictures = (form: CreationForm, capabilities?: ModelCapabilities): number =>
   form.refs.length + (capabilities && hasExtraPortrait(form, capabilities) ? 1 : 0)
 
-/** What a new picture is for: the first wish that the model allows, else what it allows first. */
+/** The purpose of a new picture: the first wish that the model allows, else its first option. */
 export const roleFor = (allowed: readonly MaterialRole[], ...wishes: (MaterialRole | undefined)[]): MaterialRole =>
   wishes.find(role => role && allowed.includes(role)) ?? allowed[0] ?? 'person'
 

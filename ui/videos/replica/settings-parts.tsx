@@ -13,7 +13,7 @@ import { Button, Field, NativeSelect, Slider, Textarea } from '#ui/kit/parts/ind
 import { CreationOptionSelect } from '../pieces/selects.tsx'
 import type { ReplicaMode } from './rules.ts'
 
-/** Writes where the user was writing, or at the end. */
+/** Inserts text at the caret, or at the end when the field was never focused. */
 export type RequestWriter = { insert(text: string): void }
 
 type RequestPartProps = {
@@ -24,7 +24,7 @@ type RequestPartProps = {
   writer: Ref<RequestWriter>
 }
 
-/** What the user asks for in words. */
+/** The user's request in words. */
 export function RequestPart({ mode, form, limit, update, writer }: RequestPartProps) {
   const isMotion = mode === 'motion'
   const area = useRef<HTMLTextAreaElement>(null)
@@ -155,7 +155,7 @@ type ReplicaVoiceSettingsProps = {
   upload(file: File): Promise<LibraryAsset>
 }
 
-/** Whose voice the finished video has, and how it is mixed with what was recorded. */
+/** The voice of the finished video, and its mix with the recorded sound. */
 export function ReplicaVoiceSettings({ form, update, upload }: ReplicaVoiceSettingsProps) {
   const { voiceMode, preserveAmbient, ambientVolume, voiceVolume } = form
   return (
@@ -195,7 +195,7 @@ export function ReplicaVoiceSettings({ form, update, upload }: ReplicaVoiceSetti
 
 type VolumeProps = { label: string; least: number; value: number; onChange(value: number): void }
 
-/** The form holds parts of one; users see percents. */
+/** The form stores fractions, users see percent. */
 function Volume({ label, least, value, onChange }: VolumeProps) {
   const percent = Math.round(value * 100)
   return (
@@ -272,7 +272,7 @@ const OwnSound = memo(function OwnSound({ audio, update, upload }: OwnSoundProps
         accept="audio/*"
         onChange={event => {
           void take(event.target.files?.[0])
-          // The same file can be picked again.
+          // Reset, so that picking the same file again fires a change event.
           event.target.value = ''
         }}
       />

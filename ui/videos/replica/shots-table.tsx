@@ -22,7 +22,7 @@ type ShotsTableProps = {
   update(change: Partial<CreationForm>): void
 }
 
-/** The shots of a video that the user plans alone. */
+/** The table of the shots that the user plans without the AI. */
 export const ShotsTable = memo(function ShotsTable({ shots, refs, duration, disabled, update }: ShotsTableProps) {
   const pictures = refs.map(({ id, url }, index) => ({ id: `${index}:${id}`, url, label: `图片 ${index + 1}` }))
   const change = (id: string, fields: Partial<FormShot>) =>

@@ -25,7 +25,7 @@ import './result.css'
 export const CreationResultPage = () =>
   isCommerceMode(useWorkspaceValue('mode')) ? <CommerceResultPage /> : <GenerationPreviewPage />
 
-/** "9:16" as a video's size. */
+/** Parses a ratio such as "9:16". */
 function sizeOf(ratio: string) {
   const [width = 0, height = 0] = ratio.split(':').map(Number)
   return width > 0 && height > 0 ? { width, height } : { width: 9, height: 16 }
@@ -42,7 +42,7 @@ const madeAt = (seconds: number) =>
 /** "生成预览" of the videos that were made from an idea or after another video. */
 function GenerationPreviewPage() {
   const mode = useWorkspaceValue('mode')
-  // Says what has become of an order that is still open, and brings its video here.
+  // Resumes a pending order, too, and brings its video here.
   const { status } = useCreationGeneration()
   const result = useResult('原片已过期')
   const { active, versions, version, media, busy, saving, held, pending } = result
@@ -50,7 +50,7 @@ function GenerationPreviewPage() {
   const { width = 0, height = 0, duration = 0 } = version?.asset ?? {}
   const size = width > 0 && height > 0 ? { width, height } : sizeOf(form.ratio ?? '9:16')
   const isHeld = busy || saving || held
-  // A replica's words tell the model how to copy the reference, not what the video is about.
+  // A replica's prompt tells the model how to copy the reference, not what the video is about.
   const copy = mode === 'creative' ? form.intent || form.prompt || active?.name || '' : ''
   const message = media.error ? '视频暂无法预览' : version ? '正在加载视频…' : '暂无生成视频'
   const back = version ? '调整创作要求' : mode === 'creative' ? '前往灵感创意' : '前往复刻创作'
@@ -149,7 +149,7 @@ function Comparison({ result: { version, media }, form, message, ratio }: Compar
   )
 }
 
-/** What was ordered for a version, which the packaging takes its words from; a sentence where that isn't known. */
+/** The order of a version, whose text the packaging uses; a message when it can't be read. */
 function useOrdered(version: Version | undefined) {
   const { job, error, reload } = useVersionJob(version?.jobId)
   const snapshot = job?.snapshot ?? {}
@@ -171,7 +171,7 @@ function CommerceResultPage() {
   const intent = active && videoIntentOf(active)
   const intentKey = intent?.key ?? ''
   const waitingFor = status || '正在查询原任务，请稍候'
-  /** The order during which the user wanted to see another version. */
+  /** The pending order during which the user has chosen to see another version. */
   const [lookedDuring, setLookedDuring] = useState<string>()
   const isWaiting = pending && lookedDuring !== intentKey
 
@@ -225,7 +225,7 @@ function CommerceResultPage() {
               <Field label="生成版本">
                 <CommerceSelect
                   label="选择生成版本"
-                  // While the page shows the order, no version is chosen: each can be picked, the only one, too.
+                  // While the pending order is shown no version is selected: each can be picked, even a single one.
                   value={isWaiting ? '' : asset.id}
                   options={versions.map(each => ({ value: each.asset.id, label: each.label }))}
                   disabled={busy}

@@ -11,7 +11,7 @@ type VersionPlayerProps = Pick<Result, 'version' | 'media'> & {
   children: ReactNode
 }
 
-/** The chosen version, as large as the page allows; the children stand in its place while there is none to play. */
+/** The chosen version, as large as the page allows; the children are shown while there is nothing to play. */
 export const VersionPlayer = ({ version, media, size, children }: VersionPlayerProps) =>
   version && media.url ? (
     <AspectFitFrame dimensions={size}>
@@ -28,7 +28,7 @@ export const SaveButton = ({ saving, disabled, onSave }: { saving: boolean; disa
   </Button>
 )
 
-/** "不用包装与封面", which is asked about first. */
+/** "不用包装与封面", with a confirmation. */
 export function FinishButton({
   busy,
   disabled,

@@ -17,7 +17,7 @@ import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 /** One video that was made in the project. */
 export type Version = { asset: LibraryAsset; jobId?: string | null; label: string }
 
-/** Another project of the same kind follows, which mounts the page anew: what comes after it lives outside. */
+/** Completing opens the next project, which remounts the page: the code after it uses nothing of the components. */
 async function finishWith(assetId: string) {
   await workspaceActions.confirm(assetId)
   await workspaceActions.complete()
@@ -25,7 +25,7 @@ async function finishWith(assetId: string) {
   await navigate({ to: '/my-videos' })
 }
 
-/** The finished videos of the open project: which one is looked at, and what can be done with it. */
+/** The finished videos of the open project, the selected one, and its actions. */
 export function useResult(otherwise: string) {
   const { user } = useSession()
   const { active, busy: held, patchDraft } = useCreationWorkspace()
@@ -59,7 +59,7 @@ export function useResult(otherwise: string) {
     media,
     busy,
     saving,
-    /** Nothing can be begun: the workspace is busy. */
+    /** The workspace is busy: nothing can be started. */
     held,
     pending: active !== null && hasPendingVideoIntent(active),
     choose: (id: string) => patchDraft({ selectedOutputId: id }, active?.id),
@@ -69,14 +69,14 @@ export function useResult(otherwise: string) {
         const wanted = { ownerId: user.id, artifactId: id, kind: 'avatar', automatic: false } as const
         await getDesktopBridge().saveGeneratedArtifact(wanted)
         toast.success('视频已保存')
-        // From now on it plays from the saved copy.
+        // From now on the saved copy is played.
         await media.reload()
       }),
-    /** `copy` is what titles and covers are written from. */
+    /** `copy` is the text from which titles and covers are written. */
     goOn: (copy: string) =>
       during(setBusy, async ({ id }) => {
         await takeToPackaging({ asset: { id, url: media.url }, copy, muted: false })
-        // The works list the video with its project's new source.
+        // Makes the list of works show the project's new source.
         window.dispatchEvent(new Event('morvia-generated-saved'))
       }),
     finish: () => during(setBusy, ({ id }) => finishWith(id)),
@@ -85,12 +85,12 @@ export function useResult(otherwise: string) {
 
 export type Result = ReturnType<typeof useResult>
 
-/** Read once for whoever looks, and again only on request. */
+/** Query options: loaded once for each mount, and again only on request. */
 const once = { networkMode: 'always', retry: false, staleTime: Infinity, gcTime: 0 } as const
 
 const NOT_PLAYED = '视频暂时无法播放，请重新加载。已生成的视频仍可下载。'
 
-/** Where a version plays from. `otherwise` says why it doesn't where the cause has no sentence. */
+/** The address of a version. `otherwise` is the message for errors that have none of their own. */
 function useResultMedia(asset: MediaAsset | undefined, otherwise: string) {
   const session = useSession()
   const [unplayable, setUnplayable] = useState('')
@@ -117,7 +117,7 @@ function useResultMedia(asset: MediaAsset | undefined, otherwise: string) {
       await refetch()
       setUnplayable('')
     },
-    /** For a player that has failed: whether there is another address. The video gives way to the reason if not. */
+    /** For the player: whether there is another address. If not, the error replaces the video. */
     async recover(): Promise<boolean> {
       const fresh = await refetch()
       const isOther = fresh.data !== undefined && fresh.data.url !== url
@@ -127,7 +127,7 @@ function useResultMedia(asset: MediaAsset | undefined, otherwise: string) {
   }
 }
 
-/** The job that has made a version: what was ordered stands in its snapshot. */
+/** The job that has made a version; its snapshot contains the order. */
 export function useVersionJob(jobId: string | null | undefined) {
   const session = useSession()
   const { data, error, isFetching, refetch } = useQuery({
@@ -139,7 +139,7 @@ export function useVersionJob(jobId: string | null | undefined) {
   return { job: data, error: isFetching ? null : error, reload: () => void refetch() }
 }
 
-/** The video that a version was copied from, or a sentence in its place. `chosen` is the one in the project's form. */
+/** The reference video of a version, or a message in its place. `chosen` is the one in the project's form. */
 export function useReference(version: Version | undefined, chosen: ReferenceVideo | null | undefined) {
   const session = useSession()
   const [caching, setCaching] = useState(false)

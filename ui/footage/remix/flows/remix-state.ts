@@ -119,7 +119,7 @@ export function createRemixStore(needs: RemixNeeds) {
       try {
         await work(signal)
       } catch (error) {
-        // After unmount or a change of account the error concerns nobody.
+        // After unmount or a change of account the error isn't shown.
         if (!signal.aborted && codeOf(error) !== 'AUTH_SESSION_CHANGED') failed(error)
       } finally {
         if (!signal.aborted) {

@@ -37,7 +37,7 @@ type CommerceAvatarFieldProps = {
   value: CommerceBrief
   /** The form's picture with the role `person`. */
   person?: PortraitPhoto
-  /** Who `value.presetId` names, once that is known. */
+  /** The ready-made person of `value.presetId`, once it has loaded. */
   preset?: ChosenPreset
   disabled?: boolean
   /** Opens the platform's people. */
@@ -48,7 +48,7 @@ type CommerceAvatarFieldProps = {
   onUpload(): void
   onCustom(description: PersonDescription): void
   onRemove(): void
-  /** Goes on with the authorisation of the person's photo. */
+  /** Resumes the authorisation of the person's photo. */
   onAuthorize(): void
   onPreview(photo: PortraitPhoto): void
 }
@@ -158,7 +158,7 @@ type Callers = Pick<
 >
 type AvatarDialogProps = Callers & { open: boolean; onClose(): void }
 
-/** How somebody gets into the video: chosen from those who are there, on a new photo, or described. */
+/** Chooses how a person gets into the video: from a library, on a new photo, or by a description. */
 const AvatarDialog = ({ open, onClose, ...callers }: AvatarDialogProps) => (
   <Dialog open={open} onOpenChange={onClose}>
     <DialogContent className="avatar-dialog">
@@ -167,7 +167,7 @@ const AvatarDialog = ({ open, onClose, ...callers }: AvatarDialogProps) => (
   </Dialog>
 )
 
-/** Begins anew at every opening. */
+/** Remounted at every opening. */
 function Views({ value, disabled = false, onClose, ...on }: Callers & { onClose(): void }) {
   const [describing, setDescribing] = useState(value.avatarMode === 'custom')
   const [description, setDescription] = useState(() => descriptionOf(value))

@@ -1,7 +1,7 @@
 import type { CommerceBrief } from '#ui/creation/model/form/form.ts'
 import { type ChosenPreset, type PersonDescription, type PortraitPhoto, portraitPresetImage } from '../rules.ts'
 
-/** Who appears, by what the brief says first: somebody described, somebody ready-made, or somebody on a photo. */
+/** The person in the video. A description takes precedence over a ready-made person, and that over a photo. */
 export type ShownPerson =
   | { kind: 'described'; title: string; text: string }
   | { kind: 'preset'; title: string; text: string; picture?: string }
@@ -36,7 +36,7 @@ export const descriptionOf = ({ ethnicity, gender, age, avatarDescription }: Com
 
 type AvatarPreset = PersonDescription & { id: string; name: string; scene: string }
 
-/** Descriptions to begin with. */
+/** Ready-made descriptions to start from. */
 export const storeVisitAvatarPresets: readonly AvatarPreset[] = [
   {
     id: 'food-woman',

@@ -29,18 +29,18 @@ type PortraitLibraryDialogProps = {
   onOpenChange(open: boolean): void
   /** The photo that is to be authorised and kept. */
   photo?: PortraitPhoto
-  /** Those that may be in question when `authorizationOnly` is set. */
+  /** The photos to choose from when `authorizationOnly` is set. */
   photos?: readonly PortraitPhoto[]
-  /** For a generation that failed for want of an authorisation: nobody else is offered. */
+  /** For a generation that failed because an authorisation was missing: no other person can be chosen. */
   authorizationOnly?: boolean
-  /** Gets a photo whose person has agreed. */
+  /** Gets a photo whose person has given the authorisation. */
   onSelect(photo: PortraitPhoto): void
   onPreset?(preset: PortraitPreset): void
-  /** The user wants to pick a new photo. */
+  /** Called when the user wants to pick a new photo. */
   onUpload?(): void
 }
 
-/** Where a person for a video is chosen or authorised. */
+/** Chooses or authorises a person for a video. */
 export function PortraitLibraryDialog(props: PortraitLibraryDialogProps) {
   const { open, onOpenChange, authorizationOnly = false, photos = [] } = props
   const library = usePortraitLibrary(open, props, {
@@ -122,7 +122,7 @@ export function PortraitLibraryDialog(props: PortraitLibraryDialogProps) {
   )
 }
 
-/** The way of a photo into the library. */
+/** The steps from a photo to an authorised portrait. */
 const Steps = ({ agreed }: { agreed: boolean }) => (
   <ol className="beside small steps-of-photo" aria-label="照片形象添加进度">
     <li>1 选择照片</li>
@@ -138,7 +138,7 @@ type AskedPhotosProps = {
   onChange(id: string): void
 }
 
-/** Which of a video's pictures shows somebody who hasn't agreed. */
+/** Asks which of a video's pictures shows a person without an authorisation. */
 const AskedPhotos = ({ photos, photo, disabled, onChange }: AskedPhotosProps) => (
   <>
     <p className="small quiet">
@@ -200,7 +200,7 @@ function usePortraitLibrary(open: boolean, { photo, photos }: GivenPhotos, calle
   )
   useEffect(() => library.take({ photo, photos }), [library, photo, photos])
   const projectId = useWorkspaceValue('active')?.id
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another project begins anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project starts anew
   useEffect(() => {
     if (!open) return
     library.open()

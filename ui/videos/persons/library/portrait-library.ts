@@ -55,23 +55,26 @@ const POLL_MS = 3500
 
 export const FIRST_READ_FAILED = '人物库读取失败'
 
-/** Whether what was begun still belongs to the opening and the project that it was begun for. */
+/** Whether the opening and the project for which an operation began are still the present ones. */
 type Still = () => boolean
 
-/** The people whom the user may show in a video, and how another one agrees. `open` begins anew, `close` ends it. */
+/**
+ * The people who may appear in the user's videos, and the authorisation of new ones. Call `open` and `close` with the
+ * dialog.
+ */
 export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
   const { api, project, newId, now } = needs
   const store = createStore<LibraryState>({ ...freshLibrary, name: '我的形象' })
   const photoMedia = createPhotoMedia(needs)
-  /** Every look that was asked for here: an unclear answer must not lead to a second one. */
+  /** The requests for photos that were sent here: after a lost answer the same request is repeated. */
   const asked = new Map<string, PortraitLookRequest>()
 
   let generation = 0
   let isOpen = false
   let operation: object | null = null
-  /** Answers about another person come too late. */
+  /** The person whose authorisation is awaited: answers about others are outdated. */
   let awaitedId = ''
-  /** The person and photo that were joined without being asked. */
+  /** The person and the photo that were joined automatically, which happens only once. */
   let joined = ''
   let reads = 0
   let shownRead = 0
@@ -89,7 +92,7 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
     return () => begun === generation && project()?.id === projectId
   }
 
-  /** One thing at a time; what is asked for meanwhile is ignored. */
+  /** Runs one operation at a time; further ones are ignored meanwhile. */
   async function run(work: (still: Still) => Promise<void>): Promise<void> {
     if (operation || !isOpen) return
     const mine = {}
@@ -112,7 +115,7 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
     if (!still()) return
     const groups = catalog.groups.map(group => stampPortraitReceipt(group, now()))
     const media = await photoMedia(catalog.items)
-    // An older answer may arrive later.
+    // Race: an older answer may arrive later.
     if (!still() || turn < shownRead) return
     shownRead = turn
     const { current } = state()
@@ -123,7 +126,7 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
     })
   }
 
-  /** Stores what is about to be asked for; false when it must not be sent any more. */
+  /** Stores a request in the draft before it is sent; false when it must not be sent any more. */
   async function keep(patch: PlainRecord, still: Still): Promise<boolean> {
     const projectId = project()?.id
     if (!projectId) throw new Error('请登录并选择创作项目')
@@ -164,14 +167,16 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
     if (still() && status === 'active') select({ ...photo, portrait_id: id, portrait_status: status })
   }
 
-  /** The dialog has done its work: what is still to come must not hand over a second photo. */
+  /** Ends the dialog first, so that a pending operation doesn't hand over a second photo. */
   function select(photo: PortraitPhoto) {
     end()
     needs.onSelect(photo)
     needs.close()
   }
 
-  /** Once the person has agreed, the photo is theirs without another press; a failure waits for the user. */
+  /**
+   * Adds the photo automatically once its person has given the authorisation. After a failure the user has to press.
+   */
   function continueByItself() {
     const photo = photoInQuestion(state())
     const group = shownGroup(state())
@@ -204,7 +209,7 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
       for (const { id, status } of catalog?.items ?? []) if (status === 'processing' && still()) await api.portrait(id)
       if (still()) await readCatalog(still)
     } catch {
-      // The next turn tries again.
+      // The next tick tries again.
     }
     ticking = false
   }
@@ -216,7 +221,7 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
     if (polling && watched.every((value, place) => value === polling?.watched[place])) return
     clearInterval(polling?.timer)
     polling = undefined
-    // Somebody who has agreed is shown as waiting until the library was read again: that may fail once.
+    // An authorised person is shown as waiting until the catalogue was reloaded, and that may fail once.
     const isAwaited = [current, shown].some(group => group?.status === 'awaiting_authorization')
     const waits = isAwaited || catalog?.items.some(({ status }) => status === 'processing')
     if (isOpen && waits) polling = { timer: setInterval(tick, POLL_MS), watched }
@@ -246,7 +251,7 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
   return {
     store,
 
-    /** The dialog is shown, or another project was opened below it. */
+    /** Called when the dialog opens, or when another project was opened below it. */
     open() {
       generation++
       isOpen = true
@@ -260,7 +265,7 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
       })
     },
     close: end,
-    /** Leaves the dialog, unless something is under way. */
+    /** Closes the dialog, unless an operation is running. */
     leave: () => void (state().busy || needs.close()),
 
     take: (given: GivenPhotos) => change({ photo: given.photo, photos: given.photos }),
@@ -273,7 +278,7 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
     reread: () => run(readCatalog),
     addPerson: () => run(still => askForPerson(still, state().name)),
     addPhoto: () => run(addPhoto),
-    /** Looks at the record of one photo again. */
+    /** Refreshes the record of one photo. */
     lookUp: (item: PortraitItem) =>
       run(async still => {
         await api.portrait(item.id)
@@ -315,10 +320,13 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
 
 export type PortraitLibrary = ReturnType<typeof createPortraitLibrary>
 
-/** Addresses live for five minutes. */
+/** How long an address is reused; it expires after five minutes. */
 const FRESH_MS = 120_000
 
-/** Finds the photos of the looks; one that can't be read costs only itself. An address is kept while it is fresh: pictures don't flicker. */
+/**
+ * Loads the addresses of the photos; one that can't be loaded is left out. Fresh addresses are reused, so that pictures
+ * don't flicker.
+ */
 function createPhotoMedia({ media, now }: { media(assetId: string): Promise<MediaLink>; now(): number }) {
   const known = new Map<string, { at: number; link: MediaLink }>()
 

@@ -12,7 +12,7 @@ import type { PhotoMedia, PortraitPhoto } from '../rules.ts'
 export type GivenPhotos = { photo?: PortraitPhoto; photos?: readonly PortraitPhoto[] }
 
 export type LibraryState = GivenPhotos & {
-  /** Null until it was read. */
+  /** Null until it has loaded. */
   catalog: PortraitCatalog | null
   media: PhotoMedia
   /** The person whose photos are shown; empty for the whole library. */
@@ -23,11 +23,11 @@ export type LibraryState = GivenPhotos & {
   presetKey: string
   /** The person whose code was scanned, as the user says. */
   scannedId: string
-  /** Chosen from several given photos. */
+  /** The id of the photo that was chosen among several given ones. */
   photoId: string
   error: string
   busy: boolean
-  /** What the next person will be called. */
+  /** The name for the next person. */
   name: string
 }
 
@@ -51,13 +51,13 @@ export const photoInQuestion = ({ photo, photos = [], photoId }: LibraryState): 
 export const shownGroup = ({ catalog, groupId, current }: LibraryState): PortraitGroup | undefined =>
   groupId ? (catalog?.groups.find(({ id }) => id === groupId) ?? current ?? undefined) : undefined
 
-/** A person's photo as it is handed on; nothing while it can't be shown. */
+/** A person's photo, as callers get it; undefined while it has no address. */
 export function photoOf({ media }: Pick<LibraryState, 'media'>, { id, asset_id, status }: PortraitItem) {
   const photo = media.get(asset_id)
   return photo && { ...photo, portrait_id: id, portrait_status: status }
 }
 
-/** What was asked of the cloud for a person or a photo stands in the project's draft, so that nothing is made twice. */
+/** Requests for a person or a photo are stored in the project's draft, so that nothing is created twice. */
 
 export const storedGroupRequest = ({ commercePortraitRequest: request }: PlainRecord) =>
   isRecord(request) && isId(request.id) && typeof request.name === 'string'

@@ -16,12 +16,12 @@ import { type LibraryState, photoOf } from './state.ts'
 type ViewProps = {
   library: PortraitLibrary
   state: LibraryState
-  /** The one that is to be authorised. */
+  /** The photo that is to be authorised. */
   photo?: PortraitPhoto
   authorizationOnly: boolean
 }
 
-/** Everybody who can be chosen. */
+/** All people who can be chosen. */
 export function LibraryView(props: ViewProps & { catalog: PortraitCatalog }) {
   const { library, state, photo, authorizationOnly, catalog } = props
   const presets = authorizationOnly ? [] : visiblePortraitPresets(catalog.presets)
@@ -144,7 +144,7 @@ function OwnPeople({ library, state, catalog }: Pick<ViewProps, 'library' | 'sta
   )
 }
 
-/** The way to somebody new; it stays in sight below everybody else. */
+/** Adds a new person; always in sight below the others. */
 export function NewPerson({ library, state, photo, authorizationOnly }: ViewProps) {
   const id = useId()
   return (
@@ -181,7 +181,7 @@ export function NewPerson({ library, state, photo, authorizationOnly }: ViewProp
 
 type GroupProps = ViewProps & { group: PortraitGroup }
 
-/** One person: the code to agree with, or the photos that can be used. */
+/** One person: the QR code for the authorisation, or the photos that can be used. */
 export function GroupView(props: GroupProps) {
   const { status } = props.group
   if (status === 'awaiting_authorization' || status === 'expired') return <Authorisation {...props} />
@@ -191,7 +191,7 @@ export function GroupView(props: GroupProps) {
   return <p className="quiet">{portraitStatusLabel(status)}</p>
 }
 
-/** This machine's clock, every second. */
+/** The time of this machine, updated every second. */
 function useClock(): number {
   const [now, setNow] = useState(Date.now)
   useEffect(() => {

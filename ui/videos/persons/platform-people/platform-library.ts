@@ -3,14 +3,14 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 export type PlatformLibraryState = PlatformPortraitFilters & {
-  /** As they stand in their fields; `search` and `country` are what was asked for. */
+  /** The texts in the input fields; `search` and `country` are the filters in use. */
   searchText: string
   countryText: string
   people: readonly PlatformPortrait[]
-  /** Null until a page has come. */
+  /** Null until the first page has loaded. */
   total: number | null
   hasMore: boolean
-  /** Whose looks are shown. */
+  /** The person whose looks are shown. */
   person: PlatformPortrait | null
   loading: boolean
   error: string
@@ -21,13 +21,13 @@ const HOME = '中国'
 
 const fromStart = { page: 1, people: [], total: null, hasMore: false, person: null }
 
-/** Whoever has come before keeps the place and takes the newer record. */
+/** Joins two pages. A person who is in both keeps the earlier place, with the newer record. */
 function merged(before: readonly PlatformPortrait[], more: readonly PlatformPortrait[]) {
   const people = new Map([...before, ...more].map(person => [person.id, person]))
   return [...people.values()]
 }
 
-/** The platform's people as they are searched, page by page. `open` reads them, `close` drops what is on its way. */
+/** A paged search of the platform's people. `open` starts it, `close` drops answers in flight. */
 export function createPlatformLibrary(ask: (filters: PlatformPortraitFilters) => Promise<PlatformPortraitPage>) {
   const store = createStore<PlatformLibraryState>({
     search: '',
@@ -78,7 +78,7 @@ export function createPlatformLibrary(ask: (filters: PlatformPortraitFilters) =>
     search: () => narrow({ search: store.read().searchText.trim() }),
     setGender: (gender: string) => narrow({ gender }),
     setAge: (age: string) => narrow({ age }),
-    /** Asks when the user has stopped typing. */
+    /** Debounced: searches when the user has stopped typing. */
     typeCountry(countryText: string) {
       clearTimeout(typing)
       store.set({ countryText })

@@ -27,12 +27,12 @@ import './platform.css'
 import './platform.css'
 
 type PlatformPortraitPickerProps = {
-  /** The id of a look, or nothing. */
+  /** The id of a look; empty for none. */
   value: string
   disabled?: boolean
-  /** The number by which prompts name the look. */
+  /** The number by which prompts refer to the look. */
   reference?: number
-  /** Gets the empty text when the look is removed. */
+  /** Gets an empty text when the look is removed. */
   onChange(id: string): void
 }
 
@@ -79,13 +79,13 @@ export function PlatformPortraitPicker({ value, disabled, reference, onChange }:
   )
 }
 
-/** The ready-made person of that id, of the platform or not; nothing while it isn't known, or can't be read. */
+/** The ready-made person with this id, of the platform or not; undefined until it has loaded. */
 export function usePresetLook(id: string): ChosenPreset | undefined {
   const session = useSession()
   const { data } = useQuery<ChosenPreset | null>({
     queryKey: ['preset-look', accountKey(session), id],
     networkMode: 'always',
-    // Every answer has a new address: the picture would flicker whenever the user comes back to the window.
+    // Every answer has new addresses: refetching on focus would make the picture flicker.
     staleTime: 120_000,
     enabled: session.user !== null && id !== '',
     async queryFn() {
@@ -105,7 +105,7 @@ type PlatformPortraitDialogProps = {
   selectedId?: string
 }
 
-/** "平台形象库": people who need nobody's agreement. */
+/** "平台形象库": virtual people, who need no authorisation. */
 export function PlatformPortraitDialog({ open, onOpenChange, onSelect, selectedId }: PlatformPortraitDialogProps) {
   const [library] = useState(() => createPlatformLibrary(creationApi.platformPortraits))
   const state = useStore(library.store)
@@ -115,7 +115,7 @@ export function PlatformPortraitDialog({ open, onOpenChange, onSelect, selectedI
     library.open()
     return library.close
   }, [library, open])
-  /** How far the list was scrolled when somebody was looked at. */
+  /** The scroll position of the list, restored when the user comes back from a person. */
   const scrolled = useRef(0)
 
   function choose(look: PlatformPortraitLook) {
@@ -277,7 +277,7 @@ const Filter = (props: { label: string; value: string; options: Options; onChang
   </NativeSelect>
 )
 
-/** What the platform's people are narrowed by, and how many are left. */
+/** The filters, and the number of people found. */
 function PlatformFilters({ library, state }: { library: PlatformLibrary; state: PlatformLibraryState }) {
   const { searchText, countryText, country, gender, age, total } = state
   const suggestions = useId()
