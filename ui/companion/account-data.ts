@@ -6,7 +6,7 @@ const ACTIONS = ['likes', 'comments', 'saves', 'shares'] as const
 export type Action = (typeof ACTIONS)[number]
 export const actionNames: Record<Action, string> = { likes: '点赞', comments: '评论', saves: '收藏', shares: '分享' }
 
-/** A published work; null is what the platform hasn't returned, and never counts as 0. */
+/** A published work. Null marks a figure that the platform didn't return; it is never treated as 0. */
 export type Work = Record<Action | 'views', number | null> & {
   id: string
   title: string
@@ -20,7 +20,7 @@ export const metricOf = (value: unknown): number | null => (isMetric(value) ? va
 
 const MILLISECONDS_ABOVE = 1_000_000_000_000
 
-/** Platforms write 0 for a time that they don't tell. */
+/** Normalises a publication time to seconds; platforms return 0 for an unknown one. */
 function timeOf(value: unknown): number | null {
   if (!isMetric(value) || value === 0) return null
   return value > MILLISECONDS_ABOVE ? value / 1000 : value
@@ -28,7 +28,7 @@ function timeOf(value: unknown): number | null {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** The works of a snapshot, as far as they can be read. */
+/** Parses the works of a snapshot. */
 export const worksOf = ({ works }: Pick<DiagnosisSnapshot, 'works'>): Work[] =>
   works.filter(isRecord).map(({ id, title, publishedAt, likes, comments, saves, shares, views }) => ({
     id: String(id),
@@ -43,32 +43,32 @@ export const worksOf = ({ works }: Pick<DiagnosisSnapshot, 'works'>): Work[] =>
 
 export const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
 
-/** The store takes no diagnosis with more. */
+/** The calendar's store refuses a diagnosis with more works. */
 export const MOST_WORKS = 200
 
-/** The next page behind what is there. A work that comes again brings newer figures and keeps its place. */
+/** Appends the next page of works. A repeated work is updated in place. */
 export function joinPages(earlier: DiagnosisSnapshot, next: DiagnosisSnapshot): DiagnosisSnapshot {
   const works = [...earlier.works, ...next.works]
   const byId = new Map(works.map(work => [isRecord(work) ? work.id : work, work]))
   return { ...next, works: [...byId.values()].slice(0, MOST_WORKS) }
 }
 
-/** A dash for what isn't known. */
+/** An unknown figure shows as a dash. */
 export const formatCount = (value: number | null): string => (value === null ? '—' : value.toLocaleString('zh-CN'))
 
-/** The day of a time in seconds, on this computer's clock. */
+/** The local date of a time in seconds. */
 export const formatDay = (seconds: number): string => formatLocalDateTime(seconds).slice(0, 10)
 
-/** One figure over the works that have it: `known` of `total`. */
+/** Sum and median of a figure over the works that have it: `known` of `total`. */
 type Metric = { sum: number | null; median: number | null; known: number; total: number }
 type Interactions = Record<Action, number> & { id: string; title: string; total: number }
 
 export type DiagnosisMetrics = Record<Action | 'views', Metric> & {
   sample: number
-  /** The works that have all four figures. */
+  /** Only the works for which all four figures are known. */
   interactions: Interactions[]
   engagement: { value: number; works: number; actions: number; views: number } | null
-  /** The first and the last publication, in seconds. */
+  /** The first and the last publication time, in seconds. */
   period: { from: number; to: number; known: number } | null
 }
 
@@ -107,7 +107,7 @@ function periodOf(works: readonly Work[]): DiagnosisMetrics['period'] {
   return times.length ? { from: Math.min(...times), to: Math.max(...times), known: times.length } : null
 }
 
-/** What can be said of the returned works, and of nothing else. */
+/** Statistics over the captured sample of works, which isn't the whole account. */
 export function diagnosisMetrics(snapshot: Pick<DiagnosisSnapshot, 'works'>): DiagnosisMetrics {
   const works = worksOf(snapshot)
   return {
@@ -123,7 +123,7 @@ export function diagnosisMetrics(snapshot: Pick<DiagnosisSnapshot, 'works'>): Di
   }
 }
 
-/** The parts of all interactions; none while a figure is missing somewhere, which would distort the others. */
+/** The total of each kind of interaction; empty if a work lacks a figure, which would distort the shares. */
 export function interactionMix(metrics: DiagnosisMetrics): { name: Action; value: number }[] {
   if (ACTIONS.some(name => metrics[name].known !== metrics.sample)) return []
   return ACTIONS.map(name => ({ name, value: metrics[name].sum ?? 0 })).filter(({ value }) => value > 0)
@@ -131,7 +131,7 @@ export function interactionMix(metrics: DiagnosisMetrics): { name: Action; value
 
 const MOST_DAYS = 10
 
-/** How many of the works came out on each of the latest days, in Beijing. */
+/** The number of works published on each of the latest days with works, in Beijing time. */
 export function cadenceOf(snapshot: Pick<DiagnosisSnapshot, 'works'>): { day: string; count: number }[] {
   const counts = new Map<string, number>()
   for (const { publishedAt } of worksOf(snapshot)) {
@@ -147,7 +147,7 @@ export function cadenceOf(snapshot: Pick<DiagnosisSnapshot, 'works'>): { day: st
 
 type Account = Pick<DiagnosisSnapshot, 'platform'> & { account: { id: string } }
 
-/** The followers of one account at each capture. A further page of works is no capture of its own. */
+/** The followers of an account at each capture, leaving out captures that only loaded a further page of works. */
 export function followerTrend(
   runs: readonly DiagnosisSnapshot[],
   { platform, account }: Account,
@@ -158,7 +158,7 @@ export function followerTrend(
     .map(run => ({ date: formatLocalDateTime(run.capturedAt), followers: metricOf(run.account.followers) }))
 }
 
-/** Something about the data that an advice may lean on, by its id. */
+/** A statement about the data that the mentor's advice can cite by its id. */
 export type DiagnosisFact = { id: string; text: string }
 
 const numbers = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 })
@@ -211,7 +211,7 @@ function likesConcentration(snapshot: DiagnosisSnapshot): DiagnosisFact[] {
   return [{ id: 'likes-concentration', text }]
 }
 
-/** All that may be said of an account's data. What the platform hasn't returned yields no fact. */
+/** All facts that the mentor may cite. Figures that the platform didn't return yield none. */
 export const diagnosisFacts = (snapshot: DiagnosisSnapshot, metrics: DiagnosisMetrics): DiagnosisFact[] => [
   ...accountFacts(snapshot),
   ...sampleFacts(metrics),

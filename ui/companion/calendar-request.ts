@@ -12,15 +12,15 @@ export type CompanionOperation = <Action extends CompanionAction>(
   ...input: Input<Action>
 ) => Promise<CompanionState>
 
-/** The last answer. An older main process gives it no mark: then the state is sent whole every time. */
+/** The last answer, cached by its `mark`. Older main processes send no mark, and then the whole state each time. */
 let last: (CompanionState & { mark?: string }) | undefined
 
-/** Has the calendar's store do one thing; the answer is all that the account has there, afterwards. */
+/** Runs one operation in the calendar's store; resolves to the account's whole state after it. */
 export const companionOperation: CompanionOperation = async (action, ...[input]) => {
   const bridge = getDesktopBridge()
-  // An ordinary browser has no such method.
+  // Outside the desktop program the bridge lacks this method.
   if (!('mentorAgent' in bridge)) throw new Error('请在Morvia桌面客户端使用导师陪跑')
-  // Another account's answer may take its place meanwhile.
+  // `last` may be replaced during the request, by another account's answer.
   const held = last
   const given = action === 'read' ? { known: held?.mark } : input
   const answer = await bridge.mentorAgent({ operation: 'companion', action, input: given ?? {} })

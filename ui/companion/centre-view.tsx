@@ -3,11 +3,10 @@ import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { Button, Choices, EmptyFace, SearchInput, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { DiagnosisTab } from './diagnosis/diagnosis-tab.tsx'
 import { useCompanion, useCompanionPage } from './page/context.ts'
-import type { QuestionCategoryId } from './questions.ts'
-import { MENTOR_QUESTION_CATEGORIES, MENTOR_QUESTIONS } from './questions.ts'
+import { MENTOR_QUESTION_CATEGORIES, MENTOR_QUESTIONS, type QuestionCategoryId } from './questions.ts'
 import './centre-view.css'
 
-/** "导师陪跑": questions to begin a talk with, and the diagnosis of the user's own account. */
+/** "导师陪跑": questions that open a conversation with the mentor, and the diagnosis of the user's account. */
 export function CentreView() {
   const { set, chat } = useCompanionPage()
   const tab = useCompanion(state => state.centreTab)

@@ -5,9 +5,9 @@ import type { CompanionNeeds } from './page/companion-page.ts'
 
 let accounts = 0
 
-/** As much of the calendar's store as the page's rules lean on, and an account that can change. */
+/** A fake of the calendar's store for unit tests, with a signed-in account that the test can switch. */
 export function companionFixture(stored: Partial<CompanionState> = {}) {
-  // Some modules keep what an account has left: each fixture is an account of its own.
+  // Each fixture has its own account, since some modules keep state by account.
   const id = `${++accounts}`.padStart(32, 'a')
   const account = { generation: 1, user: { id, phone_masked: '' }, reason: 'login' as const }
   const calls: string[] = []

@@ -2,12 +2,12 @@ import { useState } from 'react'
 import { Button, ConfirmDialog } from '#ui/kit/parts/index.ts'
 
 type GiveUpButtonProps = {
-  /** What may be lost, and what asking again costs. */
+  /** The consequences: what may be lost, and that a new request is charged again. */
   text: string
   onGiveUp(): void
 }
 
-/** The way out of a request that can't be brought to an end; it asks first. */
+/** Abandons a pending request, after a confirmation. */
 export function GiveUpButton({ text, onGiveUp }: GiveUpButtonProps) {
   const [isAsking, setAsking] = useState(false)
   return (

@@ -28,7 +28,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
 import type { CompanionOperation } from './calendar-request.ts'
 
-/** Whatever opens another project mounts the page anew, so none of this may belong to a component. */
+/** Opening another project remounts the page, so none of these may be tied to a component. */
 export type HandOffNeeds = {
   session: ReadSession
   operation: CompanionOperation
@@ -41,21 +41,21 @@ export type HandOffNeeds = {
   newId(): string
 }
 
-/** What the store description of a video holds. */
+/** The longest description that a store video takes. */
 const MOST_DESCRIPTION = 1000
 const MOST_TITLE = 200
 
-/** The title of what is made from a topic: articles and projects take a shorter one than the calendar. */
+/** The title of the article or project, which is shorter than the calendar allows. */
 const workTitleOf = ({ title }: CompanionTopic): string => title.slice(0, MOST_TITLE)
 
-/** What is to be made, in words: the idea, wish and prompt that a screen starts from. */
+/** The topic as a text, which prefills the idea or prompt of a creation screen. */
 const briefOf = ({ title, angle, goal, prompt }: CompanionTopic): string =>
   [title, angle, goal && `内容要求：${goal}`, prompt].filter(Boolean).join('\n')
 
-/** The text that a topic brings along; empty when it is only an idea. */
+/** The finished or reference text of a topic; empty if it is only an idea. */
 const sourceTextOf = ({ copy, referenceText }: CompanionTopic): string => copy || referenceText
 
-/** The first draft of the project that is made from a topic. `copy` is what a talking video starts with. */
+/** The initial draft of the project made from a topic. `copy` is the script of a digital-human video. */
 function seedOf(topic: CompanionTopic, target: CreationTargetId, variant: CreationVariant, copy: string): PlainRecord {
   const companionTopicId = topic.id
   const brief = briefOf(topic)
@@ -87,7 +87,7 @@ function seedOf(topic: CompanionTopic, target: CreationTargetId, variant: Creati
   return { ...draft, companionTopicId, workflow: { ...workflow, copy: '', companionReference } }
 }
 
-/** What an article is given to start from; null for one that somebody has begun to work on. */
+/** The initial content of the article made from a topic; null if the article has been worked on already. */
 function articleSeedOf(topic: CompanionTopic, article: GrowthArticle): ArticlePatch | null {
   const { title, angle, prompt } = topic
   const isUntouched =
@@ -101,12 +101,12 @@ function articleSeedOf(topic: CompanionTopic, article: GrowthArticle): ArticlePa
 
 type Finished = Pick<TopicOutput, 'id' | 'target' | 'status'>
 
-/** Videos that a project has used on its way, not made. */
+/** Words in the roles of videos that a project uses as material. */
 const ingredients = ['reference', 'avatar', 'voice']
 
 /**
- * The finished videos of a project, as a topic keeps them. Those of an earlier source count, too: a look at another
- * version must not take a video, or the note that it was published, off its topic.
+ * The finished videos of a project, as recorded on its topic. Videos of earlier source revisions count, too: otherwise
+ * viewing another version would remove a video and its "published" mark from the topic.
  */
 export function finishedVideoOutputs(project: CreationProject, target: CreationTargetId): Finished[] {
   const ids = project.outputs
@@ -118,7 +118,7 @@ export function finishedVideoOutputs(project: CreationProject, target: CreationT
   return [...new Set(ids)].map(id => ({ id, target, status: 'succeeded' }))
 }
 
-/** The id of the copy that the writing forms of a project have brought forth last. */
+/** The id of the last copy that was generated in a project; null without one. */
 function finishedCopyOf(draft: unknown): string | null {
   const workflow = isRecord(draft) && isRecord(draft.workflow) ? draft.workflow : {}
   const { copyCreationResult: result } = workflow
@@ -145,7 +145,7 @@ export function createOutputs({ session, operation, articles, projects, workspac
   const isGone = (error: unknown) => statusOf(error) === 404 || messageOf(error) === '文章不存在'
 
   return {
-    /** Records on the topics what their projects have brought forth since; the state afterwards. */
+    /** Records the results of the linked projects on their topics. Resolves to the new state. */
     async syncOutputs(companion: CompanionState): Promise<CompanionState> {
       const account = await signedIn(session)
       const own = account.bind({ articles, finishedOf, operation })
@@ -162,14 +162,14 @@ export function createOutputs({ session, operation, articles, projects, workspac
           const isSame = stored.length === outputs.length && stored.every(({ id }, index) => id === outputs[index]?.id)
           if (!isSame) latest = await own.operation('record_outputs', { topicId, target, projectId, outputs })
         } catch (error) {
-          // A project that was deleted takes nothing from the others.
+          // A deleted project is skipped.
           if (!isGone(error)) throw error
         }
       }
       return latest
     },
 
-    /** Opens the screen on which something finished was left. */
+    /** Opens the article or project in which a result was made. */
     async openOutput(target: CreationTargetId, projectId: string): Promise<void> {
       if (target === 'wechat')
         return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article: projectId } })
@@ -194,11 +194,11 @@ type ProjectTarget = keyof typeof modes
 const CHANGED = '登录账号已变化，请重新操作'
 
 /**
- * Opens what is made from a topic, or makes it first. Its id is reserved before anything exists: whatever breaks off
- * goes on with the same project when the user presses again.
+ * Opens the article or project of a topic, and creates it first if needed. Its id is reserved in the calendar before
+ * the creation, so that a retry after an interruption continues with the same one.
  */
 export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds) {
-  /** The screen where a project of this kind begins. */
+  /** Opens the first screen for this kind of project. */
   async function open(target: ProjectTarget, variant: CreationVariant, { draft }: CreationProject): Promise<void> {
     if (target === 'creative') return navigate({ to: '/creative' })
     if (target === 'store') return navigate({ to: '/store-visit' })
@@ -240,7 +240,7 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
       return articleId
     }
 
-    /** The copy that was written from the same topic, for a video that would begin without one. */
+    /** The copy written from the same topic, used as the script of a digital-human video. */
     async function writtenCopy(): Promise<string> {
       const written = creationLinks.find(
         each => each.topicId === topic.id && each.target === 'copy' && variantOf(each) === 'original',
@@ -258,7 +258,7 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
       await storage.ready
       const seed = Object.keys(draft).length > 0 ? draft : seedOf(topic, kind, variant, copy)
       seedProjectDraft(storage, ownerId, id, seed)
-      // A ready link is never seeded again, so a kill must not take the brief.
+      // The draft must be on disk before the link becomes "ready": a ready link is never seeded again.
       await storage.settled()
       await finish(id)
     }
@@ -275,11 +275,11 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
   }
 }
 
-/** Opens a new conversation with the mentor; the question stands there unsent. */
+/** Opens a new conversation with the mentor, with the question in its composer. */
 export async function chatWithMentor(prompt: string): Promise<void> {
   const bridge = getDesktopBridge()
   const account = await accountIfAny(bridge.getSession)
-  // An ordinary browser has no such method.
+  // Outside the desktop program the bridge lacks this method.
   if (!('mentorAgent' in bridge) || !account) throw new Failure('请在桌面客户端使用Kessa老师')
   const created = await bridge.mentorAgent({ operation: 'create' })
   if (!(await account.isStill())) return

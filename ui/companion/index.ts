@@ -1,2 +1,2 @@
-/** What other subjects use of the content calendar. */
+/** The part of the content calendar that other subjects use. */
 export { AddToCalendarButton } from './topics/add-to-calendar-button.tsx'

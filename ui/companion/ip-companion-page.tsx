@@ -27,7 +27,7 @@ import { PlannerView } from './topics/planner-view.tsx'
 import { TopicBriefEditor } from './topics/topic-brief-editor.tsx'
 import { TopicOverviewDialog } from './topics/topic-overview.tsx'
 
-/** "导师陪跑" and "内容日历", anew for every account. */
+/** "导师陪跑" and "内容日历", remounted for each account. */
 export const IpCompanionPage = () => <Companion key={accountKey(useSession())} />
 
 function Companion() {
@@ -56,7 +56,7 @@ function View() {
   const isUnread = useCompanion(state => state.unread)
   const isPlanning = useCompanion(state => state.planning)
   const error = useCompanion(state => state.error)
-  // A dialog says itself what went wrong in it.
+  // An open dialog shows the error itself.
   const isCovered = useCompanion(({ selected, edited, managing, copyTopic }) =>
     Boolean(selected || edited || managing || copyTopic),
   )
@@ -64,7 +64,7 @@ function View() {
   usePlace(view)
   useOutputSync(view)
   if (isLoading) return <LoadingFace label="正在读取陪跑内容…" />
-  // An empty calendar would look as if everything were lost.
+  // If the store can't be read, an empty calendar would look like lost data.
   if (isUnread && view !== 'center')
     return <FailedFace title="内容日历没有打开" text={error} onRetry={() => void load()} />
   return (
@@ -76,14 +76,14 @@ function View() {
   )
 }
 
-/** What went wrong meanwhile, with the way to mend it. */
+/** An error in the background, with a button to fix it. */
 function Trouble({ view }: { view: string }) {
   const trouble = useCompanion(state => state.trouble)
   const { sync, planner } = useCompanionPage()
   if (!trouble) return null
   const { title, cause, code } = trouble
   const isUnsynced = title === UNSYNCED
-  // Where no topics are shown it is no news.
+  // Only relevant where topics are shown.
   if (isUnsynced && view === 'center') return null
   const mend = isUnsynced
     ? { label: '重试', run: sync }
@@ -102,7 +102,7 @@ function Trouble({ view }: { view: string }) {
   return <Failure title={title} cause={cause} action={button} />
 }
 
-/** Opens what the address names beside the view. */
+/** Opens the topic, batch or diagnosis that the address names. */
 function usePlace(view: string) {
   const page = useCompanionPage()
   const { topic, batch, diagnosis, insight } = useSearch({ strict: false }) as Omit<CompanionPlace, 'view'>
@@ -117,7 +117,7 @@ function usePlace(view: string) {
     if (isUnread) return
     const place = { view, topic, batch, diagnosis, insight }
     void page.arrive(place)
-    // The planner lies in the calendar's place: there the same address is pressed to get back.
+    // The planner has the calendar's address, so a click on the same navigation link must lead back to the calendar.
     return router.subscribe('onBeforeNavigate', ({ hrefChanged }) => {
       if (hrefChanged) return
       page.changeView()
@@ -126,7 +126,7 @@ function usePlace(view: string) {
   }, [page, router, isUnread, view, topic, batch, diagnosis, insight])
 }
 
-/** The topics' results are looked for once the calendar stands there, and only while no project is being stored. */
+/** Syncs the topics' results after loading, and only while no project is being saved. */
 function useOutputSync(view: string) {
   const { sync, stopSync } = useCompanionPage()
   const isLoading = useCompanion(state => state.loading)
@@ -141,7 +141,7 @@ function useOutputSync(view: string) {
   }, [sync, stopSync, view, isLoading, isUnread, isOpening, isBusy])
 }
 
-/** What comes up over the calendar. */
+/** The dialogs of the calendar. */
 function CompanionDialogs() {
   const page = useCompanionPage()
   const edited = useCompanion(state => state.edited)

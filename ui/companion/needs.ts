@@ -14,7 +14,7 @@ import { companionRecords } from './mentor-client/ask-once.ts'
 import { topicMentor } from './mentor-client/topic-generator.ts'
 import type { CompanionNeeds } from './page/companion-page.ts'
 
-/** What the page works with in the program's window. */
+/** The page's real dependencies; unit tests use those of fixture.ts. */
 export const companionNeeds = (scope: SessionScope | null, isWorkspaceIdle: () => boolean): CompanionNeeds => ({
   scope,
   session: () => getDesktopBridge().getSession(),
@@ -32,7 +32,7 @@ export const companionNeeds = (scope: SessionScope | null, isWorkspaceIdle: () =
   flush: workspaceActions.flush,
 })
 
-/** How a topic becomes work in the program's other parts, and how the work comes back. */
+/** Joins the hand-off to the articles, the projects and the mentor. */
 function createHandOff() {
   const needs: HandOffNeeds = {
     session: () => getDesktopBridge().getSession(),

@@ -15,9 +15,9 @@ const LONGEST_ID = 80
 
 export type AnswerNeeds = {
   bridge(): Partial<Pick<DovrelDesktop, 'poster'>>
-  /** Who was signed in when the screen began to listen; null for nobody. */
+  /** The account that was signed in when the poster page was created; null when signed out. */
   account: SessionScope | null
-  /** The media that stay on this machine until a request needs them. */
+  /** Local media, which are uploaded only when a request needs them. */
   media: Pick<typeof cloudApi, 'selectLocal' | 'media' | 'uploadLocal'>
 }
 
@@ -32,7 +32,7 @@ function pictureOf(item: unknown): File {
   return new File([bytesOfBase64(text)], name, { type })
 }
 
-/** Takes pictures that the page has read into the media of this machine: all of them, or none that is wrong. */
+/** Adds the pictures that the page has read to the local media; rejects the whole list if one is invalid. */
 async function selectLocal(
   { account, media }: AnswerNeeds,
   { role, items, max_files, multiple }: PlainRecord,
@@ -57,7 +57,7 @@ async function answer(needs: AnswerNeeds, args: PlainRecord): Promise<unknown> {
   return unwrapCloudResult(await poster(args))
 }
 
-/** What the host says to a request of the page; null for one that nobody could match with its answer. */
+/** Answers a request of the poster page; null for one without a valid id, as the page couldn't match the answer. */
 export async function responseTo(needs: AnswerNeeds, { id, args }: PlainRecord): Promise<HostMessage | null> {
   if (typeof id !== 'string' || id.length > LONGEST_ID) return null
   try {

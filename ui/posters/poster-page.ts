@@ -9,7 +9,7 @@ import { responseTo } from './answers.ts'
 export type PosterPlace = { scene: PosterScene; step: PosterStep }
 export type PosterPage = ReturnType<typeof createPosterPage>
 
-/** What shows the page at the moment. */
+/** The mounted screen that shows the page. */
 type Screen = { element: HTMLElement; moved(place: PosterPlace): void; openLibrary(): void }
 
 export const placeOf = (args: unknown): PosterPlace | null => {
@@ -18,13 +18,13 @@ export const placeOf = (args: unknown): PosterPlace | null => {
   return place.scene && place.step ? { scene: place.scene, step: place.step } : null
 }
 
-/** Whether the window's address still names this place. */
+/** Whether the window's address still is this place. */
 const isAt = (place: PosterPlace | null) =>
   place !== null && window.location.hash === `#/poster/${place.scene}/${place.step}`
 
 /**
- * The poster page in its frame. Everything that the user has made, paid posters too, lives in that frame's memory: it
- * stays the same one while other screens are shown, and its orders are answered there, too.
+ * The iframe with the poster page. The user's work, including paid posters, is in its memory, so the iframe is kept
+ * alive while other screens are shown, and its orders continue.
  */
 export function createPosterPage(account: SessionScope | null, shelf: () => HTMLElement | null) {
   const frame = document.createElement('iframe')
@@ -35,7 +35,7 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
   let screen: Screen | null = null
   let place: PosterPlace | null = null
 
-  /** Moved in any other way a frame loads its page anew. */
+  /** `moveBefore` keeps the iframe's page; any other way to move it in the DOM would reload it. */
   function moveTo(parent: HTMLElement) {
     if (frame.isConnected && 'moveBefore' in parent) parent.moveBefore(frame, null)
     else parent.append(frame)
@@ -58,7 +58,7 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
         return screen?.openLibrary()
       case 'position': {
         const moved = placeOf(message.args)
-        // A user who has gone elsewhere in the same moment isn't taken back: the page follows him.
+        // Ignored if the user has just navigated elsewhere: the page will follow that navigation.
         return void (moved && isAt(placeOf(message.from)) && screen?.moved(moved))
       }
       case 'request':
@@ -70,7 +70,7 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
   return {
     tell,
 
-    /** Shows the page in this screen until the returned function is called. */
+    /** Moves the page into this screen. Returns the function that moves it back to the shelf. */
     show(next: Screen) {
       screen = next
       moveTo(next.element)
@@ -81,7 +81,7 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
       }
     },
 
-    /** The window's address names this place now. */
+    /** Called when the window's address has changed to this place. */
     goTo(next: PosterPlace | null) {
       place = next
       tellPlace()

@@ -2,14 +2,14 @@ import { createContext, type ReactNode, useContext, useEffect, useState } from '
 import type { PosterPage } from './poster-page.ts'
 import './posters.css'
 
-/** Where the session's poster page waits while another screen is shown. */
+/** The hidden element that holds the session's poster page while another screen is shown. */
 type Shelf = { element: HTMLElement | null; page: PosterPage | null }
 
 const ShelfContext = createContext<Shelf>({ element: null, page: null })
 
 export const usePosterShelf = () => useContext(ShelfContext)
 
-/** Belongs around everything that another project mounts anew. */
+/** Must wrap everything that is remounted when another project opens. */
 export function PosterShelf({ children }: { children: ReactNode }) {
   const [shelf] = useState<Shelf>({ element: null, page: null })
   useEffect(

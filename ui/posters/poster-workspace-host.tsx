@@ -12,7 +12,7 @@ const BrandImageManager = lazy(async () => {
 
 const route = getRouteApi('/poster/$scene/$step')
 
-/** "海报获客": shows the session's poster page. */
+/** "海报获客": the screen that shows the session's poster page. */
 export function PosterWorkspaceHost() {
   const { scene, step } = route.useParams()
   const navigate = useNavigate()
@@ -28,7 +28,7 @@ export function PosterWorkspaceHost() {
     shelf.page ??= createPosterPage(account, () => shelf.element)
     return shelf.page.show({
       element: element.current,
-      // The page has made the step its own entry of the history that the two share.
+      // Replaces the entry, as the iframe has already added one for this step to the shared history.
       moved: params => void navigate({ to: '/poster/$scene/$step', params, replace: true }),
       openLibrary: () => setLibrary(true),
     })

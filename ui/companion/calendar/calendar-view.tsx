@@ -15,7 +15,7 @@ const spans: readonly { value: Span; label: string }[] = [
   { value: 'month', label: '月' },
 ]
 
-/** "内容日历": the topics on their days. */
+/** "内容日历": the planned topics by day, week or month. */
 export function CalendarView() {
   const { set, store, openTopic } = useCompanionPage()
   const span = useCompanion(state => state.span)
@@ -104,7 +104,7 @@ type DayColumnsProps = {
 
 const weekday = (day: string) => WEEKDAYS[(noonDate(day).getDay() + 6) % 7]
 
-/** A week, or a single day with more room for each topic. */
+/** The columns of a week, or a single day with more details for each topic. */
 const DayColumns = ({ days, today, topics, onOpen, onAdd }: DayColumnsProps) => (
   <div className="day-columns" data-single={days.length === 1 || undefined}>
     {days.map(day => (

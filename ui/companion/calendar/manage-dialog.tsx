@@ -15,7 +15,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { useCompanion, useCompanionPage } from '../page/context.ts'
 
-/** Every topic, those that stand on no day as well: what is published, and what goes. */
+/** "管理选题": lists all topics, including unscheduled ones, to edit, remove or mark them as published. */
 export function ManageDialog() {
   const { set } = useCompanionPage()
   const topics = useCompanion(({ companion }) => companion.topics)
@@ -43,7 +43,7 @@ export function ManageDialog() {
 
 const AT_ONCE = 60
 
-/** Some rows, and the next ones as soon as the user gets near to them: a calendar can hold thousands. */
+/** Renders rows in batches while the user scrolls, since a calendar can hold thousands of topics. */
 function Rows({ topics, from }: { topics: readonly CompanionTopic[]; from: number }) {
   const { near, watch } = useNear()
   const next = from + AT_ONCE
@@ -82,7 +82,7 @@ function Row({ topic }: { topic: CompanionTopic }) {
       <Button variant="ghost" size="sm" onClick={() => set({ managing: false, edited: topic, error: '' })}>
         编辑／改期
       </Button>
-      {/* The second press of a double click would meet the next row. */}
+      {/* Ignores the second click of a double click, which would remove the row that has moved up. */}
       <Button variant="ghost" size="sm" disabled={busy} onClick={event => event.detail < 2 && void removeTopic(topic)}>
         移出日历
       </Button>
@@ -92,7 +92,7 @@ function Row({ topic }: { topic: CompanionTopic }) {
 
 function Published({ topicId, output }: { topicId: string; output: TopicOutput }) {
   const { set, markPublished } = useCompanionPage()
-  /** Shows at once what was pressed. */
+  /** The optimistic value, shown until the store has answered. */
   const [wanted, setWanted] = useState<boolean | null>(null)
   async function mark(isPublished: boolean) {
     setWanted(isPublished)

@@ -5,7 +5,7 @@ import { type DayTopic, stateName, type TopicsOfDay } from './topics-by-day.ts'
 
 export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
 
-/** So many fit; a longer list is a place of its own for the keyboard. */
+/** The number of topics that fit into a day without scrolling. */
 const FITTING = 4
 
 type MonthCalendarProps = {
@@ -51,7 +51,7 @@ export function MonthCalendar({ anchor, today, topics, onOpen, onPickDay }: Mont
   )
 }
 
-/** The keyboard has to get into a long list to scroll it. */
+/** A list that scrolls is focusable, so that it can be scrolled with the keyboard. */
 const listProps = (day: string, length: number) => ({
   'aria-label': `${day} 的内容`,
   ...(length > FITTING ? { role: 'region', tabIndex: 0 } : { role: 'group' }),
@@ -65,7 +65,7 @@ type DayProps = Pick<MonthCalendarProps, 'onOpen' | 'onPickDay'> & {
 }
 
 const Day = memo(({ day, isToday, isOutside, topics, onOpen, onPickDay }: DayProps) => {
-  // A month of full days is on the screen at once; what only scrolling shows comes right after.
+  // Renders the visible topics of all days first; those that need scrolling follow in a deferred render.
   const isSettled = useDeferredValue(day, '') === day
   const drawn = isSettled ? topics : topics.slice(0, FITTING)
   return (

@@ -1,7 +1,7 @@
 import { type CompanionTopic, topicState } from '#common/companion/state.ts'
 import type { TopicStatus } from '#common/companion/topics.ts'
 
-/** What a calendar shows of a topic. */
+/** A topic with its state, as the calendar shows it. */
 export type DayTopic = { topic: CompanionTopic; state: TopicStatus }
 
 export const TOPIC_STATES: readonly { id: TopicStatus; name: string }[] = [
@@ -13,7 +13,7 @@ export const stateName = (state: TopicStatus) => TOPIC_STATES.find(({ id }) => i
 
 const none: readonly DayTopic[] = []
 
-/** The topics of the calendar by their day, in stored order. */
+/** Groups the scheduled topics by day, in stored order. */
 export function topicsByDay(topics: readonly CompanionTopic[], shown: readonly TopicStatus[]) {
   const days = new Map<string, DayTopic[]>()
   for (const topic of topics) {

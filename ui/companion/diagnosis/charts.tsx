@@ -19,7 +19,7 @@ const HEIGHT = 220
 type PartProps = {
   title: string
   text: string
-  /** Said in the chart's place when there is nothing to draw. */
+  /** Shown instead of the chart when there is no data. */
   missing: string | false
   keys?: readonly { label: string; color: string }[]
   chart: Omit<ChartProps, 'label' | 'height'>
@@ -51,7 +51,7 @@ const Part = ({ title, text, missing, keys = [], chart }: PartProps) => (
   </section>
 )
 
-/** The same in every chart. */
+/** Shared by all charts. */
 const colors: Record<Action, string> = {
   likes: '--accent',
   comments: '--chart-dark',
@@ -146,7 +146,7 @@ function Medians({ metrics: { likes, comments, engagement } }: { metrics: Diagno
   )
 }
 
-/** The account's data as charts. What is missing is a gap, or said. */
+/** The account's data as charts. Missing figures are gaps, or explained in place of a chart. */
 export const Charts = ({ diagnosis, metrics }: { diagnosis: DiagnosisSnapshot; metrics: DiagnosisMetrics }) => (
   <div className="diagnosis-charts">
     <Works diagnosis={diagnosis} />

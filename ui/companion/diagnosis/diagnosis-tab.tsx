@@ -14,7 +14,7 @@ export function DiagnosisTab() {
   const platform = useDiagnosis(state => state.platform)
   const shown = useCompanion(({ companion }) => lastOf(companion.diagnoses, platform))
   useEffect(() => diagnosis.show(), [diagnosis])
-  // What is captured now could not be kept, and earlier diagnoses would look lost.
+  // Without the store a capture couldn't be saved, and earlier diagnoses would seem lost.
   if (isUnread)
     return (
       <FailedFace
@@ -35,17 +35,17 @@ export function DiagnosisTab() {
   )
 }
 
-/** In the order of their tabs. */
+/** In the order in which they are offered. */
 const platforms: readonly { id: DiagnosisPlatform; name: string; hint: string }[] = [
   { id: 'douyin', name: '抖音', hint: '抖音账号主页链接（推荐）' },
   { id: 'xiaohongshu', name: '小红书', hint: '小红书主页链接或用户 ID' },
   { id: 'channels', name: '视频号', hint: '视频号 sph ID 或 finder username' },
 ]
 
-/** What has failed may have been begun far below, at the end of the works. */
+/** Scrolls to the error, since the failed action may have started at the end of the works. */
 const bringUp = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
-/** Which account is looked at, and its capture. The first capture is the screen's next step. */
+/** Selects an account and captures its data. Before the first capture, its button is the main one. */
 function ConnectBar({ isFirst }: { isFirst: boolean }) {
   const { diagnosis } = useCompanionPage()
   const platform = useDiagnosis(state => state.platform)

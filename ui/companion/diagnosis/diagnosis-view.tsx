@@ -22,7 +22,7 @@ import { Charts } from './charts.tsx'
 type Props = { diagnosis: DiagnosisSnapshot }
 type MeasuredProps = Props & { metrics: DiagnosisMetrics }
 
-/** One captured account: its figures, its works, and what the mentor makes of them. */
+/** One captured account: its figures, its works and the mentor's analysis. */
 export function DiagnosisView({ diagnosis }: Props) {
   const page = useCompanionPage().diagnosis
   const tab = useDiagnosis(state => state.tab)
@@ -126,10 +126,10 @@ function Figures({ diagnosis: { account }, metrics: { sample, likes, comments } 
   )
 }
 
-/** Only an analysis that was read and checked is ever stored. */
+/** The cast is safe, since only validated analyses are stored. */
 const insightsOf = ({ insights }: DiagnosisSnapshot) => insights as DiagnosisInsight[]
 
-/** Opens the planner with what the mentor would try next. */
+/** Opens the topic planner with the direction that this insight suggests. */
 const planTopics = (diagnosis: DiagnosisSnapshot, insight: number) =>
   void navigate({
     to: '/ip-companion/$view',
@@ -243,7 +243,7 @@ function WorksTable({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
   )
 }
 
-/** What is to be done beside the content, to be ticked off. */
+/** The mentor's action items, which can be ticked off. */
 function ActionItems({ diagnosis }: { diagnosis: DiagnosisSnapshot }) {
   const page = useCompanionPage().diagnosis
   const done = useDiagnosis(state => state.done)

@@ -11,7 +11,7 @@ const MOST_EVIDENCE = 4
 
 const TEXTS = ['title', 'evidence', 'hypothesis', 'principle', 'knowledgeTitle', 'strategy', 'direction'] as const
 
-/** One thing that the mentor has seen in an account, and what she would try. */
+/** An insight of the mentor into an account, with the strategy that she suggests. */
 export type DiagnosisInsight = Record<(typeof TEXTS)[number], string> & {
   evidenceIds: string[]
   facts: DiagnosisFact[]
@@ -37,12 +37,12 @@ const example = {
 
 const instruction = `请基于以下账号真实快照做专业内容诊断，先检索导师知识库。数据缺失或样本不足不得补零或推测完播、流量来源和涨粉归因。只用样本内比较，不冒充行业基准。把数据事实、待验证原因、指导原则、内容策略与运营事项分开。只输出JSON：${JSON.stringify(example)}。insights提供4至6个有证据的维度，包括互动结构、内容差异、样本集中度、可测试的评论引导、发布样本与缺失数据边界；不足时减少，不凑数。数据事实从facts选择，不改写或补造数字。不要声称已生成选题或改变日历。`
 
-/** What one question to the mentor may hold. */
+/** The longest prompt that the mentor accepts. */
 export const MOST_PROMPT = 32_768
 
-/** The question that has the mentor look at an account. */
+/** The prompt for the analysis of an account. */
 export function diagnosisPrompt(snapshot: DiagnosisSnapshot, metrics: DiagnosisMetrics): string {
-  // What she said of it before would leave little room, and lead her to say it again.
+  // Leaves out the earlier analysis, which would take up room and bias the new one.
   const { actions, knowledge, ...captured } = snapshot
   const shown = { ...captured, works: snapshot.works.slice(0, MOST_ASKED_WORKS), insights: [] }
   const facts = diagnosisFacts(snapshot, metrics)
@@ -50,7 +50,7 @@ export function diagnosisPrompt(snapshot: DiagnosisSnapshot, metrics: DiagnosisM
     `${instruction}\n${JSON.stringify({ snapshot: shown, metrics: measured, facts })}`
   const whole = ask(metrics)
   if (whole.length <= MOST_PROMPT) return whole
-  // Whoever has read many pages can't take works away again: beyond those she sees, the sums tell of them.
+  // Too long after many pages of works: drops the figures of works beyond those shown, as the sums include them.
   return ask({ ...metrics, interactions: metrics.interactions.slice(0, MOST_ASKED_WORKS) })
 }
 
@@ -58,7 +58,7 @@ const isText = (value: unknown): value is string => typeof value === 'string'
 type Written = Record<(typeof TEXTS)[number], string> & { evidenceIds: unknown }
 const isInsight = (value: unknown): value is Written => isRecord(value) && TEXTS.every(name => isText(value[name]))
 
-/** The mentor's answer, with the facts and the knowledge that it names. One that names none is refused. */
+/** Parses the mentor's answer and resolves the cited facts and knowledge. Throws if an insight cites no valid fact. */
 export function parseDiagnosisAnswer(
   { answer, knowledge = [] }: Pick<MentorReceipt, 'answer' | 'knowledge'>,
   snapshot: DiagnosisSnapshot,
@@ -88,7 +88,7 @@ export function parseDiagnosisAnswer(
   }
 }
 
-/** A captured account that the mentor is to look at. */
+/** A request for the analysis of a captured account. */
 export type Analysis = { id: string; prompt: string; snapshotId: string }
 
 const analyses: MentorMatter = {
@@ -105,10 +105,10 @@ const analyses: MentorMatter = {
   late: () => new Failure('导师仍在分析，稍后查询原请求'),
 }
 
-/** Where the request of an analysis is remembered. */
+/** The storage key for the request of an analysis. */
 export const analysisKey = (userId: string, { id }: Pick<Analysis, 'id'>) => `${analyses.prefix}${userId}:${id}`
 
-/** What the mentor says of a captured account, with the knowledge that she has found. */
+/** Has the mentor analyse a captured account; the receipt includes the knowledge that she has found. */
 export const requestMentorAnalysis = (
   bridge: MentorBridge,
   analysis: Analysis,

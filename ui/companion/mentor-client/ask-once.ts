@@ -11,45 +11,45 @@ const EVERY_MS = 2000
 export type MentorBridge = Pick<DovrelDesktop, 'getSession' | 'mentorAgent'>
 export type MentorOptions = {
   storage: MirroredStorage
-  /** How often one call looks for the answer. */
+  /** The number of polls for the answer in one call. */
   polls?: number
   wait?(ms: number): Promise<unknown>
 }
 
 export type MentorQuestion = {
-  /** Names the question for good: it is asked once, and its answer is found by it. */
+  /** Idempotency key: the question is asked once, and its answer can be looked up by this id. */
   id: string
   text: string
-  /** What the question was made from. */
+  /** Identifies the input from which the question was made. */
   fingerprint: string
 }
 type StoredQuestion = PlainRecord & { fingerprint: string }
 
-/** One kind of question: how it is remembered, and what the user reads when something goes wrong. */
+/** One kind of question: how it is stored, and its error messages. */
 export type MentorMatter = {
-  /** Begins the names of its records; the account and the question follow. */
+  /** The prefix of its storage keys, followed by account and question id. */
   prefix: string
   begun(question: MentorQuestion, sessionId: string): StoredQuestion
-  /** What an outcome adds to the record. */
+  /** The fields that an outcome adds to the record. */
   settled(receipt: MentorReceipt): PlainRecord
-  /** The answer in a record that has one. */
+  /** The answer stored in a record, if any. */
   answered(record: StoredQuestion): MentorReceipt | null
   signedOut: string
   changedAccount: string
-  /** The id stands for another question. */
+  /** The id was already used for another question. */
   taken: string
-  /** Nobody knows whether the question has arrived. */
+  /** Sending failed, which leaves open whether the question has arrived. */
   unclear(cause: unknown): Error
-  /** What became of it can't be asked now. */
+  /** The outcome can't be looked up at the moment. */
   unread(cause: unknown): unknown
   unanswered(receipt: MentorReceipt): Error
   late(): Error
 }
 
-/** What the companion remembers of its requests: everything whose name begins with "ip-". */
+/** The storage of all pending requests of this page, with the key prefix "ip-". */
 export const companionRecords = () => pageStorage('ip-')
 
-/** What can't be looked up afterwards must not be asked for. */
+/** Stores a request before it is sent. Throws if that fails, as a request without a record couldn't be looked up. */
 export async function keepRecord(storage: MirroredStorage, key: string, record: object): Promise<void> {
   await storage.set(key, JSON.stringify(record)).catch(cause => {
     throw new Failure('本机存储暂时无法写入，请求没有发出。请清理磁盘空间后重试', { cause })
@@ -60,7 +60,7 @@ const isStatus = isAmong<MentorReceipt['status']>(['succeeded', 'failed', 'unkno
 const receiptOf = (answer: unknown): MentorReceipt =>
   isRecord(answer) && isStatus(answer.status) ? (answer as MentorReceipt) : { status: 'unknown' }
 
-/** Asks the mentor and waits for the answer. A question that was asked before is only looked up. */
+/** Asks the mentor and polls for the answer. Deduplicates by the question's id: a repeated one is only looked up. */
 export async function askMentorOnce(
   matter: MentorMatter,
   question: MentorQuestion,
@@ -90,7 +90,7 @@ export async function askMentorOnce(
     if (!isRecord(created) || !isId(created.id)) throw new Failure('导师对话未能打开，请重试')
     const record = matter.begun(question, created.id)
     await keepRecord(storage, key, record)
-    // Only the newest can still be open, and a record is as long as its question.
+    // Deletes earlier records, which are large: only the newest request can still be pending.
     const earlier = storage.keys().filter(each => each.startsWith(own) && each !== key)
     await Promise.allSettled(earlier.map(storage.remove))
     await mentor.ask(created.id)
@@ -107,7 +107,7 @@ export async function askMentorOnce(
   for (let poll = 1; poll <= polls; poll++) {
     const receipt = receiptOf(await mentor.look())
     if (receipt.status !== 'pending') {
-      // The conversation holds the answer, too: a full disk doesn't take it from the user.
+      // Ignores a full disk, since the conversation with the mentor contains the answer, too.
       await storage.set(key, JSON.stringify({ ...record, ...matter.settled(receipt) })).catch(() => {})
       if (receipt.status === 'succeeded') return receipt
       throw matter.unanswered(receipt)
@@ -117,7 +117,7 @@ export async function askMentorOnce(
   throw matter.late()
 }
 
-/** The JSON of an answer. Models like to put it into a fence, whose beginning is `fence`. */
+/** Parses an answer as JSON, without the code fence that models often add; `fence` matches its start. */
 export function answerAsJson(answer: string | undefined, fence: RegExp, otherwise: string): unknown {
   const text = (answer ?? '')
     .trim()

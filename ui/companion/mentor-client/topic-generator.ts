@@ -51,7 +51,7 @@ function briefDiagnosis(diagnosis: TopicRequest['context']['diagnosis']) {
   }
 }
 
-/** The question that asks for ten topics. */
+/** The prompt for ten topics. */
 export function nativeTopicPrompt({ requestId, direction, context }: TopicRequest): string {
   const { viralReferences, diagnosis, recentContent } = context
   const brief = {
@@ -72,7 +72,7 @@ export function nativeTopicPrompt({ requestId, direction, context }: TopicReques
   return prompt
 }
 
-/** The topics of an answer, with their kinds as the calendar names them. */
+/** Parses and validates the topics of an answer, and normalises their content types. */
 export function parseTopicAnswer(answer: string | undefined, request: TopicRequest): TopicAnswer {
   const otherwise = '导师回复未形成完整选题结构，原回复已保留；不会自动再调用 AI。'
   const parsed = answerAsJson(answer, /^```(?:json)?\s*/i, otherwise)
@@ -106,7 +106,7 @@ const topics: MentorMatter = {
   late: () => pending('桌面导师仍在生成，稍后可查询原请求。'),
 }
 
-/** Has the mentor think of ten topics. A request that is under way isn't begun a second time. */
+/** Generates ten topics with the mentor. Concurrent calls for the same request share one answer. */
 export function createNativeTopicGenerator(bridge: MentorBridge, options: MentorOptions) {
   const once = singleFlight()
 
@@ -124,7 +124,7 @@ export function createNativeTopicGenerator(bridge: MentorBridge, options: Mentor
 
 let generator: TopicGenerator | undefined
 
-/** The window's one generator, which goes on while its screen is left; none in an ordinary browser. */
+/** The window's only generator, which outlives its screen; null outside the desktop program. */
 function topicGenerator(): TopicGenerator | null {
   const bridge = getDesktopBridge()
   if (!('mentorAgent' in bridge)) return null
@@ -132,23 +132,22 @@ function topicGenerator(): TopicGenerator | null {
   return generator
 }
 
-/** The mentor, as far as it thinks of topics. */
+/** The mentor's part in planning topics. */
 export type TopicMentor = {
   generator(): TopicGenerator | null
-  /** Fails when the question would be too long, before anything is stored. */
+  /** Throws if the prompt would be too long, before the request is stored. */
   checkPrompt(request: TopicRequest): void
-  /** Forgets what this machine knows of a request that the user has given up. */
+  /** Deletes the local record of an abandoned request. */
   forget(request: TopicRequest): void
 }
 
-/** The mentor as the planner knows her. */
 export const topicMentor: TopicMentor = {
   generator: topicGenerator,
   checkPrompt: nativeTopicPrompt,
   forget({ requestId }) {
     const storage = companionRecords()
     const isIts = (key: string) => key.startsWith(topics.prefix) && key.endsWith(`:${requestId}`)
-    // One that stays is in nobody's way: the next request takes it along.
+    // Ignores failures: the next request deletes the remaining records.
     for (const key of storage.keys().filter(isIts)) storage.remove(key).catch(() => {})
   },
 }

@@ -10,14 +10,14 @@ import { createPlanner, type PlannerNeeds } from './planner.ts'
 import type { CompanionPlace } from './state.ts'
 import type { TopicBrief } from './topic-brief.ts'
 
-/** How a topic becomes work, and how the work comes back. All of it outlives the page. */
+/** Turns topics into articles and projects, and reads their results. None of it depends on the page being mounted. */
 type HandOff = {
-  /** Opens what is made from the topic, or makes it first. */
+  /** Opens the topic's article or project, and creates it first if needed. */
   start(topic: CompanionTopic, target: CreationTargetId, variant?: CopyVariant): Promise<void>
   openOutput(target: CreationTargetId, projectId: string): Promise<void>
-  /** Records what the linked projects have brought forth; the state afterwards. */
+  /** Records the results of the linked projects on their topics. Resolves to the new state. */
   syncOutputs(companion: CompanionState): Promise<CompanionState>
-  /** Opens the mentor with a question, unsent. */
+  /** Opens the mentor with a question in the composer, not sent. */
   chat(prompt: string): Promise<void>
 }
 
@@ -25,33 +25,33 @@ export type CompanionNeeds = CoreNeeds &
   Omit<PlannerNeeds, 'core'> & {
     handOff: HandOff
     diagnosis: Pick<DiagnosisNeeds, 'cloud' | 'records' | 'analyse'>
-    /** Whether another project can be opened now. */
+    /** Whether another project can be opened at the moment. */
     isWorkspaceIdle(): boolean
-    /** Waits until the open project is stored. */
+    /** Saves the open project. */
     flush(): Promise<unknown>
   }
 
 export const UNSYNCED = '选题的进展没有更新'
 
-/** So much of a topic's title fits into a notice. */
+/** The longest title that fits into a toast. */
 const MOST_TOLD = 40
 
-/** Which account the window's address has named something of: it stays there when somebody else signs in. */
+/** The last address opened, with its account: after a change of account it still names the former one's data. */
 let addressed = { key: '', ownerId: '' }
 
 export type CompanionPage = ReturnType<typeof createCompanionPage>
 
-/** "导师陪跑" and "内容日历" of one account, as long as they are on the screen. */
+/** State and operations of "导师陪跑" and "内容日历" for one account, as long as the page is mounted. */
 export function createCompanionPage(needs: CompanionNeeds) {
   const { operation, handOff, newId, isWorkspaceIdle } = needs
   const core = createCore(needs)
   const { store, set, take, fail, work, operate } = core
   const planner = createPlanner({ ...needs, core })
   const diagnosis = createDiagnosis({ ...needs.diagnosis, core, newId, ownerId: core.ownerId })
-  /** The place that was opened last: what the user does there must not be undone by the next answer of the store. */
+  /** The address opened last, so that it is opened only once and a later render doesn't undo the user's steps. */
   let arrived = ''
   let syncs = 0
-  /** The one that runs; 0 when none does. */
+  /** The number of the running sync; 0 if none is. */
   let syncing = 0
   let isCalling = false
 
@@ -73,19 +73,19 @@ export function createCompanionPage(needs: CompanionNeeds) {
     }
   }
 
-  /** The mentor may have put there what the address names after this page has read the store. */
+  /** Finds what the address names; reads the store again if needed, as the mentor may have added it since. */
   async function find<Found>(pick: (companion: CompanionState) => Found | undefined, missing: string): Promise<Found> {
     const found = pick(store.read().companion) ?? pick(await operate('read'))
     if (!found) throw new Failure(missing)
     return found
   }
 
-  /** What opens another project would be refused. */
+  /** Opening another project would fail while the present one is being saved. */
   function checkIdle() {
     if (!isWorkspaceIdle()) throw new Failure('请等待当前工程保存完成')
   }
 
-  /** Looks what has become of the topics that were made into something, or of the one of them. */
+  /** Updates the results of all linked topics, or of a single one. */
   async function sync(topicId?: string) {
     const mine = ++syncs
     syncing = mine
@@ -107,20 +107,20 @@ export function createCompanionPage(needs: CompanionNeeds) {
     }
   }
 
-  /** What is made from a topic may have been finished while the calendar stood there. */
+  /** Also syncs the topic's results, which may have been finished since the last sync. */
   function openTopic(topic: CompanionTopic) {
     set({ selected: topic, error: '' })
     const isMade = store.read().companion.creationLinks.some(({ topicId }) => topicId === topic.id)
     if (isMade && !syncing && isWorkspaceIdle()) void sync(topic.id)
   }
 
-  /** What stood on the day that was today goes on with it. */
+  /** At midnight, dates that pointed to the former today move on to the new one. */
   function turn(today: string, before: string) {
     const { anchor, startDay } = store.read()
     set({ today, anchor: anchor === before ? today : anchor, startDay: startDay === before ? today : startDay })
   }
 
-  /** A topic that was removed comes back with what was written in it and with what was made from it. */
+  /** Undoes the removal of a topic, with its results and their "published" marks. */
   async function restore(topic: CompanionTopic) {
     const { id: topicId, outputs: made } = topic
     await operate('save_topic', { topic })
@@ -132,7 +132,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (published) await operate('mark_published', { topicId, outputId: id, published })
   }
 
-  /** A change of what the mentor has changed meanwhile is refused: then the screen has to show how it stands now. */
+  /** Reloads after a refused change: the mentor may have changed the same topic. */
   const refresh = () => operate('read').catch(() => {})
 
   const openPlanner = () => set({ candidates: [], batchId: '', chosen: [], planning: true })
@@ -172,7 +172,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       }
     },
 
-    /** Another view begins afresh, and so does this one where the navigation leads to it again. */
+    /** Resets the page for another view, or for a click on the present view's navigation link. */
     changeView() {
       arrived = ''
       set({ planning: false, centreTab: 'questions', selected: null })
@@ -180,7 +180,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (unread && !loading) void load()
     },
 
-    /** Opens what the address names, once. */
+    /** Opens what the address names, once for each address. */
     async arrive(place: CompanionPlace) {
       const { topic, batch, diagnosis } = place
       const key = JSON.stringify(place)
@@ -197,11 +197,11 @@ export function createCompanionPage(needs: CompanionNeeds) {
     sync: () => sync(),
     stopSync: () => void syncs++,
 
-    /** `opened` is what the form began with: what the mentor has changed elsewhere in the topic meanwhile then stays. */
+    /** `opened` holds the form's initial values: only changed fields are saved, so the mentor's other changes stay. */
     async saveTopic(brief: TopicBrief, opened?: TopicBrief) {
       const { id, title = '', date = '', targets = [], version = 0 } = brief
       const isSaved = await work(async () => {
-        // Whoever gives a day to a topic that stood on none wants to see it there.
+        // Saving an unscheduled topic with a date schedules it.
         const topic: TopicInput = { ...brief, id: id || newId(), title, date, targets, version, scheduled: true }
         const changed = opened && Object.entries(opened).filter(([name, value]) => !isStoredAlike(value, topic[name]))
         const { topics } = await operate('save_topic', {
@@ -209,7 +209,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
           ...(changed && { before: Object.fromEntries(changed) }),
         })
         const { anchor, span } = store.read()
-        // What vanished from the screen at the press would look lost. The mentor may have moved it meanwhile.
+        // Shows the topic's day, which the mentor may have changed: a topic that vanished on saving would look lost.
         const day = topics.find(each => each.id === topic.id)?.date ?? date
         set({ edited: null, anchor: daysShown(anchor, span).includes(day) ? anchor : day })
       })
@@ -223,11 +223,11 @@ export function createCompanionPage(needs: CompanionNeeds) {
       const description = title.length > MOST_TOLD ? `${title.slice(0, MOST_TOLD)}…` : title
       toast.success('已移出日历', { description, duration: 15_000, action: { label: '撤销', run: undo } })
     },
-    /** One tick may follow the other at once: the store takes them in order. */
+    /** Not limited to one at a time, since the store queues the changes. */
     markPublished: (topicId: string, outputId: string, published: boolean) =>
       operate('mark_published', { topicId, outputId, published }).catch(fail),
 
-    /** Makes the topic into something. A copy can be written in three ways: which one is asked first. */
+    /** Creates an article or project from the topic. For a copy, the user chooses one of three variants first. */
     async create(target: CreationTargetId, topic: CompanionTopic, variant?: CopyVariant) {
       if (store.read().busy) return
       if (target === 'copy' && !variant) return set({ copyTopic: topic, selected: null, error: '' })
@@ -247,7 +247,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
     },
 
     async chat(prompt: string) {
-      // The mentor may have to be started first: a second press would open a second conversation.
+      // Starting the mentor takes a moment: a second click must not open a second conversation.
       if (isCalling) return
       isCalling = true
       set({ error: '' })

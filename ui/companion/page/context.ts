@@ -12,10 +12,10 @@ export function useCompanionPage(): CompanionPage {
   return page
 }
 
-/** One value of the page's state, which must be the same for the same state. */
+/** Selects a value of the page's state. The selector must return the same object for the same state. */
 export const useCompanion = <Value>(pick: (state: CompanionPageState) => Value): Value =>
   usePicked(useCompanionPage().store, pick)
 
-/** One value of the panel's state. */
+/** Selects a value of the diagnosis' state. */
 export const useDiagnosis = <Value>(pick: (state: DiagnosisState) => Value): Value =>
   usePicked(useCompanionPage().diagnosis.store, pick)

@@ -8,7 +8,7 @@ import type { CompanionOperation } from '../calendar-request.ts'
 import { type CompanionPageState, firstState } from './state.ts'
 
 export type CoreNeeds = {
-  /** Whom the page was opened for; null when nobody is signed in. */
+  /** The account for which the page was opened; null when signed out. */
   scope: SessionScope | null
   session: ReadSession
   operation: CompanionOperation
@@ -16,15 +16,15 @@ export type CoreNeeds = {
 
 export type CompanionCore = ReturnType<typeof createCore>
 
-/** What every part of the page stands on: its state, the calendar's store, and one piece of work at a time. */
+/** The basis of the page's controllers: state, requests to the calendar's store, busy flags and errors. */
 export function createCore({ scope, session, operation }: CoreNeeds) {
   const store = createStore<CompanionPageState>(firstState())
   let shown = false
 
   const set = store.set
   /**
-   * An answer that was overtaken by a newer one would bring back what has been changed since; the same revision again
-   * would only have thousands of topics drawn anew.
+   * Adopts the store's answer if its revision is newer. An older one, overtaken on its way, would undo changes; an
+   * equal one would only trigger a render of thousands of topics.
    */
   function take(companion: CompanionState): CompanionState {
     if (companion.revision > store.read().companion.revision) set({ companion })
@@ -34,8 +34,8 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
   const account = () => signedIn(session, { expected: scope ?? undefined })
 
   /**
-   * Whoever has left the page is told, too, but nobody else who signs in meanwhile. `title` says what has failed where
-   * the user didn't just press it.
+   * Shows an error on the page, or as a toast after the page was left, unless another account has signed in. `title`
+   * names the failed work if it wasn't a direct action of the user.
    */
   function fail(error: unknown, title?: string): void {
     const cause = cleanBridgeError(error, '操作未完成')
@@ -47,7 +47,7 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
       )
   }
 
-  /** The store's operation for the account that the page belongs to, and for no other. */
+  /** Calls the calendar's store; rejects if the signed-in account has changed. */
   const operate: CompanionOperation = async (action, ...input) => {
     const own = (await account()).bind({ operation })
     return take(await own.operation(action, ...input))
@@ -57,7 +57,7 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
     store,
     set,
     ownerId: scope?.ownerId ?? '',
-    /** An answer belongs to one stay of one account, as the questions do. */
+    /** Scopes a request's id to the account and its sign-in. */
     keyOf: (id: string) => `${scope?.ownerId}:${scope?.generation}:${id}`,
     take,
     fail,
@@ -71,8 +71,8 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
       }
     },
     /**
-     * Work that is asked for while other work of its kind runs isn't begun. Tells whether it has succeeded.
-     * The mentor thinks for minutes, which must not keep anybody from writing down a topic.
+     * Runs a task unless one of the same kind is running; resolves to whether it has succeeded. The mentor's "thinking"
+     * is a kind of its own, as it takes minutes and must not block the calendar.
      */
     async work(task: () => Promise<unknown>, kind: 'busy' | 'thinking' = 'busy'): Promise<boolean> {
       if (store.read()[kind]) return false

@@ -1,4 +1,4 @@
-/** Days of this computer's calendar as text, "2026-01-31". Counted at noon, where no change of the clocks reaches. */
+/** Local dates as "2026-01-31". Calculated at noon, which daylight saving time doesn't affect. */
 
 export type Span = 'day' | 'week' | 'month'
 
@@ -14,8 +14,8 @@ export const today = (): string => localDateKey(new Date())
 const LOOK_MS = 10_000
 
 /**
- * Calls when another day has begun, until the answered function is called. Looks at the clock again and again: a timer
- * that was set for midnight would be late after the computer's sleep.
+ * Calls the listener when a new day has begun; returns the function that removes it. Polls the clock, as a timer set
+ * for midnight would be late after the computer has slept.
  */
 export function onNewDay(listener: (day: string, before: string) => void): () => void {
   let day = today()
@@ -34,7 +34,7 @@ export function addDays(day: string, count: number): string {
 }
 
 const daysFrom = (first: string, count: number) => Array.from({ length: count }, (_, index) => addDays(first, index))
-/** How many days ago Monday was. */
+/** The number of days since Monday. */
 const sinceMonday = (day: string) => (noonDate(day).getDay() + 6) % 7
 
 export const weekOf = (day: string): string[] => daysFrom(addDays(day, -sinceMonday(day)), 7)
@@ -46,7 +46,7 @@ const firstOfMonth = (day: string, monthsOn = 0): string => {
   return localDateKey(time)
 }
 
-/** The whole weeks that the month of this day touches: 28, 35 or 42 days. */
+/** All days of the weeks that overlap this day's month: 28, 35 or 42. */
 export function monthGrid(day: string): string[] {
   const first = firstOfMonth(day)
   const last = addDays(firstOfMonth(day, 1), -1)
@@ -60,7 +60,7 @@ export function daysShown(anchor: string, span: Span): string[] {
   return span === 'week' ? weekOf(anchor) : [anchor]
 }
 
-/** Where the calendar is after `steps` presses of "next". */
+/** Moves the calendar's date by a number of days, weeks or months. */
 export function shiftAnchor(day: string, span: Span, steps: number): string {
   if (span === 'month') return firstOfMonth(day, steps)
   return addDays(day, span === 'week' ? steps * 7 : steps)

@@ -23,7 +23,7 @@ import { createNewestWaiter } from './newest-waiter.ts'
 
 export type Capture = { key: string; body: { platform: DiagnosisPlatform; account: string; cursor: string } }
 
-/** What one account has asked for and not received yet, and what it has ticked off; all of it survives a kill. */
+/** The pending requests and ticked action items of one account. Stored, so they survive a crash. */
 function createDiagnosisRecords(open: () => MirroredStorage, ownerId: string) {
   const captureKey = `ip-diagnosis-pending:${ownerId}`
   const analysisPointer = `ip-diagnosis-analysis:${ownerId}`
@@ -44,12 +44,12 @@ function createDiagnosisRecords(open: () => MirroredStorage, ownerId: string) {
     dropCapture: () => open().remove(captureKey),
     keepAnalysis: (analysis: Analysis) => keepRecord(open(), analysisPointer, analysis),
     dropAnalysis: () => open().remove(analysisPointer),
-    /** Forgets the mentor's answer, too. */
+    /** Also deletes the record of the request to the mentor. */
     async giveUpAnalysis(analysis: Analysis) {
       await open().remove(analysisPointer)
       await open().remove(analysisKey(ownerId, analysis))
     },
-    /** Names an action item of a diagnosis. */
+    /** The storage key of an action item. */
     doneKey: ({ id }: DiagnosisSnapshot, index: number) => `${donePrefix}${id}:${index}`,
     keepDone: (key: string, isDone: boolean) => open().set(key, String(isDone)),
   }
@@ -64,17 +64,17 @@ const analyses = createNewestWaiter<MentorReceipt>()
 
 export type DiagnosisState = {
   platform: DiagnosisPlatform
-  /** What the user has typed: an id or an address. */
+  /** The typed account id or profile address. */
   account: string
   busy: 'capture' | 'analysis' | null
   error: string
   tab: 'analysis' | 'works' | 'actions'
-  /** Null until the cloud has said what it can capture. */
+  /** What the cloud can capture; null until it has answered. */
   capabilities: readonly CaptureCapability[] | null
-  /** Asked, and not answered yet. */
+  /** The pending requests. */
   capture: Capture | null
   analysis: Analysis | null
-  /** The keys of the action items that are ticked off. */
+  /** The keys of the ticked action items. */
   done: readonly string[]
 }
 
@@ -102,16 +102,16 @@ export type DiagnosisNeeds = {
 const isSnapshot = (value: unknown): value is DiagnosisSnapshot =>
   isRecord(value) && isRecord(value.account) && Array.isArray(value.works)
 
-/** Said when nobody knows what can be captured now. */
+/** Shown when the cloud's capabilities can't be loaded. */
 export const UNREACHED = '账号采集服务暂不可用，已有诊断仍可查看'
 
-/** The last diagnosis of a platform. */
+/** The newest diagnosis for a platform. */
 export const lastOf = (runs: readonly DiagnosisSnapshot[], platform: DiagnosisPlatform) =>
   runs.findLast(run => run.platform === platform)
 
 /**
- * Whose advice stands beside a diagnosis. A new capture has none yet: what the mentor said of the account before isn't
- * taken from whoever still works through it.
+ * The diagnosis whose advice is shown. A new capture has none yet: until then, the latest advice for the same account
+ * stays visible.
  */
 export function advisedOf(runs: readonly DiagnosisSnapshot[], shown: DiagnosisSnapshot): DiagnosisSnapshot {
   const { platform, account } = shown
@@ -119,12 +119,12 @@ export function advisedOf(runs: readonly DiagnosisSnapshot[], shown: DiagnosisSn
   return shown.insights.length ? shown : (own.findLast(({ insights }) => insights.length > 0) ?? shown)
 }
 
-/** "账号诊断": an account is captured, and the mentor says what she makes of it. Both are asked for once. */
+/** "账号诊断": captures an account and has the mentor analyse it. Both requests are idempotent, as they cost money. */
 export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, newId }: DiagnosisNeeds) {
   const store = createStore(first)
   const { set } = store
   const records = createDiagnosisRecords(open, ownerId)
-  /** Nothing new is asked for before it is known what is open. */
+  /** Resolves when the stored requests have been read: no new one may start before. */
   let reading: Promise<unknown> = Promise.resolve()
   let isOpen = false
 
@@ -140,7 +140,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       account = await core.account()
       await task(account)
     } catch (error) {
-      // What went wrong for one account is no news for the next.
+      // Not shown to another account that has signed in since.
       if (!account || (await account.isStill()))
         fail(error, busy === 'capture' ? '采集未完成，请查询原请求' : '分析未完成')
     } finally {
@@ -161,9 +161,9 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
 
   async function beginCapture(cursor: string): Promise<Capture> {
     const { platform, account: typed } = store.read()
-    // A next page belongs to the account that is shown, whatever has been typed since.
+    // A further page belongs to the shown account, even if another one has been typed.
     const account = (cursor && String(shown()?.account.input ?? '')) || typed.trim()
-    // The main process would refuse it, but only after it was stored and stood in the way of every other.
+    // Validated before storing, as a stored request that the main process refuses would block all others.
     if (account.length < LEAST_ACCOUNT || account.length > MOST_ACCOUNT) throw new Failure('账号采集请求无效')
     const capture = { key: newId(), body: { platform, account, cursor } }
     await records.keepCapture(capture)
@@ -180,7 +180,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     if (status !== 'succeeded' || !isSnapshot(snapshot)) throw new Failure('原采集请求尚未确认，稍后查询原请求')
     let captured: DiagnosisSnapshot = { ...snapshot, id: String(id), insights: [] }
     const earlier = shown()
-    // One that was stored right before the program ended may have been analysed since.
+    // Already stored before a restart, and possibly analysed since: it must not be overwritten.
     if (!runs().some(run => run.id === captured.id)) {
       if (cursor && earlier) {
         if (captured.account.id !== earlier.account.id || captured.platform !== earlier.platform)
@@ -208,7 +208,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     records.keepDone(key, isDone).catch(error => fail(error, '操作未完成'))
   }
 
-  /** A tick is known by its place: it must not pass to another action item that stands there now. */
+  /** Ticks are stored by index, so those of replaced action items are cleared. */
   function untickReplaced(earlier: DiagnosisSnapshot, actions: readonly string[]) {
     const before = Array.isArray(earlier.actions) ? earlier.actions : []
     for (const [index, action] of before.entries())
@@ -219,12 +219,12 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     const { capture, analysis, done } = await records.read()
     const analysed = runs().find(({ id }) => id === analysis?.snapshotId)
     set({ capture, analysis, done })
-    // A further page can only be joined to its own account, and nothing else can be chosen meanwhile.
+    // Selects the account of the pending capture, as a further page can only be merged into its own account.
     if (capture) set({ platform: capture.body.platform, account: capture.body.account })
     else if (analysed) set({ platform: analysed.platform })
   }
 
-  /** Captures the account, or reads its next page of works. What was asked for before is only looked up. */
+  /** Captures the account or its next page of works. A pending request is only looked up, not sent again. */
   const captureSnapshot = (cursor = '') =>
     work('capture', async account => {
       const earlier = store.read().capture
@@ -256,21 +256,21 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       untickReplaced(analysed, answer.actions)
       await records.dropAnalysis()
       set({ analysis: null })
-      // She took a minute or two: the user may be looking at something else.
+      // The analysis takes a minute or two, so the user may be viewing another diagnosis.
       const now = shown()
       const isShown = now && advisedOf(runs(), now).id === analysed.id
       const description = isShown ? '洞察在图表下方，运营事项在“行动建议”。' : '它属于另一次采集。'
       toast.success('导师诊断已完成', { description })
     })
 
-  /** Goes on waiting for what was asked for before the page was left. */
+  /** Continues to wait for a request that was started before the page was left. */
   function resume() {
     const { capture, analysis } = store.read()
     if (capture && captures.isAwaited(core.keyOf(capture.key))) void captureSnapshot()
     else if (analysis && analyses.isAwaited(core.keyOf(analysis.id))) void analyseDiagnosis()
   }
 
-  /** What an earlier visit has left open, and what can be captured now. */
+  /** Loads the pending requests of earlier visits, and the cloud's capabilities. */
   async function load() {
     if (store.read().busy) return
     set({ capabilities: null, error: '' })
@@ -301,14 +301,14 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
 
     choosePlatform(platform: DiagnosisPlatform) {
       const { capabilities, error } = store.read()
-      // What went wrong with an account of one platform is no news of another.
+      // An error concerning one platform's account doesn't apply to another, except that of the missing capabilities.
       set({ platform, account: '', error: capabilities ? '' : error })
     },
 
     captureSnapshot,
     analyseDiagnosis,
 
-    /** The user gives up what can't be brought to an end. */
+    /** Abandons the pending request. */
     giveUpCapture: () => work('capture', dropCapture),
     giveUpAnalysis: () =>
       work('analysis', async () => {

@@ -1,12 +1,12 @@
 import { singleFlight } from '#common/queues.ts'
 
 /**
- * Answers that this window is waiting for. A page may be left and opened again meanwhile: the newest one takes over,
- * and whoever waited before is told null, so that nothing is stored or reported twice.
+ * Shares pending answers between mounts of a page. Only the newest waiter for an answer gets it; earlier ones, whose
+ * page was left and opened again, get null, so that nothing is stored or reported twice.
  */
 export function createNewestWaiter<Answer extends object>() {
   const once = singleFlight()
-  /** Who has begun last to wait for each. */
+  /** The newest waiter for each answer. */
   const newest = new Map<string, symbol>()
   return {
     isAwaited: once.has,

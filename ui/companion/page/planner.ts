@@ -18,10 +18,10 @@ import { addDays, today } from './days.ts'
 import { createNewestWaiter } from './newest-waiter.ts'
 import type { CompanionPageState } from './state.ts'
 
-/** The code of a failure that the user mends in "我的资料". */
+/** Failure code: the user has to name a target audience in "我的资料" first. */
 export const NO_AUDIENCE = 'NO_AUDIENCE'
 
-/** What the user has saved in the preset categories, in one record. */
+/** Merges the values of all preset categories into one record. */
 export const mergePresetContext = ({ categories }: Pick<MyContextDocument, 'categories'>): Record<string, string> =>
   Object.assign({}, ...categories.filter(({ preset }) => preset).map(({ values }) => values))
 
@@ -32,7 +32,7 @@ function profileOf(context: MyContextDocument) {
   return { ...merged, brand: businessName || name || industry || '已保存的业务上下文', audience }
 }
 
-// The calendar refuses a request above 100,000 characters, and the mentor reads less than this of each.
+// Keeps a request below 100,000 characters, the calendar's limit. The mentor reads even less of each reference.
 const MOST_REFERENCES = 5
 const MOST_REFERENCE_LENGTH = 1000
 const MOST_RECENT = 50
@@ -49,7 +49,7 @@ const referencesIn = ({ topics }: CompanionState): TopicReference[] =>
       source: sourceRefs.join(' ') || '用户选用原文',
     }))
 
-/** A diagnosis without what only its own screen shows. */
+/** A diagnosis reduced to what the mentor needs. */
 function briefDiagnosis({ knowledge: _, works, ...diagnosis }: DiagnosisSnapshot) {
   return { ...diagnosis, works: works.map(work => ({ id: (work as { id?: unknown } | null)?.id })) }
 }
@@ -58,12 +58,12 @@ type Parts = {
   context: MyContextDocument
   companion: CompanionState
   direction: string
-  /** The diagnosis that the user has come from; otherwise the last one counts. */
+  /** The diagnosis from which the planner was opened; null uses the newest one. */
   diagnosis: DiagnosisSnapshot | null
   requestId: string
 }
 
-/** A request for ten topics, from what the calendar and "我的资料" hold. */
+/** Builds the request for ten topics from the calendar and "我的资料". */
 function topicRequestOf({ context, companion, direction, diagnosis, requestId }: Parts): TopicRequest {
   const known = diagnosis ?? companion.diagnoses.at(-1)
   return buildTopicRequest({
@@ -87,7 +87,7 @@ function batchIn({ batches }: CompanionState, id: string): TopicBatch | undefine
   return batch
 }
 
-/** Stores ten candidates once: a batch that is there already wins over what is offered now. */
+/** Stores a batch of ten candidates. Idempotent: an existing batch with this id is returned unchanged. */
 export async function saveTopicBatch(
   id: string,
   topics: TopicInput[],
@@ -117,17 +117,17 @@ export type PlannerNeeds = {
 
 const answers = createNewestWaiter<TopicCandidate[]>()
 
-/** What ten topics are to be about. */
+/** The direction for new topics. */
 type Aim = Pick<CompanionPageState, 'direction' | 'routeDiagnosis'>
 
-/** What hasn't been answered yet, by account: the page may be left to fill in "我的资料" first. */
+/** The typed directions by account, kept while the user leaves the page to fill in "我的资料". */
 const aims = new Map<string, Aim>()
-/** The accounts whose user went to fill it in, and comes back to go on. */
+/** The accounts whose user has left for "我的资料" and will return to the planner. */
 const away = new Set<string>()
 
 const WAY_BACK = 'topics-way-back'
 
-/** The mentor took a minute or two: whoever looks at something else by now is told. */
+/** Generating takes a minute or two: tells a user who has left the planner meanwhile. */
 const tellReady = (batch: string) =>
   toast.success('10 条选题想好了', {
     description: '勾选后排进日历。',
@@ -138,7 +138,7 @@ const tellReady = (batch: string) =>
     },
   })
 
-/** Ten topics from the mentor, and their way into the calendar. */
+/** "AI 选题": has the mentor generate ten topics, and adds the chosen ones to the calendar. */
 export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds) {
   const { store, set, work, operate, ownerId } = core
   set(aims.get(ownerId) ?? {})
@@ -155,7 +155,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
 
   async function clear({ requestId, direction }: TopicRequest) {
     await operate('pending', { request: null, id: requestId })
-    // What the user had asked for stays in its field, also after a new start.
+    // Puts the request's direction back into its field, also after a restart.
     set({ pending: null, direction: store.read().direction || direction })
   }
 
@@ -191,7 +191,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
       aims.set(ownerId, { direction, routeDiagnosis })
     },
 
-    /** Shows the way back to a user who leaves to fill in what the mentor has to know first. */
+    /** Shows a toast that leads back to the planner, for a user who leaves to fill in "我的资料". */
     awaitReturn() {
       away.add(ownerId)
       toast.info('保存后，接着想选题', {
@@ -203,22 +203,22 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
         },
       })
     },
-    /** Whether that user is back; true only once. */
+    /** Whether that user has just returned; true only once. */
     isBack() {
       dismissToast(WAY_BACK)
       return away.delete(ownerId)
     },
 
-    /** Asks once. What has been asked already is only looked up, until its answer is stored or it has surely failed. */
+    /** Idempotent: a pending request is only looked up, until its answer is stored or it has definitely failed. */
     generate,
 
-    /** Goes on waiting for what was asked for before the page was left. */
+    /** Continues to wait for a request that was started before the page was left. */
     resume() {
       const { pending } = store.read()
       if (pending && answers.isAwaited(core.keyOf(pending.requestId))) void generate()
     },
 
-    /** The user gives up a request that can't be brought to an end. */
+    /** Abandons the pending request. */
     drop: () =>
       work(async () => {
         const { pending } = store.read()
@@ -237,7 +237,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
       set({ candidates: store.read().candidates.map(topic => (topic.id === id ? { ...topic, targets } : topic)) })
     },
 
-    /** Puts the chosen candidates into the calendar, one every few days. */
+    /** Adds the chosen candidates to the calendar, `cadence` days apart. */
     adopt: () =>
       work(async () => {
         const { candidates, chosen, startDay, cadence, batchId } = store.read()
@@ -246,7 +246,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
           .map((topic, index) => ({ ...topic, date: addDays(startDay, index * cadence) }))
         await operate('adopt', { batchId, topics })
         set({ planning: false, anchor: startDay, span: 'week', chosen: [] })
-        // The week that is shown may hold only the first of them.
+        // Names the dates, as the shown week may contain only the first topics.
         const last = topics.at(-1)?.date
         const days = last === startDay ? startDay : `${startDay} 至 ${last}`
         toast.success(`${topics.length} 条选题已加入日历`, { description: days })

@@ -8,36 +8,36 @@ import type { TopicRequest, TopicStatus } from '#common/companion/topics.ts'
 import { type Span, today } from './days.ts'
 import type { TopicBrief } from './topic-brief.ts'
 
-/** What the address asks for beside the view. */
+/** The route's parameters: the view, and what to open in it. */
 export type CompanionPlace = { view: string; topic?: string; batch?: string; diagnosis?: string; insight?: number }
 
 export type CompanionPageState = {
-  /** What the store has answered last. */
+  /** The newest state from the calendar's store. */
   companion: CompanionState
-  /** Why what the user did last has failed. */
+  /** The error of the user's last action. */
   error: string
-  /** What went wrong meanwhile: it is no answer to what the user does now. */
+  /** An error of background work, independent of the user's last action. */
   trouble: { title: string; cause: string; code?: string | undefined } | null
   loading: boolean
-  /** The store has never been read: what it holds is unknown. */
+  /** The store hasn't been read successfully yet. */
   unread: boolean
   busy: boolean
-  /** The mentor is being asked for topics. */
+  /** The mentor is generating topics. */
   thinking: boolean
 
-  /** Another day begins while the page is open. */
+  /** Updated at midnight. */
   today: string
   span: Span
-  /** The day that the calendar shows or contains. */
+  /** A day within the shown period. */
   anchor: string
   shownStates: readonly TopicStatus[]
   selected: CompanionTopic | null
   edited: TopicBrief | null
   managing: boolean
-  /** Waits for the way in which its copy is to be written. */
+  /** The topic whose copy variant is being chosen. */
   copyTopic: CompanionTopic | null
 
-  /** Ten topics are planned with the mentor, in the calendar's place. */
+  /** The planner is shown instead of the calendar. */
   planning: boolean
   direction: string
   batchId: string
@@ -45,9 +45,9 @@ export type CompanionPageState = {
   chosen: readonly string[]
   startDay: string
   cadence: number
-  /** The diagnosis that the direction comes from. */
+  /** The diagnosis from which the planner was opened. */
   routeDiagnosis: DiagnosisSnapshot | null
-  /** Asked, and not answered yet. */
+  /** The pending request for topics. */
   pending: TopicRequest | null
 
   centreTab: 'questions' | 'diagnosis'
@@ -56,7 +56,7 @@ export type CompanionPageState = {
 }
 
 export const firstState = (): CompanionPageState => ({
-  // Older than any that is stored.
+  // Lower than any stored revision, so that the first answer is adopted.
   companion: { ...emptyCompanionState(), revision: -1 },
   error: '',
   trouble: null,

@@ -1,7 +1,7 @@
 import type { CompanionTopic } from '#common/companion/state.ts'
 import { normalizeTargets } from '#common/companion/topics.ts'
 
-/** A topic while it is being written; older ones name a kind or a channel instead of targets. */
+/** A topic being edited. Older ones have a kind or channel instead of targets. */
 export type TopicBrief = Partial<CompanionTopic> & { kind?: unknown; channel?: unknown; copyMode?: string }
 
 export const GOALS = ['建立信任', '提升互动', '收藏参考', '到店了解', '看懂服务价值'] as const
@@ -20,17 +20,17 @@ export function normalizeTopic(topic: TopicBrief) {
   }
 }
 
-/** Why a brief can't be saved; empty when it can. */
+/** The reason why a brief can't be saved, or "". */
 export function validateTopicBrief({ title, date, targets }: TopicBrief): string {
   if (!title?.trim()) return '请填写选题标题'
   if (!date || !/^\d{4}-\d{2}-\d{2}$/.test(date)) return '请选择安排日期'
   return normalizeTargets(targets).length === 0 ? '请至少选择一种创作类型' : ''
 }
 
-/** What a brief becomes for the editor: what the user hasn't said stays open. */
+/** The editor's initial values. Unlike `normalizeTopic`, it fills in neither angle nor targets. */
 export const draftOf = (initial: TopicBrief, today: string) => ({
   ...normalizeTopic(initial),
-  // A video's title can be a whole text; the calendar keeps 300 characters.
+  // The title of a reference video can be very long; the calendar takes 300 characters.
   title: (initial.title ?? '').slice(0, 300),
   angle: initial.angle ?? '',
   targets: initial.targets ?? [],

@@ -14,12 +14,12 @@ import { TopicBriefEditor } from './topic-brief-editor.tsx'
 type AddToCalendarButtonProps = {
   title: string
   text: string
-  /** Where the copy comes from, such as "library:" and the id there. */
+  /** The sources of the copy, such as "library:" followed by an id. */
   sourceRefs?: readonly string[]
   disabled?: boolean
 }
 
-/** Takes a copy into the content calendar as a topic. Each copy needs a button of its own. */
+/** Adds a copy to the calendar as a topic. It remembers that it was added, so each copy needs its own React key. */
 export function AddToCalendarButton({ title, text, sourceRefs = [], disabled = false }: AddToCalendarButtonProps) {
   const { user, generation } = useSession()
   const { busy, alone } = useAlone()

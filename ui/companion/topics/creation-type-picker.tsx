@@ -10,7 +10,7 @@ type CreationTypePickerProps = {
   disabled?: boolean
 }
 
-/** The kinds of content that a topic is to become: one or more. */
+/** Selects the kinds of content to make from a topic. */
 export function CreationTypePicker(props: CreationTypePickerProps) {
   const { value = [], onChange, compact = false, labelPrefix = '创作类型', disabled = false } = props
   const toggle = (id: CreationTargetId) =>

@@ -18,7 +18,7 @@ import { NO_AUDIENCE } from '../page/planner.ts'
 import { CreationTypePicker } from './creation-type-picker.tsx'
 import './topics.css'
 
-/** "AI 选题": ten topics at a time, of which the user takes those he likes into the calendar. */
+/** "AI 选题": generates ten topics at a time, to be chosen for the calendar. */
 export function PlannerView() {
   const { set } = useCompanionPage()
   const candidates = useCompanion(state => state.candidates)
@@ -54,7 +54,7 @@ export function PlannerView() {
   )
 }
 
-/** With candidates there, the next step is to take some of them; without an audience, to name one. */
+/** The form for new topics. Its button isn't the main one while candidates wait or the audience is missing. */
 function Asking({ hasCandidates }: { hasCandidates: boolean }) {
   const { planner } = useCompanionPage()
   const direction = useCompanion(state => state.direction)
@@ -99,7 +99,7 @@ function Candidate({ topic, index }: { topic: CompanionTopic; index: number }) {
   const { planner } = useCompanionPage()
   const isChosen = useCompanion(({ chosen }) => chosen.includes(topic.id))
   const { id, title, angle, rationale, targets } = topic
-  /** The calendar takes each only once. */
+  /** A topic that is already in the calendar can't be chosen again. */
   const isTaken = useCompanion(({ companion }) => companion.topics.some(each => each.id === id))
   return (
     <li className="sheet planner-candidate">

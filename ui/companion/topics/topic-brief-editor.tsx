@@ -30,13 +30,13 @@ type TopicBriefEditorProps = {
   onSave(draft: TopicDraft, opened: TopicDraft): void
 }
 
-/** Where a topic is written down: what it is about, when it is due, and what it is to become. */
+/** The dialog in which a topic is written or edited. */
 export function TopicBriefEditor({ initial, busy = false, errorText = '', onClose, onSave }: TopicBriefEditorProps) {
   const [opened] = useState(() => draftOf(initial, today()))
   const [draft, setDraft] = useState(opened)
   const [fault, setFault] = useState('')
   const kinds = useRef<HTMLElement>(null)
-  // In a small window they lie below what is seen. Whatever else can be missing stands above them.
+  // In a small window the content types are below the visible area; all other required fields are above.
   const lacksKinds = fault !== '' && draft.title.trim() !== '' && draft.date !== ''
   useEffect(() => {
     if (lacksKinds) kinds.current?.scrollIntoView({ block: 'nearest' })
@@ -62,7 +62,7 @@ export function TopicBriefEditor({ initial, busy = false, errorText = '', onClos
     )
   return (
     <Dialog open onOpenChange={() => busy || onClose()}>
-      {/* Neither a slip of the pointer nor leaving before it is saved must throw away what has been written. */}
+      {/* With unsaved input, neither a click outside nor Escape closes the dialog; while saving, nothing does. */}
       <DialogContent className="topic-editor" closeDisabled={busy} holdsWork={draft !== opened}>
         <DialogHeader>
           <DialogTitle>{initial.id ? '编辑选题简报' : '添加一个选题'}</DialogTitle>

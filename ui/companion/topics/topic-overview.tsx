@@ -7,7 +7,7 @@ import './topics.css'
 
 const LINES = 3
 
-/** A text of which three lines show until somebody wants the rest. */
+/** A text collapsed to three lines, with a button to expand it. */
 export function TopicOverviewText({ content }: { content: string }) {
   return <Cut key={content} content={content} />
 }
@@ -51,7 +51,7 @@ type TopicOverviewDialogProps = {
   onViewOutput?(target: CreationTargetId, projectId: string): void
 }
 
-/** A topic of the calendar, and what can be made of it. */
+/** A topic of the calendar, with a button for each kind of content. */
 export function TopicOverviewDialog(props: TopicOverviewDialogProps) {
   const { topic, busy = false, errorText, onClose, onOpen, onViewOutput } = props
   const [pressed, setPressed] = useState<CreationTargetId>()
