@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { createLocalCloud } from '#platform/cloud/index.ts'
 import { cloudFolder, shellOptions } from './settings.ts'
 
-/** The program with a local cloud beside it, whose accounts and works survive until the next start. */
+/** Starts the program with a local cloud, which keeps its accounts and works for the next start. */
 const here = dirname(fileURLToPath(import.meta.url))
 const cloud = await createLocalCloud({
   folder: cloudFolder(process.env),
@@ -25,7 +25,7 @@ const program = spawn(process.execPath, [join(here, 'program.js')], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   env: { ...process.env, DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: cloud.origin },
 })
-// A signal to another process would kill it on Windows, so the program is told. The cloud must outlive it.
+// The program is asked by a message to end: on Windows a signal would kill it. The cloud must outlive it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
   process.on(signal, () => program.connected && program.send('end'))
 program.on('exit', async code => {

@@ -5,8 +5,8 @@ import { takeInstance, tellInstance } from '#platform/shell/chromium/instance.ts
 import { cloudFolder, folders } from './settings.ts'
 
 /**
- * Keeps the local cloud's folder for this process, before anything is built. False: an earlier start has it,
- * whose window now comes forward.
+ * Locks the local cloud's folder for this process, before anything is built. False: the program is already running, and
+ * its window is brought to the front.
  */
 export async function isOnlyStart(): Promise<boolean> {
   if (await takeInstance(cloudFolder(process.env), () => {})) return true

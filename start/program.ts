@@ -3,5 +3,5 @@ import { fileURLToPath } from 'node:url'
 import { thisSystem } from '#main/updater/system.ts'
 import { runProgram } from './run.ts'
 
-/** The built program: this file lies beside everything that ships with it. */
+/** The entry of the built program, in the folder with all its files. */
 await runProgram(dirname(fileURLToPath(import.meta.url)), thisSystem)

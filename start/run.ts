@@ -7,11 +7,11 @@ import { createChromiumShell } from '#platform/shell/chromium/index.ts'
 import { folders, shellOptions } from './settings.ts'
 
 /**
- * Node's fetch gives up after five minutes without a byte. Every request of the program has a limit of its own,
- * and an upload or a long video may well be silent for longer.
+ * Removes the timeouts of Node's fetch, which gives up after five minutes without a byte. Uploads and long videos may
+ * take longer, and every request of the program has its own timeout.
  */
 function liftFetchLimits(): void {
-  // The HTTP client loads at its first use and leaves its settings under this name.
+  // Loads the HTTP client, which registers its dispatcher under this symbol.
   new Response()
   const slot = Symbol.for('undici.globalDispatcher.1')
   const holder = globalThis as { [slot]?: { constructor: new (options: object) => object } }
@@ -19,11 +19,11 @@ function liftFetchLimits(): void {
   if (current) Object.assign(holder, { [slot]: new current.constructor({ headersTimeout: 0, bodyTimeout: 0 }) })
 }
 
-/** Runs the program from the folder where it was built, beside everything that ships with it. */
+/** Runs the program. `here` is the folder with the built files. */
 export async function runProgram(here: string, system: UpdateSystem): Promise<void> {
   const read = (path: string) => JSON.parse(readFileSync(join(here, path), 'utf8'))
 
-  // An installed program is one executable, which finds this folder by itself.
+  // An installed program is a single executable.
   const packaged = isSea()
   const shell = createChromiumShell({
     program: {
@@ -35,20 +35,20 @@ export async function runProgram(here: string, system: UpdateSystem): Promise<vo
     folders: folders(process.env),
     ...shellOptions(process.env),
   })
-  // Loading the HTTP client takes a moment, which the browser's start leaves.
+  // Loading the HTTP client takes a moment: it's done while the browser starts.
   shell.launched.then(liftFetchLimits)
 
-  // Windows moves no folder in which a program works, or one that was started from there: an update has to.
+  // An update moves the program's folder. Windows refuses that while it is some process's working directory.
   const { home } = shell.folders
   if (packaged && existsSync(home)) process.chdir(home)
 
-  // Ctrl+C in a terminal, its closing, and the word or the end of whoever has started the program end it as properly as
-  // a terminate signal does.
+  // Ctrl+C, a closed terminal, and the message or the end of the parent process shut the program down properly, like
+  // SIGTERM.
   const end = () => process.emit('SIGTERM') || process.exit(0)
   for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, end)
   process.on('disconnect', end)
   process.on('message', message => message === 'end' && end())
-  // Node would end the process at once, before the user's work is saved.
+  // By default Node would exit at once, before the user's work is saved.
   process.on('unhandledRejection', error => console.error('后台任务失败', error))
 
   await startProgram({
@@ -61,7 +61,7 @@ export async function runProgram(here: string, system: UpdateSystem): Promise<vo
       const { productName, version, testLoginPackage } = read('../package.json')
       return {
         manifest: { productName, version, testLoginPackage: testLoginPackage === true },
-        // A checkout runs the interface that was built in it; only a configuration of its own names a feed.
+        // In a checkout the built interface is used without updates, unless a candidate configuration names a feed.
         webSettings: packaged || candidate ? webSettings : { ...webSettings, feedURL: undefined },
         web: {
           builtinRoot: join(here, 'ui'),

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 
-/** The bytes of a file or the names in a folder, each with the id of what it stands for. */
+/** The bytes of a file, or the names in a folder with the id (inode and creation time) of each entry. */
 type Content = Buffer | Map<string, string>
 
 async function idOf(path: string): Promise<string> {
@@ -18,9 +18,9 @@ async function contentOf(path: string): Promise<Content> {
 }
 
 /**
- * A folder on a disk that forgets in a power cut whatever was never flushed: bytes come back as at their file's last
- * flush, names as at their folder's. `cut` lays out what would be left now, in a folder of its own, and answers its path.
- * The disk hears of the flushes that this process makes through a FileHandle.
+ * Simulates a disk that loses unflushed data in a power cut: a file keeps the content of its last fsync, a folder the
+ * names of its own. `cut` writes what would be left now into a new folder and returns its path. Only flushes that this
+ * process makes through a FileHandle are seen.
  */
 export async function forgetfulDisk() {
   const place = await mkdtemp(join(tmpdir(), 'disk-'))
@@ -50,7 +50,7 @@ export async function forgetfulDisk() {
       const { ino, birthtimeNs } = await this.stat({ bigint: true })
       const id = `${ino}:${birthtimeNs}`
       const path = await pathOf(id)
-      // What is written while the flush runs may not be part of it.
+      // Read before the flush: it may not include what is written meanwhile.
       const content = path && (await contentOf(path))
       await flush.call(this)
       if (content) flushed.set(id, content)

@@ -4,8 +4,8 @@ import { onTestFinished } from 'vitest'
 import type { PublicNetwork } from './public-request.ts'
 
 /**
- * An internet of the test's own: a server on this machine answers for every name, and is connected to only where the
- * look-up allows the connection. `connected` has the addresses that were to be reached.
+ * A fake internet: a local server answers for all host names, but only when the look-up under test resolves them.
+ * `connected` lists the addresses that the connections would have gone to.
  */
 export async function pretendInternet(names: Record<string, string[]>, answer: RequestListener) {
   const server = createServer(answer).listen(0, '127.0.0.1')

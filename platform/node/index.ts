@@ -30,7 +30,7 @@ export async function privateFolder(path: string): Promise<string> {
 
 export const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false
 
-/** The value of `read`, or null where the file or folder doesn't exist. */
+/** The result of `read`, or null when the file or folder doesn't exist (ENOENT). */
 export async function ifExists<T>(read: Promise<T>): Promise<T | null> {
   try {
     return await read
@@ -40,7 +40,7 @@ export async function ifExists<T>(read: Promise<T>): Promise<T | null> {
   }
 }
 
-/** Names the file that lies there now: every write brings another one. Null where there is none. */
+/** A fingerprint of the file's metadata that changes with every write; null when there is no file. */
 export async function markOf(path: string): Promise<string | null> {
   const status = await ifExists(stat(path, { bigint: true }))
   return status && [status.ino, status.size, status.mtimeNs, status.ctimeNs].join()
@@ -48,22 +48,22 @@ export async function markOf(path: string): Promise<string | null> {
 
 export const readTextIfExists = (path: string) => ifExists(readFile(path, 'utf8'))
 
-/** A file's bytes, or null when there are more than `most`: no more than that is ever read. */
+/** Reads a file; null when it has more than `most` bytes, of which no more are read. */
 export async function readCapped(path: string, most: number): Promise<Buffer | null> {
   const bytes = await buffer(createReadStream(path, { end: most }))
   return bytes.length > most ? null : bytes
 }
 
-/** What a kill leaves behind: beside a file that was being replaced, and in the user's own folders. */
+/** Names of files that a killed process leaves behind: `writeAtomic`'s temporary files, and staging folders. */
 const LEFTOVERS = {
   temporary: /\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/,
   staging: /^\.morvia-(download|directory-check)-[0-9A-Za-z]{6}$/,
 }
-/** Work that still goes on has written within this time. */
+/** Leftovers that haven't changed for this long belong to no running work. */
 const ABANDONED_MS = 60 * 60 * 1000
 const sweptAt = new Map<string, number>()
 
-/** Removes a folder's old leftovers of one kind, at most once an hour. What can't be removed now stays. */
+/** Removes a folder's old leftovers of one kind, at most once an hour. Failures are left for the next time. */
 async function sweep(folder: string, kind: keyof typeof LEFTOVERS): Promise<void> {
   const longAgo = Date.now() - ABANDONED_MS
   if ((sweptAt.get(kind + folder) ?? 0) > longAgo) return
@@ -78,12 +78,12 @@ async function sweep(folder: string, kind: keyof typeof LEFTOVERS): Promise<void
   await Promise.allSettled(names.map(name => removeIfOld(join(folder, name))))
 }
 
-/** How long Windows is given, in steps that grow, until whoever reads a file has let go of it. */
+/** The pauses between retries on Windows, in milliseconds. */
 const PAUSES = [10, 20, 40, 80, 160, 320, 640]
 
 /**
- * Carries out a step that gives a file or folder another name. Windows refuses it while some other program, such as a
- * virus scanner, has the file open: there it's repeated for a moment.
+ * Runs a file operation and retries it on Windows, which refuses to rename or remove a file while another program, such
+ * as a virus scanner, has it open.
  */
 export async function retryWhileLocked<T>(step: () => Promise<T>, platform: string = process.platform): Promise<T> {
   for (const pause of platform === 'win32' ? PAUSES : []) {
@@ -97,9 +97,9 @@ export async function retryWhileLocked<T>(step: () => Promise<T>, platform: stri
   return step()
 }
 
-/** How systems answer that flush nothing on request, such as network drives: there, their own journal has to do. */
+/** Error codes of file systems without fsync, such as network drives: their own journal has to do. */
 const REFUSALS = ['EPERM', 'EACCES', 'EBUSY', 'EISDIR', 'EINVAL', 'ENOTSUP', 'ENOSYS']
-/** Every file system has written down by itself what is older than this. */
+/** File systems flush their metadata by themselves within this time. */
 const SETTLED_MS = 60_000
 
 async function flush(path: string, flags: string): Promise<void> {
@@ -111,12 +111,12 @@ async function flush(path: string, flags: string): Promise<void> {
   }
 }
 
-/** Flushes the names that a folder holds. Windows does so only for what was opened for writing; elsewhere no folder can be. */
+/** Flushes a folder's entries. Windows requires a handle opened for writing, which other systems refuse for folders. */
 export const syncFolder = (folder: string) => flush(folder, process.platform === 'win32' ? 'r+' : 'r')
 
 /**
- * Has the name of a new, renamed or linked file survive a power cut: flushing the file keeps its bytes only. A folder
- * that is new itself needs the same, and so does the one above it.
+ * Makes the name of a new, renamed or linked file survive a power cut by flushing its folder: flushing the file itself
+ * saves only its content. Recently created parent folders are flushed, too.
  */
 export async function syncName(path: string): Promise<void> {
   const folder = dirname(path)
@@ -125,22 +125,22 @@ export async function syncName(path: string): Promise<void> {
   if (isNew && folder !== dirname(folder)) await syncName(folder)
 }
 
-/** What a file is to hold; much of it in parts, which needn't be copied together first. */
+/** The content of a file. Large content can come in parts, which saves concatenating them. */
 export type Content = string | Uint8Array | readonly Uint8Array[]
 
 async function writeParts(file: FileHandle, parts: readonly Uint8Array[]): Promise<void> {
   const { bytesWritten } = await file.writev(parts)
   if (bytesWritten === parts.reduce((sum, { length }) => sum + length, 0)) return
-  // A disk that is nearly full takes some of it without a word: the rest brings the failure, if there is one.
+  // A nearly full disk may write only a part without an error: writing the rest then fails properly.
   await file.writeFile(Buffer.concat(parts).subarray(bytesWritten))
 }
 
 /**
- * Replaces `path` in one step: exclusive temporary file, flush, rename. A power cut leaves the old or the new content,
- * and the new one once this has resolved.
- * `check` runs right before the rename; its failure leaves the old file.
- * `damaged` keeps an old file that couldn't be understood as "<path>.damaged", where it may be rescued by hand.
- * Files are private to the user unless `shared`, which leaves them the process's default permissions.
+ * Replaces a file atomically: writes a temporary file, flushes it and renames it. A power cut leaves the old or the new
+ * content, and after the promise has resolved always the new one.
+ * `check` runs right before the rename; if it throws, the old file stays.
+ * `damaged` keeps the old, unreadable file as "<path>.damaged", so that it may be rescued by hand.
+ * Files are private to the user, unless `shared` gives them the process's default permissions.
  */
 export async function writeAtomic(
   path: string,
@@ -170,7 +170,7 @@ export async function writeAtomic(
   }
 }
 
-/** Writes a new file, as safe from power cuts: never replaces one, and leaves none that is half written. */
+/** Creates a file durably. Fails when it exists (EEXIST), and leaves no half-written one. */
 export async function createFile(path: string, content: string | Uint8Array, { shared = false } = {}): Promise<void> {
   const file = await open(path, 'wx', shared ? undefined : PRIVATE_FILE)
   try {
@@ -187,15 +187,15 @@ export async function createFile(path: string, content: string | Uint8Array, { s
   }
 }
 
-/** The status of a regular file that is no link and holds 1 to `most` bytes; else null. */
+/** The status of a regular file, not a link, with 1 to `most` bytes; otherwise null. */
 export async function usableFile(path: string, most = Number.MAX_SAFE_INTEGER): Promise<Stats | null> {
   const status = await lstat(path).catch(() => null)
   return status?.isFile() && status.size > 0 && status.size <= most ? status : null
 }
 
 /**
- * Has `create` try "name.mp4", "name (1).mp4", … until it meets no existing file, and answers that path.
- * `create` must refuse to replace; when all names are taken, its last refusal (EEXIST) is the failure.
+ * Calls `create` with "name.mp4", "name (1).mp4", … until one is free, and returns that path. `create` must fail with
+ * EEXIST instead of replacing a file. When all names are taken, the last EEXIST is thrown.
  */
 export async function underFreeName(wanted: string, create: (path: string) => Promise<void>): Promise<string> {
   const { dir, name, ext } = parse(wanted)
@@ -211,8 +211,8 @@ export async function underFreeName(wanted: string, create: (path: string) => Pr
 }
 
 /**
- * Gives a finished file the wanted name or its first free numbered form; never replaces anything.
- * It is hard-linked there, so that the name never shows a half-written file. `check` runs before every try.
+ * Puts a finished file under the wanted name or its first free numbered form; never replaces a file. A hard link makes
+ * it appear there complete. `check` runs before every attempt.
  */
 export const placeUnderFreeName = (source: string, wanted: string, check?: () => void): Promise<string> =>
   underFreeName(wanted, async target => {
@@ -221,7 +221,7 @@ export const placeUnderFreeName = (source: string, wanted: string, check?: () =>
       await link(source, target)
     } catch (error) {
       if (codeOf(error) === 'EEXIST') throw error
-      // Some file systems know no hard links.
+      // Some file systems don't support hard links.
       await copyFile(source, target, constants.COPYFILE_EXCL)
     }
     await flush(target, 'r+')
@@ -229,8 +229,9 @@ export const placeUnderFreeName = (source: string, wanted: string, check?: () =>
   })
 
 /**
- * Lends a private place inside `folder` where a file can grow, so that it gets its name without leaving the volume.
- * The place is gone before anybody hears of the file: a file that loses its second name counts as changed.
+ * Gives `work` a path in a temporary folder inside `folder`, on the same volume, from where the finished file can be
+ * linked to its name. The temporary folder is removed before this resolves: removing a second hard link later would
+ * change the file's ctime, and with it `markOf`.
  */
 export async function throughStaging<T>(
   folder: string,

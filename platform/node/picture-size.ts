@@ -1,13 +1,13 @@
 import { pictureType } from '#common/pictures.ts'
 
-/** A picture's bytes, wherever they lie. Fewer than asked for come at its end. */
+/** Random access to a picture's bytes. `bytes` returns fewer at the end of the file. */
 type PictureBytes = { size: number; bytes(at: number, length: number): Promise<Buffer> }
 
 type PictureSize = { width: number; height: number }
 
 /**
- * Width and height as a picture's head tells them; null when it is none of the kinds that the product reads.
- * Bytes that end in the middle of the head fail with a RangeError.
+ * Reads width and height from a picture's header; null for an unsupported format. A truncated header throws a
+ * RangeError.
  */
 export async function pictureSize(reader: PictureBytes): Promise<PictureSize | null> {
   const head = await reader.bytes(0, 30)
@@ -30,7 +30,7 @@ export async function pictureSize(reader: PictureBytes): Promise<PictureSize | n
   }
 }
 
-/** The frame header lies behind any number of other segments, embedded previews among them. */
+/** Finds the frame header of a JPEG behind any number of other segments, embedded previews among them. */
 async function jpegSize(reader: PictureBytes): Promise<PictureSize | null> {
   for (let at = 2; at + 9 < reader.size; ) {
     const segment = await reader.bytes(at, 9)
@@ -38,7 +38,7 @@ async function jpegSize(reader: PictureBytes): Promise<PictureSize | null> {
     if (segment.readUInt8(0) !== 0xff) return null
     const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
     if (isFrame) return { width: segment.readUInt16BE(7), height: segment.readUInt16BE(5) }
-    // Filler bytes may stand before a marker.
+    // 0xff bytes may fill the space before a marker.
     at += marker === 0xff ? 1 : 2 + segment.readUInt16BE(2)
   }
   return null

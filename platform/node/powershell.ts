@@ -11,7 +11,7 @@ export type Spawn = (
   options: SpawnOptionsWithoutStdio,
 ) => ChildProcessWithoutNullStreams
 
-/** Where Windows keeps its own PowerShell. */
+/** The paths of Windows' built-in PowerShell. */
 export function windowsPowerShell(windowsFolder: string) {
   const system = win32.join(windowsFolder, 'System32')
   const folder = win32.join(system, 'WindowsPowerShell', 'v1.0')
@@ -20,18 +20,18 @@ export function windowsPowerShell(windowsFolder: string) {
 
 export type PowerShellRun = {
   program: string
-  /** Fixed text: it is all that the command line ever shows. */
+  /** Fixed text without data: other processes can read the command line. */
   script: string
   input: Record<string, string>
   timeoutMs: number
   maxOutput: number
-  /** Any byte on the error output fails the run; else it is thrown away unseen, since it could hold input. */
+  /** Fails on any error output. It is never kept, since it could contain the input. */
   strict?: boolean
   env?: NodeJS.ProcessEnv
   spawn?: Spawn
 }
 
-/** Runs a fixed script and answers what it wrote. Input and output go through pipes and are wiped at the end. */
+/** Runs a script and returns its output. Input and output go through pipes, and their buffers are zeroed at the end. */
 export function runPowerShell(run: PowerShellRun): Promise<string> {
   const { program, script, timeoutMs, maxOutput, strict = false, env, spawn = spawnProcess } = run
   const input = Buffer.from(asciiJSON(run.input))
@@ -77,17 +77,17 @@ export function runPowerShell(run: PowerShellRun): Promise<string> {
   })
 }
 
-/** A fixed script as PowerShell's arguments. What changes from call to call goes through the standard input. */
+/** PowerShell's arguments for a fixed script; its data goes through standard input. */
 export const scriptArguments = (script: string) => [
   ...['-NoLogo', '-NoProfile', '-NonInteractive', '-EncodedCommand'],
   Buffer.from(script, 'utf16le').toString('base64'),
 ]
 
-/** Readable under every code page that Windows may give a new console. */
+/** JSON with escaped non-ASCII characters, readable under every console code page. */
 export const asciiJSON = (value: unknown) =>
   JSON.stringify(value).replace(/[^\x00-\x7f]/g, unit => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
 
-/** How a script begins: nothing but its answer may reach the pipes. */
+/** The first lines of every script: nothing but its answer may reach the pipes. */
 export const silence = `
 $ErrorActionPreference = 'Stop'
 $ProgressPreference = 'SilentlyContinue'
@@ -95,7 +95,7 @@ $WarningPreference = 'SilentlyContinue'
 $InformationPreference = 'SilentlyContinue'
 `
 
-/** Leaves the whole standard input in $text. PowerShell may have read it for $input before the script began. */
+/** Reads standard input into $text. PowerShell may already have consumed it into $input. */
 export const readText = `
   $text = -join @($input)
   if ($text.Length -eq 0) {
@@ -104,7 +104,7 @@ export const readText = `
   }
 `
 
-/** Writes $answer as bare bytes: the console's own writer could add a byte order mark or a line end. */
+/** Writes $answer as UTF-8 bytes: the console's writer could add a byte order mark or a line break. */
 export const writeAnswer = `
   $bytes = [Text.UTF8Encoding]::new($false).GetBytes($answer)
   $output = [Console]::OpenStandardOutput()

@@ -2,12 +2,12 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
 
 /**
- * Starts a program as the head of a process group, so that `endGroup` ends what it has started, too.
+ * Starts a program as the leader of a process group, so that `endGroup` also ends its child processes.
  *
  * | System | How a group is ended |
  * |---|---|
  * | Windows | taskkill walks the tree of children |
- * | others | a signal to the group, which only a detached child heads |
+ * | others | a signal to the group, which only a detached child leads |
  */
 export const startGroup = (
   command: string,
@@ -16,8 +16,8 @@ export const startGroup = (
 ): ChildProcess => spawn(command, args, { env, stdio, cwd, windowsHide: true, detached: process.platform !== 'win32' })
 
 /**
- * Asks a program and everything it has started to end; `force` leaves them no choice. Whoever has to know waits for its
- * `close`.
+ * Ends a program and its child processes: by SIGTERM, with `force` by SIGKILL, on Windows always by force. It doesn't
+ * wait: listen for the child's `close`.
  */
 export function endGroup({ pid }: Pick<ChildProcess, 'pid'>, { force = false } = {}): void {
   if (pid === undefined) return
@@ -29,14 +29,14 @@ export function endGroup({ pid }: Pick<ChildProcess, 'pid'>, { force = false } =
   try {
     process.kill(-pid, force ? 'SIGKILL' : 'SIGTERM')
   } catch {
-    // It has ended already.
+    // The group has already ended.
   }
 }
 
-/** How much text may wait for the end of its line. */
+/** The longest line, in characters. */
 const LONGEST_WAIT = 131_072
 
-/** Reads a stream of JSON values, one a line. */
+/** Parses a stream of JSON lines. */
 export function readJsonLines(
   stream: Readable,
   on: { value(value: unknown): void; invalid?(): void; tooLong(): void },

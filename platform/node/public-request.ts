@@ -3,15 +3,12 @@ import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
 
-/**
- * Which addresses on the network count as public. Pictures and pages of strangers are fetched from these only, so that
- * a link can't reach into the user's own network.
- */
+/** Fetches from public addresses only, so that a link to a picture or page can't reach into the user's own network. */
 
 const octet = '(25[0-5]|2[0-4]\\d|1\\d\\d|[1-9]?\\d)'
 const fourOctets = new RegExp(`^${octet}\\.${octet}\\.${octet}\\.${octet}$`)
 
-/** Whether an IP address lies outside private and reserved networks. Anything else, names included, does not. */
+/** Whether a text is an IP address outside private and reserved networks. */
 export function publicAddress(ip: string): boolean {
   const octets = fourOctets.exec(ip)
   if (!octets) return /^2[0-9a-f]{3}:/i.test(ip) && URL.canParse(`https://[${ip}]/`)
@@ -23,12 +20,12 @@ export function publicAddress(ip: string): boolean {
   return first !== 100 || second < 64 || second > 127
 }
 
-/** `text`: not an address at all; `form`: not plain HTTPS; `private`: an IP address that isn't public. */
+/** `text`: no URL; `form`: not plain HTTPS; `private`: an IP address that isn't public. */
 export type AddressFault = 'text' | 'form' | 'private'
 
 /**
- * The parsed address when it is HTTPS on its usual port, without credentials, and names no private IP address; else
- * what is wrong with it. What a host's name resolves to is checked where the connection is made.
+ * Parses a URL that must be HTTPS on the usual port, without credentials or a private IP address; otherwise returns its
+ * fault. Host names are resolved and checked when the connection is made.
  */
 export function publicUrlOf(value: unknown): URL | AddressFault {
   if (typeof value !== 'string' || !URL.canParse(value)) return 'text'
@@ -37,15 +34,15 @@ export function publicUrlOf(value: unknown): URL | AddressFault {
   return isIpLiteral(url) && !publicAddress(hostOf(url)) ? 'private' : url
 }
 
-/** The host as resolvers and `publicAddress` want it: an IPv6 address without its brackets. */
+/** The host without the brackets of an IPv6 address. */
 export const hostOf = (url: URL) => url.hostname.replace(/^\[|\]$/g, '')
 
-/** An address's parser has already turned every odd spelling of an IPv4 address into four octets. */
+/** Whether the host is an IP address. The URL parser has already normalised odd spellings of IPv4 addresses. */
 export const isIpLiteral = (url: URL) => url.hostname.startsWith('[') || fourOctets.test(url.hostname)
 
-/** What a test replaces: how names are resolved, and how a request is sent. */
+/** DNS and HTTPS, which tests replace. */
 export type PublicNetwork = {
-  /** Every IP address of a name. */
+  /** All IP addresses of a host name. */
   resolve(host: string): Promise<string[]>
   request: typeof httpsRequest
 }
@@ -55,27 +52,27 @@ const systemNetwork: PublicNetwork = {
   request: httpsRequest,
 }
 
-/** `redirects`: too many, or one that leads nowhere; `silent`: the other side sent nothing for too long. */
+/** `redirects`: too many, or one without a location; `silent`: the server sent nothing for too long. */
 type PublicRefusal = AddressFault | 'redirects' | 'silent'
 
 type PublicGetOptions = {
   headers?: Record<string, string>
-  /** How long the connection may be silent, from the look-up of its name on. */
+  /** The timeout of an idle connection, from the DNS look-up on. */
   silenceMs: number
   mostRedirects: number
-  /** The sentence of each refusal. */
+  /** The message for each refusal. */
   refusals: Readonly<Record<PublicRefusal, string>>
   signal?: AbortSignal
 }
 
 type PublicAnswer = {
-  /** Where the answer came from, after all redirects. */
+  /** The final address after all redirects. */
   url: string
   status: number
   headers: IncomingHttpHeaders
-  /** The whole body, or null as soon as more than `most` bytes have come: the rest isn't fetched. */
+  /** Reads the body. Stops and returns null as soon as it has more than `most` bytes. */
   read(most: number): Promise<Buffer | null>
-  /** Ends the request without its body. */
+  /** Closes the connection without reading the body. */
   drop(): void
 }
 
@@ -91,7 +88,7 @@ function answerOf(url: URL, message: IncomingMessage): PublicAnswer {
       let size = 0
       for await (const part of message) {
         size += part.length
-        // Leaving the loop ends the connection.
+        // Leaving the loop closes the connection.
         if (size > most) return null
         parts.push(part)
       }
@@ -101,13 +98,13 @@ function answerOf(url: URL, message: IncomingMessage): PublicAnswer {
   }
 }
 
-/** The checked addresses of a name; empty when there are none or any of them isn't public. */
+/** A host's addresses; empty when there are none or any of them isn't public. */
 async function publicAddressesOf(host: string, network: PublicNetwork): Promise<string[]> {
   const addresses = await network.resolve(host)
   return addresses.every(publicAddress) ? addresses : []
 }
 
-/** Whether a page may be asked for this address at all: plain HTTPS to a host whose every address is public. */
+/** Whether an address may be fetched: HTTPS on the usual port, to a host whose addresses are all public. */
 export async function isPublicUrl(value: unknown, network: PublicNetwork = systemNetwork): Promise<boolean> {
   const url = publicUrlOf(value)
   if (typeof url === 'string') return false
@@ -119,8 +116,8 @@ export async function isPublicUrl(value: unknown, network: PublicNetwork = syste
 }
 
 /**
- * Fetches what lies at a public HTTPS address. Each hop is checked anew, and the connection goes to the very addresses
- * that were checked: a name that answers differently a moment later leads nowhere.
+ * Fetches a public HTTPS address, safe from SSRF: every redirect is checked, and the connection goes to the very IP
+ * addresses that were checked, so DNS rebinding leads nowhere.
  */
 export async function publicGet(
   address: string,
@@ -144,7 +141,7 @@ export async function publicGet(
 
   const ask = (url: URL) =>
     new Promise<IncomingMessage>((resolve, reject) => {
-      // An agent would lend a connection that somebody else opened without this check.
+      // No agent: it could reuse a connection that was opened without this check.
       const sent = network.request(url, { agent: false, headers, timeout: silenceMs, lookup: onlyPublic, signal })
       let answer: IncomingMessage | undefined
       sent.on('timeout', () => (answer ?? sent).destroy(refusal('silent')))

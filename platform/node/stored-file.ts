@@ -4,56 +4,56 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { type Content, ifExists, placeUnderFreeName, readCapped, retryWhileLocked, writeAtomic } from './index.ts'
 
-/** How a store is read, and what saves it when its file is damaged or gone. */
+/** How a store is parsed, and how it recovers from a damaged or missing file. */
 export type Upkeep<T> = {
-  /** What is stored, in the user's words: every sentence about it begins so. */
+  /** What is stored, in the user's words: the beginning of every message about it. */
   name: string
   /**
-   * Makes sense of the content, and fails where it makes none. `refuseLater` tells it from content that is whole, but
-   * was written by a later version of the program. A `Failure` is what the user reads where the store stays closed.
+   * Parses the content; throws when it is damaged. `refuseLater` marks content of a later program version, which isn't
+   * damaged. A thrown `Failure` is shown to the user when nothing can recover the store.
    */
   parse(text: string): T
-  /** A file with more bytes than this makes no sense. */
+  /** A file with more bytes than this counts as damaged. */
   most?: number
   /**
-   * A second file beside the first. `same` has every write twice, for what must never be forgotten, such as the keys of
-   * paid requests; `previous` is the file as it was before the last write, which costs next to nothing.
+   * A backup copy beside the file. `same` writes everything twice, for what must never be lost, such as the idempotency
+   * keys of paid requests. `previous` keeps the file from before the last write, which costs next to nothing.
    */
   copy?: 'same' | 'previous'
   /**
-   * Says what it means for the user that the store begins anew. Without it a store that has no good copy stays closed:
-   * taken for an empty one it would pay twice, or lose the user's work for good.
+   * Lets the store start empty when neither file can be read, and tells the user what that means. Without it reading
+   * fails: an empty store could mean a second payment, or the user's work lost for good.
    */
   anew?: string
-  /** The sentence of every other failure to read. */
+  /** The message when the store can't be read for any other reason. */
   closed?: string
 }
 
 class LaterVersion extends Error {}
 
-/** Fails for content of a later version than the latest that is known here: such a file is never set aside. */
+/** Throws for content of a later version than this program knows. Such a file isn't treated as damaged. */
 export function refuseLater(version: unknown, latest: number): void {
   if (typeof version === 'number' && version > latest) throw new LaterVersion()
 }
 
-/** For a store that is any record: its members are looked at where they are used. */
+/** Parses any JSON object; its members are validated where they are used. */
 export function parseRecord(text: string): PlainRecord {
   const value: unknown = JSON.parse(text)
   if (!isRecord(value)) throw new Error('Not a record')
   return value
 }
 
-/** Parts of the program that are built as modules of their own share this channel, and no variable. */
+/** A diagnostics channel: separately bundled parts of the program share it, but no variable. */
 const DAMAGE = 'stored-file:damage'
 
-/** Listens for what the user must hear about damaged stores: one sentence each. */
+/** Listens for messages to the user about damaged stores. */
 export const onStoredDamage = (tell: (sentence: string) => void): void =>
   subscribe(DAMAGE, sentence => tell(String(sentence)))
 export const tellStoredDamage = (sentence: string): void => channel(DAMAGE).publish(sentence)
 
 const turns = new Map<string, Promise<unknown>>()
 
-/** One write or repair of a file at a time: a repair must never undo a write that came in between. */
+/** Serialises the writes and repairs of a file: a repair must never undo a write that came in between. */
 function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
   const turn = (turns.get(path) ?? Promise.resolve()).then(work)
   const settled = turn
@@ -65,22 +65,22 @@ function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
   return turn
 }
 
-/** Moves a file out of the way, where it may be rescued by hand. Nothing that was kept before is replaced. */
+/** Moves a damaged file to a free name, where it may be rescued by hand. */
 async function setAside(path: string): Promise<void> {
   const kept = await placeUnderFreeName(path, `${path}.damaged`)
   try {
     await retryWhileLocked(() => rm(path, { force: true }))
   } catch (error) {
-    // It is tried again at the next reading, and would be kept once more each time.
+    // The next read tries again; each attempt would leave one more copy.
     await rm(kept, { force: true })
     throw error
   }
 }
 
-/** Whether the file now has a second name. It is never changed in place, so no byte needs to be copied. */
+/** Saves the present file under a second name. A hard link is enough, since files are never changed in place. */
 async function isKeptAs(path: string, name: string): Promise<boolean> {
   try {
-    // A kill may have left one.
+    // A killed process may have left one.
     await rm(name, { force: true })
     await link(path, name).catch(() => copyFile(path, name))
     return true
@@ -89,23 +89,22 @@ async function isKeptAs(path: string, name: string): Promise<boolean> {
   }
 }
 
-/** Stores whose file can't be repaired now, as on a full disk. It is tried at every reading, and told of once. */
+/** Stores that run on their copy, since the file can't be repaired now. Every read retries; the user is told once. */
 const onCopyAlone = new Set<string>()
 
-/** Files whose second copy is known to say the same. */
+/** Files whose copy has been compared in this run. */
 const compared = new Set<string>()
 
 type WriteOptions = Parameters<typeof writeAtomic>[2] & {
-  /** This content must be in the copy, too: it holds a key that hasn't been paid for yet. */
+  /** Writes this content into the copy, too, as it holds the key of a request that is about to be paid. */
   twice?: boolean
 }
 
 type Found<T> = { text: string; value: T } | { damage: unknown } | null
 
 /**
- * A file that is read and written as a whole. Where it was read and makes no sense, it is kept as
- * "<path>.damaged", the copy takes its place, and the user is told. One that is locked, or of a later version, fails the
- * reading and stays as it is.
+ * A file that is read and written as a whole. When its content is damaged, it is kept as "<path>.damaged", the copy
+ * takes its place, and the user is told. When it is locked or of a later version, reading fails and nothing is changed.
  */
 export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
   const { name, parse, most, copy, anew, closed = `${name}暂时无法读取，请稍后重试` } = upkeep
@@ -113,7 +112,7 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
 
   async function look(file: string): Promise<Found<T>> {
     const bytes = () => (most === undefined ? readFile(file) : readCapped(file, most))
-    // A file of too many bytes reads as an empty one: neither makes sense.
+    // A file with too many bytes counts as empty, which is damaged, too.
     const text = await ifExists(retryWhileLocked(bytes).then(content => content?.toString('utf8') ?? ''))
     if (text === null) return null
     try {
@@ -149,7 +148,7 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
     return null
   }
 
-  /** A version that knew no copies may have written the file: before an update, or after one that failed. */
+  /** Updates an outdated copy. A program version without copies may have written the file, as after a failed update. */
   async function renewCopy(): Promise<void> {
     const found = await look(path)
     if (!found || !('value' in found)) return
@@ -161,18 +160,18 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
   async function write(content: Content, { twice = copy === 'same', ...options }: WriteOptions = {}) {
     const previous = `${copyPath}.next`
     const isKept = copy && !twice && !onCopyAlone.has(path) && (await isKeptAs(path, previous))
-    // The copy first: when it fails, nothing has changed. A store has one from its first write on.
+    // The copy first: if that fails, nothing has changed.
     if (copy && !isKept) await writeAtomic(copyPath, content, options)
     await writeAtomic(path, content, options)
     onCopyAlone.delete(path)
-    // Only now: until then a damage would take file and copy at once. Where it fails, an older copy stays.
+    // Last: until now both names were one file, which a damage would hit at once. If it fails, the older copy stays.
     if (isKept) await retryWhileLocked(() => rename(previous, copyPath)).catch(() => {})
   }
 
   return {
     /**
-     * What is stored; null where nothing is, and where a damaged store has begun anew. Where other processes write the
-     * file, too, `alone` keeps them away during a repair.
+     * Reads the store; null when it is empty or has just started anew. `alone` locks the file during a repair, when
+     * other processes write it, too.
      */
     async read(alone: <R>(work: () => Promise<R>) => Promise<R> = work => work()): Promise<T | null> {
       try {
@@ -193,10 +192,10 @@ export function storedFile<T>(path: string, upkeep: Upkeep<T>) {
       }
     },
 
-    /** Replaces the content. Read it first: what can't be read must not be written over. */
+    /** Replaces the content. Read first: a file that can't be read must not be overwritten. */
     write: (...change: Parameters<typeof write>): Promise<void> => inTurn(path, () => write(...change)),
 
-    /** The copy goes first: left alone, it would bring the store back. */
+    /** Removes the copy first: a remaining copy would restore the store. */
     remove: (): Promise<void> =>
       inTurn(path, async () => {
         for (const file of [copyPath, path]) await retryWhileLocked(() => rm(file, { force: true }))

@@ -6,8 +6,8 @@ import { mediaFacts } from '#platform/cloud/facts/index.ts'
 import { ffmpeg, ffmpegProgram, frameOf } from '#platform/cloud/studio/cutter.ts'
 
 /**
- * What the settings come to without finding any face: the whole picture is smoothed where it is even already, and
- * brightened. Thresholds keep edges such as hair, eyes and lettering sharp.
+ * The settings as an ffmpeg filter, without face detection: smooths and brightens the whole picture. Thresholds keep
+ * edges such as hair, eyes and lettering sharp.
  */
 function filterOf(config: unknown): string {
   const { smooth, whiten, clarity, temperature } = restorePortraitConfig(config)
@@ -23,11 +23,11 @@ function filterOf(config: unknown): string {
 
 type Progress = { percent: number; remaining: number }
 
-/** Runs ffmpeg over a film of `seconds` and says how far it is. */
+/** Runs ffmpeg on a film of `seconds` and reports its progress. */
 async function renderFilm(args: string[], seconds: number, onProgress: (progress: Progress) => void): Promise<void> {
   const all = ['-v', 'error', '-nostdin', '-y', ...args.slice(0, -1), '-progress', 'pipe:1', ...args.slice(-1)]
   const child = spawn(await ffmpegProgram(), all, { stdio: ['ignore', 'pipe', 'pipe'] })
-  // Where the program was killed, the next line can't be written and this process ends; ffmpeg would work on.
+  // After a kill of the program this process ends at its next write to the broken pipe; ffmpeg must end with it.
   process.once('exit', () => child.kill('SIGKILL'))
   const started = performance.now()
   let complaint = ''
@@ -49,7 +49,7 @@ async function renderFilm(args: string[], seconds: number, onProgress: (progress
 
 const FRAME_RATE = 25
 
-/** How long a film is. */
+/** The length of a film. */
 async function measure(file: string): Promise<{ seconds: number; frames: number }> {
   const facts = await mediaFacts(file).catch(() => null)
   if (facts?.family !== 'video') throw new Error('无法读取视频，请换用 MP4 格式')
@@ -58,9 +58,9 @@ async function measure(file: string): Promise<{ seconds: number; frames: number 
 }
 
 /**
- * The portrait runtime of this repository: a program in place of the shipped scripts, with the same command line.
+ * The portrait runtime of this repository, which stands in for the shipped scripts with the same command line.
  *   … render <request file>   beautifies a whole video
- *   … serve                   takes requests for previews, a line of JSON each, until its input ends
+ *   … serve                   answers requests for previews, JSON lines on standard input, until it ends
  */
 
 type Request = { source: string; target: string; config: unknown; seconds: number }
@@ -80,7 +80,7 @@ async function render({ source, target, config }: Request) {
   return { total_frames: frames, processing_seconds: (performance.now() - started) / 1000 / frames }
 }
 
-/** The frame that was shown last: trying other settings on it needn't read the video again. */
+/** Caches the last decoded frame, so that trying other settings on it needn't decode the video again. */
 let decoded: { key: string; frames: number; frame: Buffer } | undefined
 
 async function preview({ source, target, config, seconds }: Request) {
@@ -107,7 +107,7 @@ async function clip({ source, target, config, seconds }: Request) {
   return {}
 }
 
-/** Does one piece of work and says how it ended. */
+/** Runs a request and reports its result or failure. */
 async function answer(work: () => Promise<object>): Promise<boolean> {
   try {
     say({ event: 'done', ...(await work()) })

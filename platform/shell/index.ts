@@ -1,7 +1,7 @@
 /**
- * What the main process expects of the desktop shell that hosts it: windows, pages, schemes, dialogs.
- * `chromium/` is the shell that stands in on every machine; a packaged one can stand beside it.
- * Addresses here always have the program's form (`morvia-app://ui/…`, `file:///…`), whatever the shell does beneath.
+ * The contract between the main process and its desktop shell: windows, pages, schemes, dialogs.
+ * `chromium/` implements it on every machine; a packaged shell can be added beside it.
+ * URLs always have the program's form here (`morvia-app://ui/…`, `file:///…`), whatever the shell uses internally.
  */
 
 export type Off = () => void
@@ -9,10 +9,10 @@ export type Rect = { x: number; y: number; width: number; height: number }
 export type Limits = { minWidth: number; minHeight: number; maxWidth: number; maxHeight: number }
 export type Display = { id: string; bounds: Rect; workArea: Rect }
 
-/** Who called: proven by the shell, never by the page. */
+/** The caller of a bridge channel, as verified by the shell: nothing the page says about itself is used. */
 export type Call = { page: Page; mainFrame: boolean; url: string }
 
-/** A page's wish for a permission. */
+/** A page's request for a permission. */
 export type Ask = {
   page: Page | null
   mainFrame: boolean
@@ -27,10 +27,10 @@ export type MenuItem =
 export type Menu = { label: string; role?: string; items: MenuItem[] }
 
 export interface DesktopShell {
-  /** `entry`: the extra argument that an unpackaged program is started with. */
+  /** `entry`: the script argument of a program that isn't packaged. */
   readonly program: { packaged: boolean; executable: string; entry: string | null; resources: string }
   readonly folders: { appData: string; downloads: string; home: string; temp: string; userData: string }
-  /** Before `ready()`; the browser's own data lies there, too. */
+  /** Call before `ready()`: the browser's profile lies there, too. */
   setUserData(folder: string): void
   describe(options: {
     name?: string
@@ -38,37 +38,37 @@ export interface DesktopShell {
     icon?: string
     about?: { version: string; notice: string }
   }): void
-  /** One running program per user-data folder. False: another instance runs and has been told. */
+  /** Allows one instance for each user-data folder. False: another one is running and has been notified. */
   single(onSecondLaunch: () => void): Promise<boolean>
-  /** Standard, secure, reachable by fetch, streaming. Before `ready()`. */
+  /** Registers a standard, secure scheme that supports fetch and streaming. Call before `ready()`. */
   declareScheme(scheme: string): void
   /** Starts the browser at the first call; may be called early and awaited later. */
   ready(): Promise<void>
-  /** Settles when `ready()` has started the browser, or has failed: until the first answer there is time for other things. */
+  /** Settles when `ready()` has spawned the browser or failed. Until the browser answers, other work costs no time. */
   launched: Promise<void>
 
-  /** Asked at every quit; "hold" keeps the program running until `exit`. */
+  /** Called at every quit; "hold" keeps the program running until `exit`. */
   onQuit(rule: () => 'go' | 'hold'): void
   quit(): void
-  /** Ends the browser properly, then the process. */
+  /** Closes the browser, then ends the process. */
   exit(code: number): Promise<never>
   stayWithoutWindows(): void
 
-  /** No name: the default partition. "persist:…" is kept, others live in memory. */
+  /** The default partition, or a named one: "persist:…" is stored on the disk, any other in memory. */
   partition(name?: string): Partition
   createWindow(options: WindowOptions): Promise<Window>
   createView(options: PageOptions): Promise<View>
-  /** One answer a channel; its failure reaches the page with the transport's prefix. */
+  /** Registers the handler of a channel. An exception rejects the page's call, with the transport's prefix. */
   // biome-ignore lint/suspicious/noExplicitAny: what a page sends is checked by each handler
   answer(channel: string, handler: (call: Call, ...args: any[]) => unknown): void
-  /** For the bridge's `ask`: the page waits. */
+  /** Registers the handler of a synchronous call (`ask`): the page is blocked until it returns. */
   answerNow(channel: string, handler: (call: Call) => unknown): void
 
   displays(): Display[]
   cursor(): { x: number; y: number }
   onDisplays(listener: () => void): Off
 
-  /** An empty list: cancelled. */
+  /** Resolves to an empty list when cancelled. */
   openDialog(
     owner: Window | null,
     options: { title?: string; path?: string; folder?: boolean; multiple?: boolean; filters?: Filter[] },
@@ -77,56 +77,56 @@ export interface DesktopShell {
     owner: Window | null,
     options: { title?: string; path?: string; filters?: Filter[] },
   ): Promise<string | null>
-  /** The pressed button's place in `buttons`. Where something can be lost, Enter means the last one instead of the first. */
+  /** Resolves to the index of the pressed button. With `careful` Enter presses the last one instead of the first. */
   message(
     owner: Window | null,
     options: { title?: string; message: string; detail?: string; buttons?: string[]; careful?: boolean },
   ): Promise<number>
   copy(content: { text?: string; html?: string }): Promise<void>
   openAddress(url: string): Promise<void>
-  /** False when the system could not open it. */
+  /** False when the system couldn't open it. */
   openFolder(path: string): Promise<boolean>
   reveal(path: string): Promise<void>
-  /** macOS asks the user; elsewhere always "granted". */
+  /** macOS asks the user; other systems always answer "granted". */
   microphone(ask: boolean): Promise<'granted' | 'denied' | 'unknown'>
   setMenu(menus: Menu[]): void
-  /** Decodes, resizes and encodes a picture; `fit` scales down to a longest side. Null: not a picture. */
+  /** Decodes, resizes and encodes a picture; `fit` limits its longest side. Null: not a picture. */
   recode(
     bytes: Uint8Array,
     options: { fit?: number; width?: number; height?: number; type: 'png' | 'jpeg'; quality?: number },
   ): Promise<{ bytes: Uint8Array; width: number; height: number } | null>
-  /** The shell's own network stack. */
+  /** A fetch through the shell's network stack. */
   fetch: typeof fetch
 }
 
 export interface Partition {
-  /** `url` keeps the scheme's form; the answer's body may stream. Null stops serving. */
+  /** Answers a scheme's requests; `url` has the program's form, and the body may stream. Null stops serving. */
   serve(scheme: string, handler: ((request: Request, url: string) => Promise<Response>) | null): void
-  /** One rule for permission checks and requests; without one everything is refused. */
+  /** Decides about permissions. Without a rule all are denied. */
   allow(rule: (ask: Ask) => boolean | Promise<boolean>): void
-  /** Asked for every request, and for each redirect again. */
+  /** Decides about every request, and again about each redirect. */
   filter(rule: ((url: string) => boolean | Promise<boolean>) | null): void
-  /** Written over the headers of every answer, whatever the case of their names; the answer's own are given, too. */
+  /** Adds headers to every response; they override the response's `own`. */
   headers(rule: (url: string, own: Record<string, string>) => Record<string, string>): void
-  /** A request through this partition's cookies. */
+  /** A request with this partition's cookies. */
   fetch(url: string, init?: RequestInit): Promise<Response>
   cookies(url: string): Promise<{ name: string; value: string }[]>
   clearCookies(): Promise<void>
   clear(): Promise<void>
-  /** Closes its pages and ends what runs for this partition alone; the next use starts it again. */
+  /** Closes its pages and ends the browser that only this partition uses; the next use starts it again. */
   rest(): Promise<void>
 }
 
 export type PageOptions = {
   partition?: string
-  /** A bundled bridge script: see `BridgeHost`. */
+  /** The path of a bundled bridge script: see `BridgeHost`. */
   bridge?: string
   args?: Record<string, string>
   scripts?: boolean
   throttle?: boolean
 }
 
-/** Always sandboxed and isolated, with web security on and without embedded web views. */
+/** A web page. It is always sandboxed and isolated, with web security and without embedded web views. */
 export interface Page {
   readonly url: string
   readonly closed: boolean
@@ -135,15 +135,15 @@ export interface Page {
   send(event: string, ...args: unknown[]): void
   run<T>(script: string): Promise<T>
   addStyle(css: string): Promise<void>
-  /** A PNG. */
+  /** Takes a screenshot as PNG. */
   capture(area?: Rect): Promise<Uint8Array | null>
-  /** Redirects too; the program's own `load` is not asked. */
+  /** Decides about navigations and redirects, except the program's own `load`. */
   mayNavigate(rule: (url: string) => boolean): void
-  /** New windows are always refused; the listener may open the address elsewhere. */
+  /** New windows are always blocked; the listener may open the address elsewhere. */
   onNewWindow(listener: (url: string) => void): void
   /**
-   * Asked with the suggested name: the path to save at, or null to cancel. A taken name gets a number. `saved` hears the
-   * file's path, or null when it could not be saved.
+   * `rule` gets the suggested file name and returns the path to save at, or null to cancel. A taken name gets a number.
+   * `saved` is called with the final path, or with null when saving failed.
    */
   onDownload(rule: (name: string) => string | null | Promise<string | null>, saved: (path: string | null) => void): void
   on(event: 'loaded' | 'crashed' | 'closed', listener: () => void): Off
@@ -154,9 +154,9 @@ export interface Page {
 
 export type WindowChrome = {
   titleBar: 'hidden'
-  /** macOS: where the system's buttons stand. */
+  /** macOS: the position of the window buttons. */
   buttons?: { x: number; y: number }
-  /** Elsewhere: the strip that holds them. */
+  /** Other systems: the strip with the window buttons. */
   overlay?: { height: number; color: string; symbolColor: string }
 }
 
@@ -166,9 +166,9 @@ export type WindowOptions = PageOptions & {
   title?: string
   icon?: string
   background?: string
-  /** False: created hidden, shown by `show()`. */
+  /** False: the window stays hidden until `show()`. */
   show?: boolean
-  /** Never shown, drawn offscreen. */
+  /** Never shown: rendered offscreen. */
   hidden?: boolean
   chrome?: WindowChrome
 }
@@ -188,7 +188,7 @@ export interface Window {
   focus(): void
   close(): void
   destroy(): void
-  /** Asked on a user's close and on `close()`, not on `destroy()`, when the page guards itself against leaving. */
+  /** Decides about closing a page with a `beforeunload` guard, by the user or `close()`; `destroy()` doesn't ask. */
   mayClose(rule: () => boolean | Promise<boolean>): void
   on(event: 'moved' | 'resized' | 'state' | 'closed', listener: () => void): Off
   add(view: View): void
@@ -203,17 +203,17 @@ export interface View {
 }
 
 /**
- * What a bridge script gets. The script is one bundled file that leaves a function `(host: BridgeHost) => void`
- * in the variable `bridge`; it runs beside the page, before the page's own scripts.
+ * The argument of a bridge script. The script is one bundled file that defines a function `(host: BridgeHost) => void`
+ * in the variable `bridge`. It runs in an isolated world, before the page's own scripts.
  */
 export interface BridgeHost {
   args: Record<string, string>
   system: { platform: string; arch: string }
-  /** Main frame only, frozen; functions, promises and byte buffers cross. */
+  /** Puts a frozen object on the main frame's `window`. Functions, promises and byte buffers are passed through. */
   expose(name: string, object: object): void
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   ask(channel: string): unknown
   on(event: string, listener: (...args: never[]) => void): Off
-  /** The local path of a file that the user picked in the page. */
+  /** The local path of a `File` that the user has picked in the page. */
   pathForFile(file: unknown): Promise<string>
 }

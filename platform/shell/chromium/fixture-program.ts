@@ -1,6 +1,6 @@
 import { createChromiumShell } from './index.ts'
 
-/** A small program, built and started by the tests: `node program.js <home> <command> [argument]`. */
+/** A small program that the tests build and start: `node program.js <home> <command> [argument]`. */
 const [, , home = '', command = 'run', argument = ''] = process.argv
 const say = (word: string, value: unknown = null) => console.log(JSON.stringify([word, value]))
 

@@ -5,7 +5,7 @@ import { vi } from 'vitest'
 import type { BridgeHost } from '../index.ts'
 import { type ChromiumShellOptions, createChromiumShell } from './index.ts'
 
-/** A running shell for a test file, which knows the scheme `app`. */
+/** Starts a shell with the scheme `app` for a test file. */
 export async function startShell(options: Partial<ChromiumShellOptions> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'shell-test-'))
   const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never)
@@ -21,7 +21,7 @@ export async function startShell(options: Partial<ChromiumShellOptions> = {}) {
   return {
     shell,
     folder,
-    /** Writes a bridge script as the program's build leaves it. */
+    /** Writes a bridge script in the form of a built one, and returns its path. */
     bridge(script: (host: BridgeHost) => void) {
       const file = join(folder, `bridge-${bridges++}.js`)
       writeFileSync(file, `var bridge = ${script}`)

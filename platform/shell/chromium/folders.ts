@@ -4,7 +4,7 @@ import { isAbsolute, join } from 'node:path'
 
 export type Folders = { appData: string; downloads: string; home: string; temp: string }
 
-/** Where this operating system keeps what belongs to the user. */
+/** The operating system's folders for user data. */
 export function systemFolders(environment = process.env, platform = process.platform): Folders {
   const home = homedir()
   const settings = environment.XDG_CONFIG_HOME || join(home, '.config')
@@ -18,7 +18,7 @@ export function systemFolders(environment = process.env, platform = process.plat
   return { appData, downloads, home, temp: tmpdir() }
 }
 
-/** Linux desktops name the user's folders in the user's language and write down which is which. */
+/** Reads a folder's path from user-dirs.dirs: Linux desktops name the user's folders in the user's language. */
 function userFolder(settings: string, home: string, name: string): string | null {
   let text: string
   try {
@@ -31,6 +31,6 @@ function userFolder(settings: string, home: string, name: string): string | null
   return path && isAbsolute(path) ? path : null
 }
 
-/** Only on Linux does a program run where nobody could see it. */
+/** Whether windows can be shown. Only Linux runs programs without a display. */
 export const hasDisplay = ({ DISPLAY, WAYLAND_DISPLAY }: NodeJS.ProcessEnv = process.env): boolean =>
   process.platform !== 'linux' || Boolean(DISPLAY || WAYLAND_DISPLAY)

@@ -8,11 +8,11 @@ import type { Browser } from './browser/launch.ts'
 import { nestsWindows } from './browser/x11.ts'
 import { createDialogs } from './desktop/dialogs.ts'
 import { createDisplays } from './desktop/displays.ts'
+import { createHiddenPage } from './desktop/hidden-page.ts'
 import { createMenu } from './desktop/menu.ts'
 import { createOpening } from './desktop/opening.ts'
 import { createBoxes, pickFiles } from './desktop/own-dialogs.ts'
-import { createRehearsal } from './desktop/rehearsal.ts'
-import { createWorkshop } from './desktop/workshop.ts'
+import { createScriptedUser } from './desktop/scripted-user.ts'
 import { type Folders, hasDisplay, systemFolders } from './folders.ts'
 import { takeInstance } from './instance.ts'
 import type { PageScript } from './page-scripts.ts'
@@ -20,32 +20,32 @@ import { createChannels } from './pages/bridge.ts'
 import { openPage, type PageHandle } from './pages/page.ts'
 import { createPartitions } from './partitions/partitions.ts'
 import { startServer } from './serving/server.ts'
-import { createSocketDesk } from './serving/sockets.ts'
+import { createSocketClaims } from './serving/sockets.ts'
 import { createPlaces, openApartView } from './windows/apart.ts'
 import { openView, type ViewHandle } from './windows/view.ts'
 import { openWindow, type WindowHandle } from './windows/window.ts'
 
 export type ChromiumShellOptions = {
   program: DesktopShell['program']
-  /** In place of the operating system's own. */
+  /** Override the operating system's folders. */
   folders?: Partial<Folders>
-  /** By default a run is visible where there is a display. */
+  /** By default true where there is no display. */
   headless?: boolean
   /**
-   * Windows are shown with nothing but the browser's own protocol: none is hidden or lies in another. By default so
-   * everywhere but on Linux, and there where X11 or xdotool is missing.
+   * Controls windows by the browser's protocol alone, which can neither hide nor nest them. The default on all systems
+   * but Linux, and there without X11 or xdotool.
    */
   plain?: boolean
   /** The displays of a headless run, such as `{1920x1080 workAreaBottom=40}{1280x720}`. */
   screens?: string
-  /** For tests: opens the browser to Playwright, and a socket of this name (see `testing.ts`). */
+  /** For tests: enables Playwright's access, and a socket of this name (see `testing.ts`). */
   debug?: { socket: string } | null
 }
 
-/** After the browser's death the program may still save its work, but not for ever. */
+/** How long the program may still save its work after the browser has crashed. */
 const LAST_WORK_MS = 35_000
 
-/** The desktop shell over the Chromium that the system has installed. */
+/** The desktop shell on top of an installed Chromium browser. */
 export function createChromiumShell(options: ChromiumShellOptions): DesktopShell {
   const headless = options.headless ?? !hasDisplay()
   const plain = options.plain ?? (process.platform !== 'linux' || (!headless && !nestsWindows()))
@@ -53,7 +53,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const schemes = ['file']
   const windows = new Map<Page, WindowHandle>()
   const views = new Map<View, ViewHandle>()
-  /** What has to end with the program. */
+  /** Called when the program exits. */
   const closers: (() => void)[] = []
 
   let userData = join(folders.appData, 'desktop-shell')
@@ -68,17 +68,17 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   let endsWithoutWindows = true
   let quitting = false
   let failed = false
-  /** The page that had the keyboard last, on a plain desktop. */
+  /** The page that was focused last, with `plain` only. */
   let front: Page | null = null
 
-  const sockets = createSocketDesk()
-  const rehearsal = createRehearsal()
-  const workshop = createWorkshop({ browser: () => browsers.main(), addresses: () => partitions.ownAddresses() })
+  const sockets = createSocketClaims()
+  const scriptedUser = createScriptedUser()
+  const hiddenPage = createHiddenPage({ browser: () => browsers.main(), addresses: () => partitions.ownAddresses() })
   const partitions = createPartitions({
     userData: () => userData,
     schemes,
     browsers: () => browsers,
-    ownHandler: workshop.handler,
+    ownHandler: hiddenPage.handler,
   })
   let server: ReturnType<typeof startServer> | null = null
   const browsers = createBrowsers({
@@ -102,12 +102,12 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
   })
   const displays = createDisplays({ canPoint: !headless && !plain, browser: browsers.main })
-  const opening = createOpening({ headless, rehearsal })
+  const opening = createOpening({ headless, scriptedUser })
   const boxes = createBoxes({ openWindow: openBoxWindow })
   const places = createPlaces()
   const dialogs = createDialogs({
     headless,
-    rehearsal,
+    scriptedUser,
     own: plain
       ? {
           message: async (owner, asked) => boxes.message(inFront(owner)?.page ?? null, asked),
@@ -153,17 +153,20 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
   })
 
-  /** What a dialog of this window has to lie above: its view, if the user is in that. */
+  /** The page that shows a dialog of this window: the view in front of it, if the user works in that. */
   function inFront(owner: Window | null): PageHandle | null {
     const window = (owner && windows.get(owner.page)) ?? shownWindows()[0]
     return window ? (places.inFront(window.page, front) ?? window) : null
   }
-  /** Boxes come first: they keep their keys from the menu. A page that waits for an answer can't draw its own. */
+  /**
+   * Message boxes come first, so that they get the keys before the menu. Otherwise `alert` and `confirm` ask the
+   * program: a page that is blocked by them can't draw a box.
+   */
   const frameScripts: PageScript[] =
     plain && !headless ? ['message-boxes', 'view-places', 'window-frame'] : ['asked-boxes', 'window-frame']
   const shownWindows = () => [...windows.values()].filter(({ isHidden }) => !isHidden)
 
-  /** The windows go first, each after its page's consent; the last one's end ends the program. */
+  /** Closes the windows, which their pages may refuse. The program ends with the last one. */
   function quit() {
     quitting = true
     const open = shownWindows()
@@ -184,11 +187,11 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
 
   async function openDebugPort(socket: string) {
     const { openTestPort } = await import('./test-port.ts')
-    const port = openTestPort(socket, rehearsal, path => menu.click(path, shownWindows()[0] ?? null))
+    const port = openTestPort(socket, scriptedUser, path => menu.click(path, shownWindows()[0] ?? null))
     closers.push(() => port.close())
   }
 
-  /** Nobody reads what an installed program writes: what keeps it from its first window is said in a dialog. */
+  /** Shows a failure before the first window as a dialog: an installed program has no visible output. */
   async function aloud<T>(step: Promise<T>): Promise<T> {
     try {
       return await step
@@ -211,7 +214,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     })
   }
 
-  /** For a message that no other window can show. */
+  /** Opens a window only for a message box. */
   async function openBoxWindow(title: string): Promise<Page> {
     const handle = await open(await browsers.main(), {}, ['message-boxes', 'window-frame'])
     const { x, y, width, height } = displays.displays()[0]?.workArea ?? { x: 0, y: 0, width: 1000, height: 700 }
@@ -242,7 +245,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     declareScheme: scheme => void schemes.push(scheme),
     ready() {
       if (!starting && options.debug) openDebugPort(options.debug.socket).catch(error => console.error(error))
-      // A bare account has no such folder yet, and no desktop that makes it.
+      // New accounts without a desktop have no Downloads folder yet.
       const downloads = mkdir(folders.downloads, { recursive: true }).catch(() => {})
       starting ??= aloud(downloads.then(displays.read)).finally(hasLaunched)
       return starting
@@ -290,9 +293,9 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     saveDialog: dialogs.saveDialog,
     message: dialogs.message,
     ...opening,
-    copy: workshop.copy,
-    recode: workshop.recode,
-    // The browser itself asks where the system wants it.
+    copy: hiddenPage.copy,
+    recode: hiddenPage.recode,
+    // The browser itself asks the user when the system requires it.
     microphone: async () => 'granted',
     setMenu: menu.set,
     fetch: globalThis.fetch,

@@ -5,12 +5,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Failure } from '#common/failure.ts'
 
-/** What all systems allow a socket's path. */
+/** The longest socket path that all systems allow. */
 const MOST_PATH_BYTES = 100
 
 /**
- * The address of a socket that has a name but no place. Anybody may take it on Linux, where it is no file; on macOS
- * the temporary folder is the user's own.
+ * The address of a socket by its name only: an abstract socket on Linux, which any user could take, a pipe on Windows,
+ * a file in the user's temporary folder on macOS.
  */
 export function namedSocket(name: string): string {
   const short = `shell-${createHash('sha256').update(name).digest('hex').slice(0, 24)}`
@@ -18,15 +18,15 @@ export function namedSocket(name: string): string {
   return process.platform === 'win32' ? `\\\\.\\pipe\\${short}` : join(tmpdir(), short)
 }
 
-/** The socket of whoever works in a private folder lies in that folder, where no other user can take its place. */
+/** The socket of the process that owns a folder. It lies in this private folder, where no other user can replace it. */
 function socketIn(folder: string): string {
   const path = join(folder, 'instance')
   if (process.platform !== 'win32' && Buffer.byteLength(path) <= MOST_PATH_BYTES) return path
-  // An open folder has a short second name for as long as this process lives.
+  // The path is too long: a file descriptor gives the folder a short one for the life of this process.
   return process.platform === 'linux' ? `/proc/self/fd/${openSync(folder, 'r')}/instance` : namedSocket(folder)
 }
 
-/** A process that says nothing for so long hangs, and has the folder all the same. */
+/** Without an answer by then the owner hangs, but it still owns the folder. */
 const ANSWER_MS = 10_000
 
 const knock = (address: string) =>
@@ -41,10 +41,10 @@ const knock = (address: string) =>
     client.on('error', () => {})
   })
 
-/** Tells the process that has a folder of a second launch. False: there is none. */
+/** Notifies the process that owns a folder of a second launch. False: there is none. */
 export const tellInstance = async (folder: string) => existsSync(folder) && knock(socketIn(folder))
 
-/** Keeps a folder for this process, or tells the process that has it. Null: it was told. */
+/** The single-instance lock: takes a folder for this process. Null: another process owns it and has been notified. */
 export async function takeInstance(folder: string, onSecondLaunch: () => void): Promise<Server | null> {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -69,7 +69,7 @@ export async function takeInstance(folder: string, onSecondLaunch: () => void): 
     if (taken) return server.unref()
     const found = madeAt()
     if (await knock(address)) return null
-    // Nobody answers: the file of a process that was killed, unless another launch has just put its own there.
+    // A stale socket of a killed process. An unchanged ctime rules out that another launch has just replaced it.
     if (found && found === madeAt()) rmSync(address, { force: true })
   }
 }

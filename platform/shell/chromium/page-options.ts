@@ -1,34 +1,34 @@
 import type { Rect } from '../index.ts'
 
-/** What both worlds of a page are started with. */
+/** Names that a page's main world and its isolated world share. */
 export type WorldNames = {
-  /** The events by which either world hears from the other. */
+  /** The event names on which each world listens. */
   page: string
   beside: string
 }
 
 export type IsolatedOptions = {
   names: WorldNames
-  /** The function by which only the isolated world reaches the program. */
+  /** The name of the function that sends to the main process. Only the isolated world has it. */
   binding: string
-  /** Stands in the host name of every address that the program itself serves. */
+  /** The secret label in the host names that the program serves. */
   label: string
-  /** A larger message would close the socket. */
+  /** The largest message that the socket accepts. */
   mostBytes: number
   args: Record<string, string>
   system: { platform: string; arch: string }
 }
 
-/** A menu as a page shows it; what a click does stays in the main process. */
+/** A menu for a page to draw. Its actions stay in the main process. */
 export type MenuView = {
   label: string
-  /** The one that a right click in a text field opens. */
+  /** Whether it is the context menu of text fields. */
   isForFields: boolean
   items: ('separator' | { label: string; key?: string; disabled?: boolean })[]
 }
 
-/** A message box as a page draws it. */
+/** A message box for a page to draw. */
 export type BoxView = { id: string; message: string; detail?: string; buttons: string[]; careful?: boolean }
 
-/** Where a view would lie that has a window of its own. */
+/** The area of a view that is shown in a separate window. */
 export type PlaceView = { id: string; area: Rect }

@@ -1,9 +1,9 @@
 /// <reference types="vite/types/importMeta.d.ts" />
 
 /**
- * The functions that run inside pages, as text. Their files are checked against the page's globals (see ui/tsconfig.json),
- * so this side imports them in a way that the compiler doesn't follow. Each refers to nothing outside itself:
- * bundling and minifying leave it whole.
+ * The functions that are injected into pages as text. Each must be self-contained, so that it survives bundling and
+ * minifying. They are type-checked with the DOM (see ui/tsconfig.json); the glob import keeps them out of this
+ * project's check.
  */
 const functions = import.meta.glob<() => void>('./page/*.ts', { eager: true, import: 'default' })
 
@@ -26,5 +26,5 @@ export type PageScript =
 
 export const scriptOf = (name: PageScript): string => `(${functions[`./page/${name}.ts`]})`
 
-/** A call of one of them; the parts are JavaScript. */
+/** A call of such a function; the arguments are JavaScript expressions. */
 export const callOf = (name: PageScript, ...parts: string[]): string => `${scriptOf(name)}(${parts.join(',')})`

@@ -12,7 +12,7 @@ const folder = mkdtempSync(join(tmpdir(), 'shell-program-'))
 const temp = join(folder, 'temp')
 const children: ChildProcess[] = []
 
-/** Built as the product is, and minified on top: the functions that go into pages must survive that. */
+/** Built like the product, and minified as well, which the functions that are injected into pages must survive. */
 beforeAll(async () => {
   mkdirSync(temp)
   await build({

@@ -1,6 +1,6 @@
 import { createServer } from 'node:net'
 import { createInterface } from 'node:readline'
-import type { DialogAnswer, DialogKind, Rehearsal } from './desktop/rehearsal.ts'
+import type { DialogAnswer, DialogKind, ScriptedUser } from './desktop/scripted-user.ts'
 import { namedSocket } from './instance.ts'
 
 export type TestRequest =
@@ -10,14 +10,14 @@ export type TestRequest =
   | { reset: true }
   | { log: true }
 
-/** Lets a test take the user's part: a line of JSON in, a line of JSON out. */
-export function openTestPort(name: string, rehearsal: Rehearsal, click: (path: string) => void) {
+/** A socket by which tests answer dialogs, click in the menu and read the log: JSON lines in both directions. */
+export function openTestPort(name: string, scriptedUser: ScriptedUser, click: (path: string) => void) {
   const run = (request: TestRequest) => {
-    if ('answer' in request) rehearsal.answer(request.answer.dialog, request.answer.result)
-    else if ('hold' in request) rehearsal.hold(request.hold)
+    if ('answer' in request) scriptedUser.answer(request.answer.dialog, request.answer.result)
+    else if ('hold' in request) scriptedUser.hold(request.hold)
     else if ('click' in request) click(request.click)
-    else if ('reset' in request) rehearsal.reset()
-    return rehearsal.log
+    else if ('reset' in request) scriptedUser.reset()
+    return scriptedUser.log
   }
   const server = createServer(client => {
     client.on('error', () => {})

@@ -4,13 +4,13 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import { serialQueue } from '#common/queues.ts'
-import type { DialogAnswer, DialogKind, LogEntry } from './desktop/rehearsal.ts'
+import type { DialogAnswer, DialogKind, LogEntry } from './desktop/scripted-user.ts'
 import { namedSocket } from './instance.ts'
 import type { TestRequest } from './test-port.ts'
 
 export type { DialogAnswer, DialogKind, LogEntry }
 
-/** Ends a hang, and nothing else: a busy machine takes several times as long. */
+/** Only guards against hanging: a busy machine takes several times as long as usual. */
 const START_MS = 120_000
 
 async function eventually<T>(attempt: () => Promise<T | null>, failure: string): Promise<T> {
@@ -21,7 +21,7 @@ async function eventually<T>(attempt: () => Promise<T | null>, failure: string):
   throw new Error(failure)
 }
 
-/** Takes the user's part in a program that runs with `debug: { socket }`; waits until it has started. */
+/** Connects to a program that runs with `debug: { socket }`, to act as its user; waits until it has started. */
 export async function connectToShell(socket: string) {
   const client = await eventually(
     () =>
@@ -44,21 +44,21 @@ export async function connectToShell(socket: string) {
     })
 
   return {
-    /** Answers the dialog of this kind that stands open, else the next one. */
+    /** Answers the open dialog of this kind, or the next one. */
     answer: async (dialog: DialogKind, result: DialogAnswer) => void (await ask({ answer: { dialog, result } })),
-    /** From now on, dialogs without an answer stay open until they get one; else they're cancelled. */
+    /** Keeps dialogs without an answer open until they get one. By default they are cancelled. */
     hold: async (on = true) => void (await ask({ hold: on })),
-    /** Chooses from the application menu, as in "帮助/关于". */
+    /** Clicks an item of the application menu, such as "帮助/关于". */
     clickMenu: async (path: string) => void (await ask({ click: path })),
-    /** Cancels open dialogs and forgets all answers and the log. */
+    /** Cancels open dialogs, and clears prepared answers and the log. */
     reset: async () => void (await ask({ reset: true })),
-    /** Dialogs, opened addresses and revealed files, from the program's start. */
+    /** All dialogs, opened URLs and revealed files since the program's start. */
     log: () => ask({ log: true }),
     close: () => void client.destroy(),
   }
 }
 
-/** Where Playwright's `connectOverCDP` reaches the pages of a program that runs with `debug`. */
+/** The endpoint for Playwright's `connectOverCDP` of a program that runs with `debug`. */
 export const playwrightAddress = (userData: string, profile = 'chromium') =>
   eventually(async () => {
     const [port, path] = (await readFile(join(userData, profile, 'DevToolsActivePort'), 'utf8')).split('\n')

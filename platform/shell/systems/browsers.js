@@ -1,9 +1,9 @@
-// Plain JavaScript: the set-up looks for a browser, too, before anything is installed that reads types.
+// Plain JavaScript, since scripts/setup.mjs imports it before any package is installed.
 import { existsSync } from 'node:fs'
 
-/** Where each system keeps the browsers that can show the program, the best first. `%NAME%` is the environment's. */
+/** The usual paths of suitable browsers, the preferred ones first. `%NAME%` stands for an environment variable. */
 const PLACES = {
-  // A browser itself comes before the system's wrapper script, which adds flags and extensions of its own.
+  // The executables come before Debian's wrapper scripts, which add flags and extensions.
   linux: [
     '/usr/lib/chromium/chromium',
     '/usr/lib/chromium-browser/chromium-browser',
@@ -30,10 +30,10 @@ const PLACES = {
   ],
 }
 
-/** For a machine that has no such browser, or one that doesn't know all that the program asks of it. */
+/** The message when there is no suitable browser, or only an outdated one. */
 export const BROWSER_WANTED = '本程序需要新版的 Chrome、Edge 或 Chromium 浏览器，请安装或更新后再打开。'
 
-/** The browser's program. `SHELL_CHROMIUM` names one that lies elsewhere. */
+/** Finds the browser's executable. `SHELL_CHROMIUM` overrides the usual paths. */
 export function findBrowser({ environment = process.env, platform = process.platform, exists = existsSync } = {}) {
   const places = (PLACES[platform] ?? PLACES.linux).map(place =>
     place.replace(/%(.+?)%/, (unknown, name) => environment[name] ?? unknown),

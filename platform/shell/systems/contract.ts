@@ -1,46 +1,46 @@
 import type { Filter } from '../index.ts'
 
 /**
- * One of the system's own programs. No shell stands between: each argument arrives as it is, whatever the names and
- * addresses in it hold.
+ * A command of the operating system. It is spawned without a shell, so file names and URLs in its arguments need no
+ * quoting.
  */
 export type Command = {
   program: string
   args: string[]
-  /** What it reads from its standard input. */
+  /** Its standard input. */
   input?: string
   env?: Record<string, string>
-  /** The codes with which it ends when nothing went wrong; 0 when absent. */
+  /** The exit codes of success; 0 when absent. */
   ends?: number[]
-  /** Windows: the arguments bring their own quotes. */
+  /** Windows: the arguments are already quoted. */
   verbatim?: boolean
-  /** Windows: it writes into a console, which nobody wants to see. Its windows would begin hidden, too. */
+  /** Windows: hides the console window of a console program. Its other windows would start hidden, too. */
   console?: boolean
 }
 
-/** What the user is asked for: the name and place of a new file, or a folder. */
+/** The options of a dialog for a new file's path or for a folder. */
 export type PathQuestion = {
   title?: string
-  /** A folder that exists, where the dialog begins. */
+  /** The existing folder that the dialog opens in. */
   folder?: string
-  /** The proposed name of a new file. */
+  /** The suggested file name. */
   name?: string
   filters?: Filter[]
-  /** The system's id of the window that the dialog belongs to. */
+  /** The system's id of the parent window. */
   window?: string | null
 }
 
-/** All that the program has to know of an operating system beyond Node and the browser. */
+/** The differences between operating systems that neither Node nor the browser covers. */
 export type System = {
   openAddress(url: string): Command
   openFolder(path: string): Command
   /** Shows a file in its folder. */
   reveal(path: string): Command
-  /** The dialogs write the chosen path, or nothing when the user cancels. */
+  /** Dialogs print the chosen path, or nothing when the user cancels. */
   saveDialog(question: PathQuestion): Command
   folderDialog(question: PathQuestion): Command
-  /** A message of a program that has no window yet. */
+  /** Shows a message when the program has no window yet. */
   tell(title: string, message: string): Command
-  /** What it says when no dialog can open. */
+  /** The error message when a dialog can't be opened. */
   noDialog: string
 }

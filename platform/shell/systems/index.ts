@@ -11,11 +11,10 @@ import { windows } from './windows.ts'
 export type { Command, System } from './contract.ts'
 export { x11Dialogs } from './linux.ts'
 
-/** What differs from system to system, in one table each. */
 export const systems = { linux, darwin: macos, win32: windows }
 export const thisSystem: System = systems[process.platform as keyof typeof systems] ?? linux
 
-/** Runs a program to its end; while it runs it stands in `running`. Any code but those that it should end with is a failure. */
+/** Runs a command until it exits, and keeps its process in `running` meanwhile. Unexpected exit codes reject. */
 function run(command: Command, running: Set<ChildProcess>): Promise<{ code: number; text: string }> {
   const { program, args, input, env, ends = [0], console = false, verbatim = false } = command
   return new Promise((resolve, reject) => {
@@ -27,14 +26,14 @@ function run(command: Command, running: Set<ChildProcess>): Promise<{ code: numb
       else reject(error)
     })
     running.add(child)
-    // One that ends before it has read everything says why by its code.
+    // Ignores a broken pipe: a command that exits early reports the reason by its exit code.
     child.stdin?.on('error', () => {}).end(input)
   })
 }
 
 type Asked = { title?: string; path?: string; filters?: Filter[]; window?: string | null }
 
-/** The system's own dialogs. One that can't open fails with a sentence: nobody cancelled it. */
+/** The native dialogs. A dialog that can't be opened rejects, unlike one that the user cancels. */
 export function createSystemDialogs(system: System = thisSystem) {
   const open = new Set<ChildProcess>()
 
@@ -46,11 +45,11 @@ export function createSystemDialogs(system: System = thisSystem) {
 
   return {
     show,
-    /** The path of a new file, or null when the user cancels. */
+    /** Resolves to the path of a new file, or to null when the user cancels. */
     save: (asked: Asked) => pathFrom(system.saveDialog(questionOf(asked))),
     folder: (asked: Asked) => pathFrom(system.folderDialog(questionOf(asked))),
     tell: (title: string, message: string) => show(system.tell(title, message)),
-    /** The program ends: no dialog may outlive it. */
+    /** Closes the open dialogs when the program exits. */
     dismissAll() {
       for (const dialog of open) dialog.kill()
     },
@@ -59,7 +58,7 @@ export function createSystemDialogs(system: System = thisSystem) {
 
 const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() === true
 
-/** A folder is where the dialog begins, anything else a proposed name. */
+/** Splits `path` into the dialog's starting folder and the suggested file name. */
 export function questionOf({ path, ...asked }: Asked): PathQuestion {
   if (!path) return asked
   if (isFolder(path)) return { ...asked, folder: path }

@@ -3,18 +3,17 @@ import { pathToFileURL } from 'node:url'
 import type { Filter } from '../index.ts'
 import type { Command, PathQuestion, System } from './contract.ts'
 
-/** Else a dialog that can't open would end with the same code as one that was cancelled. */
+/** The exit code of a cancelled dialog. By default it is the same as for a dialog that can't be opened. */
 const CANCELLED = 66
 
-/** Under a bare "C" the dialogs could neither take nor answer a name with Chinese letters. */
+/** zenity needs a UTF-8 locale for Chinese file names. */
 const { LC_ALL, LC_CTYPE, LANG } = process.env
 const letters: Record<string, string> = /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') ? {} : { LC_ALL: 'C.UTF-8' }
 
-/** A box or dialog of the desktop. */
 const zenity = (args: string[], window?: string | null): Command => ({
   program: 'zenity',
   args: [...args, ...(window ? ['--modal', `--attach=${window}`] : [])],
-  // Its own buttons speak the program's language, whatever the desktop's is.
+  // Its buttons are labelled in the program's language, whatever the desktop's is.
   env: {
     ...letters,
     LANGUAGE: 'zh_CN',
@@ -36,7 +35,7 @@ const choose = ({ title, folder, name = '', filters, window }: PathQuestion, arg
     [
       ...['--file-selection', ...args],
       ...(title ? [`--title=${title}`] : []),
-      // A path that ends with a slash is opened, anything else is a proposed name.
+      // A path with a trailing slash is the starting folder, the rest the suggested name.
       ...(folder || name ? [`--filename=${folder ? join(folder, '/') : ''}${name}`] : []),
       ...filterArguments(filters),
     ],
@@ -45,12 +44,12 @@ const choose = ({ title, folder, name = '', filters, window }: PathQuestion, arg
 
 type Question = { title: string; text: string; buttons: string[]; careful: boolean }
 
-/** Dialogs that the browser has, too. They're better where windows are hidden and nested from outside. */
+/** Dialogs that the browser has, too, for X11: there the shell hides and nests the browser's windows itself. */
 export const x11Dialogs = {
-  /** Writes one path a line. */
+  /** Prints one path a line. */
   files: (question: PathQuestion, multiple: boolean) =>
     choose({ title: '选择文件', ...question }, ['--separator=\n', ...(multiple ? ['--multiple'] : [])]),
-  /** Ends with 0 when the first button was pressed; else it writes the name of one in the middle. */
+  /** Exits with 0 for the first button; for one in the middle it prints the label. */
   message: ({ title, text: said, buttons, careful }: Question, window: string | null) => {
     const text = [`--title=${title}`, `--text=${said}`, '--no-markup', '--width=360', `--ok-label=${buttons[0]}`]
     if (buttons.length === 1) return zenity(['--info', ...text], window)
@@ -72,7 +71,7 @@ export const linux: System = {
   openFolder: open,
   reveal: path => ({
     program: 'dbus-send',
-    // The list's separator may stand in a file's name.
+    // A comma would separate two entries of the list.
     args: [...FILE_MANAGER, `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`, 'string:'],
   }),
   saveDialog: question => choose({ title: '保存到', ...question }, ['--save', '--confirm-overwrite']),

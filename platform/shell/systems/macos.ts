@@ -1,6 +1,6 @@
 import type { PathQuestion, System } from './contract.ts'
 
-/** Runs one expression on the asked-for values, which come as an argument; a user who cancels leaves nothing. */
+/** A JXA script that prints the value of an expression on `asked`, its argument, or nothing when the user cancels. */
 const script = (expression: string) => `function run([text]) {
   const asked = JSON.parse(text)
   const system = Application.currentApplication()

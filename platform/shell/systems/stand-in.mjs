@@ -1,4 +1,4 @@
-// Takes the part of a system's dialog program in tests: the user accepts what is proposed, cancels, or never sees it.
+// Replaces the systems' dialog programs in tests: the dialog is accepted, cancelled, or fails to open.
 import { text } from 'node:stream/consumers'
 import { runInNewContext } from 'node:vm'
 
@@ -10,7 +10,7 @@ const programs = {
     console.log(args.find(arg => arg.startsWith('--filename='))?.slice('--filename='.length))
   },
 
-  /** The script really runs, on an application that knows only what it uses. */
+  /** Runs the real script on a minimal mock of macOS' application object. */
   darwin() {
     const [, language, , script, ...given] = args
     const choose = ({ defaultLocation, defaultName = '' }) => {
@@ -24,7 +24,7 @@ const programs = {
 
   async win32() {
     const input = await text(process.stdin)
-    // A console's code page would spoil anything else.
+    // Non-ASCII characters would be garbled by the console's code page.
     if (/[^\x00-\x7f]/.test(input)) process.exit(1)
     const { folder, name = '' } = JSON.parse(input)
     if (user !== 'cancels') process.stdout.write(`${folder}/${name}`)

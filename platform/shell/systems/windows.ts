@@ -7,8 +7,8 @@ const folder = process.env.SystemRoot ?? 'C:\\Windows'
 const { system, program: powerShell } = windowsPowerShell(folder)
 
 /**
- * Runs the steps on what was asked, in $asked; they leave the answer in $answer. The owner is a window that nobody sees:
- * it keeps the dialog above the browser's, and has to be the first, which a hidden console hides as well.
+ * A PowerShell script around the dialog's `steps`, which read $asked and set $answer. The invisible owner window keeps
+ * the dialog above the browser. It has to be the first one: Windows hides that together with the console.
  */
 const dialog = (steps: string, asked: object): Command => ({
   program: powerShell,
@@ -44,13 +44,13 @@ const FOLDER = `
 const TELL = `
   $null = [Windows.Forms.MessageBox]::Show($owner, $asked.message, $asked.title)`
 
-/** A list of names and patterns between bars. */
+/** Names and patterns, separated by bars. */
 const filterOf = (filters: Filter[] = []) =>
   filters
     .flatMap(({ name, extensions }) => [name.replaceAll('|', ' '), extensions.map(end => `*.${end}`).join(';')])
     .join('|')
 
-/** The file manager reads its line by rules of its own: a comma ends a path that isn't quoted. It always ends with 1. */
+/** Explorer parses its command line by its own rules: an unquoted path ends at a comma. It usually exits with 1. */
 const explorer = (before: string, path: string): Command => ({
   program: win32.join(folder, 'explorer.exe'),
   args: [`${before}"${path}"`],

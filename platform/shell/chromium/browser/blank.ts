@@ -6,42 +6,42 @@ import type { Browser } from './launch.ts'
 import type { Session } from './protocol.ts'
 import { findSystemWindow, type SystemWindow } from './x11.ts'
 
-/** A window of the browser, without its controls, that waits for one of the program's pages. */
+/** A browser window without controls that is still empty: one of the program's pages will be loaded into it. */
 export type BlankWindow = { session: Session; targetId: string; system: SystemWindow | null }
 
 /**
- * Everybody may see this address, as it stands in the browser's command line. It's of the same site as the program's
- * pages, so that they go on in the process that is there already.
+ * The host of the blank page. It isn't secret, as it stands in the browser's command line. It belongs to the same site
+ * as the program's pages, so that these reuse its renderer process.
  */
 const HOST = 'window'
 export const isBlankHost = (host: string) => /^window\.[\w-]+\.localhost$/.test(host)
 
 /**
- * An empty page. Where its window is hidden until it's wanted, the title tells it from all others; else the user sees
- * the title that the address names, and the ground of the pages to come.
+ * Serves the blank page. While its window is hidden, a unique title identifies it; a visible window shows the title
+ * from the URL, on the background colour of the program's pages.
  */
 export const serveBlank: Handler = async (_, url) => {
   const [token = '', title] = new URL(url).pathname.split('/').reverse()
   const shown = decodeURIComponent(title || token).replace(/[<&]/g, letter => `&#${letter.charCodeAt(0)};`)
-  // Escape would stop the page that is on its way.
+  // Escape would cancel the navigation to the program's page.
   const deaf = '<script>onkeydown = event => event.preventDefault()</script>'
   const page = `<!doctype html><meta charset="utf-8"><title>${shown}</title>${deaf}<body style="background: #f7f7f7">`
   return new Response(page, { headers: { 'content-type': 'text/html' } })
 }
 
-/** `title`: for a window that is seen from the beginning. */
+/** A URL of the blank page with a unique token. `title` is for a window that is visible from the start. */
 export function blankAddress(scheme: string, title: string): { token: string; url: string } {
   const token = randomBytes(8).toString('hex')
   const path = title ? `${encodeURIComponent(title)}/${token}` : token
   return { token, url: `http://${HOST}.${scheme}.localhost/${path}` }
 }
 
-/** A browser may have something of its own to show first, and wait for the user. */
+/** The browser may first show a dialog of its own and wait for the user. */
 const OPEN_MS = 60_000
 
 /**
- * Takes hold of the window that shows the address, now or soon, and hides it until it's wanted, if the system lets
- * anybody do that.
+ * Waits for the window with the blank page of this token and attaches to it. `hides`: hides it until the program shows
+ * it.
  */
 export async function findBlankWindow(browser: Browser, token: string, hides: boolean): Promise<BlankWindow> {
   const found = new Promise<string>((resolve, reject) => {

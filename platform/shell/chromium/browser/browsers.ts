@@ -7,12 +7,14 @@ import { within } from '#common/waiting.ts'
 import { type BlankWindow, blankAddress, findBlankWindow } from './blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
 
-/** A browser whose program was killed ends within a second. */
+/**
+ * How long a start is retried while an earlier browser still uses the profile. After a kill it ends within a second.
+ */
 const RELEASED_MS = 6000
-/** A cold start may take half a minute. One that may not be steered, by an administrator's rule, never answers. */
+/** A cold start may take half a minute. A browser whose policies forbid remote debugging never answers. */
 const ANSWER_MS = 60_000
 
-/** Where the browser keeps what the shown pages of a partition store. */
+/** The profile folder for a partition's visible pages. */
 export const profileOf = (partition: string): string =>
   partition === ''
     ? 'chromium'
@@ -21,14 +23,15 @@ export const profileOf = (partition: string): string =>
 export type Browsers = ReturnType<typeof createBrowsers>
 
 /**
- * The running browsers. A headless run has one. In a visible run pages that are never shown need a headless one beside
- * it, and each named partition that is shown has its own, because permissions can't reach a second profile.
+ * Starts and tracks the browser processes. A headless run has one. A visible run has another, headless one for
+ * offscreen pages, and one for each named partition with visible pages, because permissions can only be set for a
+ * browser's own profile.
  */
 export function createBrowsers(options: {
   headless: boolean
-  /** Nothing but the browser itself shows and hides windows. */
+  /** See `ChromiumShellOptions`. */
   plain: boolean
-  /** The program's name, by which desktops group its windows. */
+  /** The program's name, by which the desktop groups its windows. */
   name: () => string
   userData: () => string
   port: () => Promise<number>
@@ -36,22 +39,23 @@ export function createBrowsers(options: {
   scheme: () => string
   screens: string | null
   debug: boolean
-  /** A browser's process has been started. */
+  /** Called when a browser process has been spawned. */
   onLaunch(): void
-  /** The main browser has ended by itself. */
+  /** Called when the main browser has exited unexpectedly. */
   onGone(code: number | null, lastWords: string): void
 }) {
   const { headless, plain } = options
   const running = new Map<string, Promise<Browser>>()
-  /** The window that each browser starts with, until somebody needs it. */
+  /** The initial window of each browser, until a page uses it. */
   const firstWindows = new Map<Browser, Promise<BlankWindow>>()
   let ending = false
 
   const seenTitle = () => (plain ? options.name() : '')
 
   /**
-   * Waits for the browser's first answer. After a program that was killed, the old browser may still have the profile:
-   * a new one hands its window over to it and ends. Where that can't be seen beforehand, it's tried again for a while.
+   * Starts a browser and waits for its first answer. After a kill of the program, the old browser may still use the
+   * profile: the new one then passes its window on to it and exits. With `plain` that can't be checked beforehand, so
+   * it is retried.
    */
   async function answering(launch: () => Promise<Browser>): Promise<Browser> {
     for (const latest = Date.now() + RELEASED_MS; ; await wait(200)) {
@@ -81,7 +85,7 @@ export function createBrowsers(options: {
     const starting = options.port().then(async port => {
       const { token, url } = blankAddress(options.scheme(), launch.headless ? '' : seenTitle())
       const profile = join(options.userData(), launch.profile)
-      // The port of an earlier run would lead a test to nowhere.
+      // Removes the debugging port of the last run, which a test could connect to.
       if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
       const browser = await answering(() =>
         launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null, plain }),
@@ -109,22 +113,22 @@ export function createBrowsers(options: {
     start(`own ${partition}`, { partition, headless, profile: profileOf(partition), withWindow: true })
   return {
     main,
-    /** For pages that are never shown. */
+    /** The browser for offscreen pages. */
     offscreen: () =>
       headless
         ? main()
         : start('hidden', { partition: '', headless: true, profile: 'chromium-hidden', withWindow: false }),
-    /** Ends the browser of those pages once nobody has one. */
+    /** Ends the offscreen browser when it has no more pages. */
     async restOffscreen() {
       const browser = await running.get('hidden')
       if (!browser) return
       const { browserContextIds } = await browser.send('Target.getBrowserContexts')
       if (browserContextIds.length === 0) await browser.end()
     },
-    /** For the pages of a partition that are shown. */
+    /** The browser for a partition's visible pages. */
     of: (partition: string) => (headless || partition === '' ? main() : own(partition)),
     running: (partition: string) => running.get(headless || partition === '' ? 'main' : `own ${partition}`) ?? null,
-    /** A window for one more page. */
+    /** Opens a blank window for a page, or reuses the browser's initial one. */
     async blankWindow(browser: Browser, browserContextId: string | undefined): Promise<BlankWindow> {
       const first = browserContextId === undefined && firstWindows.get(browser)
       if (first) {

@@ -8,10 +8,10 @@ import { Failure } from '#common/failure.ts'
 import { BROWSER_WANTED, findBrowser } from '../../systems/browsers.js'
 import { type Connection, connect } from './protocol.ts'
 
-/** `--force-app-mode` would hide much of the browser, but a page could then never leave the full screen. */
+/** Not `--force-app-mode`: it hides more of the browser, but pages can't leave fullscreen with it. */
 const FLAGS = [
   '--remote-debugging-pipe',
-  // Without it a bar above the page warns of the other flags. The sandbox stays on.
+  // Suppresses the warning bar about unsupported flags. The sandbox stays on.
   '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
@@ -25,46 +25,46 @@ const FLAGS = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  // Work goes on while its window is covered or minimised.
+  // Pages keep working while their window is covered or minimised.
   '--disable-renderer-backgrounding',
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--autoplay-policy=no-user-gesture-required',
-  // Permissions are granted beforehand by the program's rule; the browser never asks the user.
+  // Permissions are set in advance by the program's rule; the browser never prompts the user.
   '--deny-permission-prompts',
   `--disable-features=${[
-    // Else a page may not open a socket to this machine.
+    // The check would block the bridge's WebSocket to localhost.
     'LocalNetworkAccessChecks',
     'Translate',
-    // Pages of the browser's own address field, for each window that has none to show.
+    // The browser would load pages for the address bar's popup in every window, though there is no address bar.
     'WebUIOmniboxPopup',
     'WebUIOmniboxAimPopup',
-    // A process in reserve would start beside the first page's and slow it down.
+    // A spare renderer would start together with the first page and slow it down.
     'SpareRendererForSitePerProcess',
   ]}`,
 ]
 
-/** Users have the browser's own sandbox. It refuses to run as root. */
+/** The browser's sandbox doesn't run as root. */
 const ROOT = process.getuid?.() === 0 ? ['--no-sandbox'] : []
 
-/** Ending takes a tenth of a second; a browser that needs so long hangs. */
+/** The browser is killed when it hasn't closed by then; usually that takes a tenth of a second. */
 const END_MS = 5000
 
-/** How much of the browser's own output is kept, for the day that it fails. */
+/** How much of the browser's error output is kept for failure messages. */
 const LAST = { characters: 4000, lines: 6 }
 
 export type Browser = Connection & {
   readonly headless: boolean
   readonly profile: string
-  /** The partition that this browser's own storage belongs to; others live in contexts beside it. */
+  /** The partition that uses this browser's default context; others get browser contexts of their own. */
   readonly partition: string
-  /** Settles with the exit code when the browser's process has ended. */
+  /** Resolves with the exit code when the browser has exited. */
   readonly ended: Promise<number | null>
-  /** The last lines that it wrote. */
+  /** The last lines of its error output. */
   lastWords(): string
-  /** Opens one more window without browser controls. Only in visible runs. */
+  /** Opens another window without browser controls. Only for visible browsers. */
   showWindow(url: string): void
-  /** Saves the pages' storage and ends the process. */
+  /** Closes the browser, which saves the pages' storage. */
   end(): Promise<void>
 }
 
@@ -74,20 +74,20 @@ export function findChromium(): string {
   return found
 }
 
-/** Linux has two kinds of displays, and only on X11 can a window be placed. */
+/** Prefers X11 to Wayland, where programs can't place their windows. */
 const screenFlags = () =>
   process.platform === 'linux' ? [`--ozone-platform=${process.env.DISPLAY ? 'x11' : 'wayland'}`] : []
 
-/** Starts a browser with one window on `url`, spoken to over pipes that nobody else can reach. */
+/** Starts a browser with a window on `url`. It is controlled over private pipes instead of a debugging port. */
 export async function launchBrowser(options: {
   profile: string
   partition: string
   headless: boolean
-  /** Where the pages of own schemes are served. */
+  /** The port of the shell's server, which serves the program's schemes. */
   port: number
   url: string | null
   flags?: string[]
-  /** Whoever calls finds out himself whether an earlier browser still has the profile. */
+  /** Skips the wait for an earlier browser on the same profile: the caller retries instead. */
   plain: boolean
 }): Promise<Browser> {
   const { profile, partition, headless, port } = options
@@ -98,9 +98,9 @@ export async function launchBrowser(options: {
   const resolver = `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`
   const child = spawn(program, [...own, ...FLAGS, resolver, ...(options.flags ?? []), window], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // On Linux the browser's own texts follow this, not its flag.
+    // On Linux this sets the language of the browser's texts, not `--lang`.
     env: { ...process.env, LANGUAGE: 'zh_CN' },
-    // A Ctrl+C in the terminal is for the program, which then ends the browser in order.
+    // Keeps a terminal's Ctrl+C from the browser: the program closes it properly.
     detached: true,
   })
   const [, , errors, output, input] = child.stdio as unknown as [null, null, Readable, Writable, Readable]
@@ -110,7 +110,7 @@ export async function launchBrowser(options: {
   }
   errors.setEncoding('utf8').on('data', keep)
   const ended = new Promise<number | null>(resolve => {
-    // What it wrote last may be read in the same turn as its end, but after it.
+    // The last output may arrive right after the exit event.
     child.once('exit', code => setImmediate(resolve, code))
     child.once('error', error => {
       keep(error.message)
@@ -129,8 +129,8 @@ export async function launchBrowser(options: {
     }),
     lastWords: () => written.trim().split('\n').slice(-LAST.lines).join('\n'),
     showWindow(url) {
-      // A second start on the same profile hands its address over to the running browser. The new window takes from it
-      // whether a bar warns of the first one's flags.
+      // A second start on the same profile makes the running browser open the window. `--test-type` is needed again, to
+      // suppress the warning bar there.
       spawn(program, [...own, '--test-type', `--app=${url}`], { stdio: 'ignore' }).on('error', () => {})
     },
     async end() {
@@ -143,8 +143,8 @@ export async function launchBrowser(options: {
 }
 
 /**
- * When the program was killed its browser takes a moment to end, and a second one on the same profile would only hand
- * its windows over to it.
+ * Waits until no earlier browser uses the profile: a new one would only pass its windows on to it. After a kill of the
+ * program its browser takes a moment to exit.
  */
 async function profileReleased(profile: string) {
   const lock = join(profile, 'SingletonLock')
@@ -156,14 +156,14 @@ async function profileReleased(profile: string) {
   }
 }
 
-/** A browser that was killed leaves its instance socket in the temporary folder. */
+/** Removes the instance socket that a killed browser leaves in the temporary folder. */
 function removeInstanceSocket(profile: string, pid: number | undefined) {
   try {
-    // One that only handed its window over to another never had a socket.
+    // A browser that only passed its window on had no socket.
     if (!readlinkSync(join(profile, 'SingletonLock')).endsWith(`-${pid}`)) return
     const folder = dirname(readlinkSync(join(profile, 'SingletonSocket')))
     if (/chromium/i.test(folder)) rmSync(folder, { recursive: true, force: true })
   } catch {
-    // It tidied up itself.
+    // The browser has removed it itself.
   }
 }

@@ -17,17 +17,17 @@ type Message = {
   error?: { message: string }
 }
 
-/** One target of the browser (a page, a frame of its own process), or the browser itself. */
+/** A session with one target: a page, a frame in its own process, or the browser itself. */
 export type Session = {
   send<Name extends keyof Commands>(
     name: Name,
     parameters?: Commands[Name],
   ): Promise<Protocol.CommandReturnValues[Name]>
-  /** For commands whose target may be gone by now, which nobody minds. */
+  /** Sends a command and ignores its failure, as when the target has closed meanwhile. */
   tell<Name extends keyof Commands>(name: Name, parameters?: Commands[Name]): Promise<void>
   on<Name extends keyof Events>(name: Name, listener: (event: Events[Name]) => void): Off
   once<Name extends keyof Events>(name: Name): Promise<Events[Name]>
-  /** Settles when the target has gone. */
+  /** Resolves when the target has closed. */
   readonly gone: Promise<void>
 }
 
@@ -36,7 +36,7 @@ export type Connection = Session & {
   attach(targetId: string): Promise<Session>
 }
 
-/** The browser's debugging protocol over its two pipes: JSON messages that end with a NUL byte. */
+/** The Chrome DevTools Protocol over two pipes: JSON messages, each followed by a NUL byte. */
 export function connect(input: Readable, output: Writable): Connection {
   const requests = pendingTable<unknown>()
   const sessions = new Map<string, ReturnType<typeof createSession>>()
@@ -86,7 +86,7 @@ export function connect(input: Readable, output: Writable): Connection {
     return {
       session,
       close() {
-        // The browser leaves them unanswered.
+        // The browser doesn't answer the pending commands of a closed target.
         for (const id of asked) requests.fail(id, new Error('the page has closed'))
         close()
       },
@@ -151,7 +151,7 @@ export function connect(input: Readable, output: Writable): Connection {
   }
 }
 
-/** Runs a script in the page's own world and waits for its value. */
+/** Evaluates a script in the page's main world and awaits its value. */
 export async function evaluate<T>(
   session: Session,
   expression: string,
@@ -166,7 +166,7 @@ export async function evaluate<T>(
   if (exceptionDetails) {
     const { exception, text } = exceptionDetails
     const told = exception?.description ?? String(exception?.value ?? text)
-    // An error describes itself with its name before and its stack after the message.
+    // The description of an error is its name, message and stack: only the message is kept.
     throw new Error(told.replace(/\n\s+at [\s\S]*$/, '').replace(/^Error: /, ''))
   }
   return result.value as T

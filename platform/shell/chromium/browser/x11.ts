@@ -9,13 +9,13 @@ import type { Rect } from '../../index.ts'
 const run = promisify(execFile)
 const xdotool = async (...words: (string | number)[]) => (await run('xdotool', words.map(String))).stdout.trim()
 
-/** Whether windows can be hidden, raised and nested here. */
+/** Whether X11 and xdotool are available: with them windows can be hidden, raised and nested. */
 export const nestsWindows = ({ DISPLAY, PATH = '' }: NodeJS.ProcessEnv = process.env): boolean =>
   Boolean(DISPLAY) && PATH.split(delimiter).some(folder => existsSync(join(folder, 'xdotool')))
 
 export type SystemWindow = Awaited<ReturnType<typeof findSystemWindow>>
 
-/** The window that shows a page with this title, as the X server knows it: Chromium can't hide or nest its windows. */
+/** Finds the X11 window with this title, to hide and nest it: Chromium itself can't do that. */
 export async function findSystemWindow(title: string) {
   let id = ''
   for (let tries = 0; !id; tries++) {
@@ -33,10 +33,10 @@ export async function findSystemWindow(title: string) {
     id,
     show: () => xdotool('windowmap', id),
     hide: () => xdotool('windowunmap', id),
-    /** Without a window manager there's nobody to raise it. */
+    /** Activates the window; without a window manager it only gets the focus. */
     raise: () => xdotool('windowactivate', id).catch(() => xdotool('windowfocus', id)),
     takeKeyboard: () => xdotool('windowfocus', id),
-    /** Lays it into another window. */
+    /** Nests it in another window. */
     async moveInto(owner: string) {
       await xdotool('windowunmap', '--sync', id)
       await xdotool('windowreparent', id, owner)
@@ -49,7 +49,7 @@ export async function findSystemWindow(title: string) {
   }
 }
 
-/** In pixels of the screen. */
+/** The mouse position in screen pixels. */
 export function cursorPosition(): { x: number; y: number } {
   const text = execFileSync('xdotool', ['getmouselocation'], { encoding: 'utf8' })
   const [, x = 0, y = 0] = /x:(\d+) y:(\d+)/.exec(text) ?? []

@@ -61,7 +61,7 @@ test('the menu works by path, by key and by standard role', async () => {
   await user.clickMenu('文件/打开')
   expect(open).toHaveBeenCalledOnce()
   await expect(user.clickMenu('文件/新建')).rejects.toThrow('disabled')
-  // The menu and the key reach the page on two ways: a key that comes first meets the menu of before.
+  // A race: the key may reach the page before the new menu does.
   const pressed = async () => {
     await window.page.run("dispatchEvent(new KeyboardEvent('keydown', { key: 'o', ctrlKey: true })); 0")
     return open.mock.calls.length

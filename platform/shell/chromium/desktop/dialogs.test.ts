@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createDialogs } from './dialogs.ts'
-import { createRehearsal } from './rehearsal.ts'
+import { createScriptedUser } from './scripted-user.ts'
 
 test.runIf(process.platform === 'linux')('a folder is picked in the system’s own dialog', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'dialogs-'))
@@ -13,6 +13,11 @@ test.runIf(process.platform === 'linux')('a folder is picked in the system’s o
   })
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
   onTestFinished(() => void vi.unstubAllEnvs())
-  const dialogs = createDialogs({ headless: false, rehearsal: createRehearsal(), own: null, systemId: () => null })
+  const dialogs = createDialogs({
+    headless: false,
+    scriptedUser: createScriptedUser(),
+    own: null,
+    systemId: () => null,
+  })
   expect(await dialogs.openDialog(null, { folder: true })).toEqual([folder])
 })

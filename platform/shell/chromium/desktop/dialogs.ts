@@ -1,30 +1,30 @@
 import type { DesktopShell, Window } from '../../index.ts'
 import { createSystemDialogs, questionOf, x11Dialogs } from '../../systems/index.ts'
-import type { Rehearsal } from './rehearsal.ts'
+import type { ScriptedUser } from './scripted-user.ts'
 
 type Dialogs = Pick<DesktopShell, 'openDialog' | 'saveDialog' | 'message'> & {
-  /** What the user has to know when no browser can show it. */
+  /** Shows a message without the browser, as when that can't start. */
   tell(title: string, message: string): Promise<unknown>
-  /** The program ends: no dialog may outlive it. */
+  /** Closes the open dialogs when the program exits. */
   dismissAll(): void
 }
 
-/** What the browser can show by itself: message boxes, and the dialog that opens files. */
+/** Dialogs that the browser can show instead of the system. */
 export type OwnDialogs = {
   message: DesktopShell['message']
   openFiles: DesktopShell['openDialog']
 }
 
-/** The user's dialogs. Without a display they're cancelled, unless a test answers. */
+/** The program's dialogs. In a headless run they are cancelled, unless a test answers them. */
 export function createDialogs(options: {
   headless: boolean
-  rehearsal: Rehearsal
-  /** Preferred wherever the browser's windows can't have a dialog of another program above them. */
+  scriptedUser: ScriptedUser
+  /** Used where another program's dialog couldn't be kept above the browser's windows. */
   own: OwnDialogs | null
-  /** The system's id of a window, which the dialog then belongs to. */
+  /** The system's id of the dialog's parent window. */
   systemId(owner: Window): string | null
 }): Dialogs {
-  const { headless, rehearsal, own } = options
+  const { headless, scriptedUser, own } = options
   const system = createSystemDialogs()
   const windowOf = (owner: Window | null) => owner && options.systemId(owner)
 
@@ -32,10 +32,10 @@ export function createDialogs(options: {
     tell: system.tell,
     dismissAll: system.dismissAll,
     async openDialog(owner, asked) {
-      const rehearsed = await rehearsal.ask('open', { ...asked })
-      if (rehearsed !== undefined) return [rehearsed ?? []].flat().map(String)
+      const scripted = await scriptedUser.ask('open', { ...asked })
+      if (scripted !== undefined) return [scripted ?? []].flat().map(String)
       if (headless) return []
-      // To the system's dialogs a folder is the place where they begin.
+      // For the system's dialogs `folder` means the starting folder.
       const { folder, ...rest } = asked
       const question = { ...rest, window: windowOf(owner) }
       if (folder) return [(await system.folder(question)) ?? []].flat()
@@ -44,18 +44,18 @@ export function createDialogs(options: {
       return text ? text.split('\n') : []
     },
     async saveDialog(owner, asked) {
-      const rehearsed = await rehearsal.ask('save', { ...asked })
-      if (rehearsed !== undefined) return rehearsed === null ? null : String(rehearsed)
+      const scripted = await scriptedUser.ask('save', { ...asked })
+      if (scripted !== undefined) return scripted === null ? null : String(scripted)
       return headless ? null : system.save({ ...asked, window: windowOf(owner) })
     },
     async message(owner, asked) {
       const { title = '', message, detail, buttons = ['好'], careful = false } = asked
-      // Whoever closes the box without an answer wants nothing to happen.
+      // Closing the box without an answer counts as the last button, which cancels.
       const last = buttons.length - 1
-      const rehearsed = await rehearsal.ask('message', { ...asked })
-      if (rehearsed !== undefined) {
-        const index = typeof rehearsed === 'number' ? rehearsed : buttons.indexOf(String(rehearsed))
-        if (index < 0 || index > last) throw new Error(`The box "${message}" has no button "${rehearsed}"`)
+      const scripted = await scriptedUser.ask('message', { ...asked })
+      if (scripted !== undefined) {
+        const index = typeof scripted === 'number' ? scripted : buttons.indexOf(String(scripted))
+        if (index < 0 || index > last) throw new Error(`The box "${message}" has no button "${scripted}"`)
         return index
       }
       if (headless) return last

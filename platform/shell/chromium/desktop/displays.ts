@@ -4,7 +4,7 @@ import { BROWSER_WANTED } from '../../systems/browsers.js'
 import type { Browser } from '../browser/launch.ts'
 import { cursorPosition } from '../browser/x11.ts'
 
-/** The browser announces no change of displays: it's asked, as long as somebody wants to know. */
+/** The polling interval while there are listeners: the browser has no event for changed displays. */
 const WATCH_MS = 1500
 
 export function createDisplays(options: { canPoint: boolean; browser(): Promise<Browser> }): Pick<
@@ -12,7 +12,7 @@ export function createDisplays(options: { canPoint: boolean; browser(): Promise<
   'displays' | 'cursor' | 'onDisplays'
 > & {
   read(): Promise<void>
-  /** The pixels of the screen to one of the displays' units. */
+  /** Screen pixels per CSS pixel. */
   scale(): number
 } {
   const listeners = new Set<() => void>()
@@ -23,7 +23,7 @@ export function createDisplays(options: { canPoint: boolean; browser(): Promise<
   async function read() {
     const browser = await options.browser()
     const { screenInfos } = await browser.send('Emulation.getScreenInfos').catch(cause => {
-      // Of all that is asked of a browser, this came last.
+      // The newest protocol command that the shell needs: without it the browser is too old.
       throw /wasn't found/.test(messageOf(cause)) ? new Failure(BROWSER_WANTED, { cause }) : cause
     })
     const before = JSON.stringify(displays)
@@ -49,7 +49,7 @@ export function createDisplays(options: { canPoint: boolean; browser(): Promise<
     read,
     displays: () => displays,
     scale: () => scale,
-    /** Where nothing tells the pointer's place, the first display stands for it. */
+    /** The mouse position, or the first display's corner where it can't be read. */
     cursor() {
       if (!options.canPoint) return { x: displays[0]?.bounds.x ?? 0, y: displays[0]?.bounds.y ?? 0 }
       const { x, y } = cursorPosition()

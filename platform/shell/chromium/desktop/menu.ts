@@ -2,7 +2,7 @@ import type { Menu } from '../../index.ts'
 import type { MenuView } from '../page-options.ts'
 import type { WindowHandle } from '../windows/window.ts'
 
-/** What the standard items do, by the lower-case name of their role. */
+/** The browser's editing commands by lower-case menu role. */
 const EDITING: Record<string, string> = {
   undo: 'undo',
   redo: 'redo',
@@ -12,11 +12,11 @@ const EDITING: Record<string, string> = {
   selectall: 'selectAll',
 }
 
-/** The application menu: drawn by each window's page when the Alt key is pressed, done here. */
+/** The application menu. Each window's page draws it when Alt is pressed; the items are carried out here. */
 export function createMenu(options: {
   quit(): void
   about(): void
-  /** The menu has changed. */
+  /** Sends a changed menu to the pages. */
   tell(view: MenuView[]): void
 }) {
   let menus: Menu[] = []
@@ -48,7 +48,7 @@ export function createMenu(options: {
       menus = next
       options.tell(view())
     },
-    /** `path` names the item, as "帮助/关于"; it acts on the given window. */
+    /** Activates an item, such as "帮助/关于", for the given window. */
     click(path: string, window: WindowHandle | null) {
       const [label, ...rest] = path.split('/')
       const items = menus.find(menu => menu.label === label)?.items ?? []

@@ -3,18 +3,18 @@ import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { DesktopShell } from '../../index.ts'
 import { type Command, thisSystem } from '../../systems/index.ts'
-import type { Rehearsal } from './rehearsal.ts'
+import type { ScriptedUser } from './scripted-user.ts'
 
-/** Hands addresses, folders and files to the desktop's other programs. Without a display they're only written down. */
+/** Opens URLs, folders and files in the desktop's other programs. A headless run only logs them. */
 export function createOpening({
   headless,
-  rehearsal,
+  scriptedUser,
 }: {
   headless: boolean
-  rehearsal: Rehearsal
+  scriptedUser: ScriptedUser
 }): Pick<DesktopShell, 'openAddress' | 'openFolder' | 'reveal'> {
   async function open(target: string, command: Command) {
-    rehearsal.log.push({ opened: target })
+    scriptedUser.log.push({ opened: target })
     if (!headless) await handOver(command)
   }
   return {
@@ -27,14 +27,14 @@ export function createOpening({
       )
     },
     async reveal(path) {
-      rehearsal.log.push({ revealed: path })
+      scriptedUser.log.push({ revealed: path })
       if (headless) return
       await handOver(thisSystem.reveal(path)).catch(() => handOver(thisSystem.openFolder(dirname(path))))
     },
   }
 }
 
-/** Some programs keep the opener waiting for as long as they run: without a complaint by then, they have opened. */
+/** Some opener commands run as long as the opened program. Without an error by then, they have succeeded. */
 const COMPLAINT_MS = 3000
 
 function handOver({ program, args, ends = [0], verbatim = false }: Command): Promise<void> {

@@ -8,19 +8,19 @@ import { callOf } from '../page-scripts.ts'
 type Box = { view: BoxView; page: Page; isDrawn: boolean; answer(button: number): void }
 type Asked = Parameters<DesktopShell['message']>[1]
 
-/** A page that draws nothing for so long hangs, has crashed or isn't there yet. */
+/** A page that hasn't drawn a box by then hangs, has crashed or isn't loaded yet. */
 const DRAWN_MS = 2000
 
-/** Message boxes that the windows' pages draw. Kept here: whoever reloads the page still has to answer. */
+/** Message boxes that the windows' pages draw. Their state is kept here, so that they survive a reload. */
 export function createBoxes(options: {
-  /** A small window that holds nothing but a box. */
+  /** Opens a small window only for a box. */
   openWindow(title: string): Promise<Page>
 }) {
   const open = new Map<string, Box>()
   const view = (page: Page) => [...open.values()].filter(box => box.page === page).map(box => box.view)
   const tell = (page: Page) => page.send('~boxes', view(page))
 
-  /** Resolves to the pressed button's place, or to null when the page can't show the box. */
+  /** Resolves to the index of the pressed button, or to null when the page can't show the box. */
   function showIn(page: Page, box: BoxView, patience: number): Promise<number | null> {
     return new Promise(resolve => {
       const settle = (button: number | null) => {
@@ -33,7 +33,7 @@ export function createBoxes(options: {
       const entry: Box = { view: box, page, isDrawn: false, answer: settle }
       const off = page.on('closed', () => settle(box.buttons.length - 1))
       const timer = setTimeout(() => {
-        // One that waits behind another box is in good hands, too.
+        // A box that is queued behind a drawn one will be shown later.
         if (!view(page).some(({ id }) => open.get(id)?.isDrawn)) settle(null)
       }, patience)
       open.set(box.id, entry)
@@ -56,7 +56,7 @@ export function createBoxes(options: {
       const answer = page && !page.closed ? await showIn(page, box, DRAWN_MS) : null
       if (answer !== null) return answer
       const own = await options.openWindow(title || message)
-      // Nothing else could show it.
+      // The last resort, so it gets more time.
       const last = await showIn(own, box, 10 * DRAWN_MS)
       own.close()
       if (last === null) throw new Error(`No window could show the message "${message}"`)
@@ -65,7 +65,7 @@ export function createBoxes(options: {
   }
 }
 
-/** Has the browser ask for files, as it does for a page's own field; the page itself never learns of them. */
+/** Opens the browser's file dialog from an isolated world, so that the page itself doesn't see the files. */
 export async function pickFiles(
   { session, targetId }: { session: Session; targetId: string },
   { multiple = false, filters = [] }: { multiple?: boolean; filters?: Filter[] },

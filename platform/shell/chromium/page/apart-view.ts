@@ -1,9 +1,9 @@
 import type { BridgeHost } from '../../index.ts'
 
-/** For a view in a window of its own, which the user may close: the browser asks first, and the program puts it away. */
+/** For a view in a separate window. When the user closes it, `beforeunload` lets the program minimise it instead. */
 export default function apartView(host: BridgeHost) {
   addEventListener('beforeunload', event => event.preventDefault())
-  // What it asks for next belongs above this window.
+  // The program shows its next dialog above the window that was focused last.
   const tell = () => void host.invoke('~front')
   addEventListener('focus', tell)
   addEventListener('pointerdown', tell, true)

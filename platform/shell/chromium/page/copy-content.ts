@@ -1,4 +1,4 @@
-/** Puts text and HTML on the clipboard as they are; the asynchronous clipboard would strip the HTML's styles. */
+/** Copies text and HTML unchanged. The asynchronous clipboard API would strip the HTML's styles. */
 export default function copyContent(content: { text?: string; html?: string }): boolean {
   let copied = false
   const onCopy = (event: ClipboardEvent) => {

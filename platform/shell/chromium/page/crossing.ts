@@ -1,7 +1,7 @@
 type Path = string[]
 /**
- * A function or a promise, which the browser can't copy: the other world gets a stand-in. Or a long text, which goes ahead
- * of the message by itself: only within a record is it copied, and that keeps the page waiting.
+ * A value that isn't part of the message itself. Functions and promises can't be cloned: the other world gets a proxy
+ * for them. Long texts are sent ahead as events of their own, since cloning them within an object blocks the page.
  */
 type Link = { path: Path; kind: 'function' | 'promise' | 'text'; id: number }
 type Packed = { value: unknown; links: Link[]; texts?: string[] }
@@ -15,30 +15,30 @@ type Message =
   | ({ type: 'expose'; name: string } & Packed)
 
 /**
- * Joins the page's own world of scripts with the isolated world beside it. They share nothing but the document, so they
- * call each other by events on it, which arrive at once and whose `detail` the browser copies from world to world.
- * `receives` and `sends` are names that no script of the page can know. Refers to nothing outside itself.
+ * Connects the page's main world with the isolated world. They share only the document, so they call each other by
+ * custom events on it: these are synchronous, and the browser clones their `detail`. `receives` and `sends` are event
+ * names that the page's scripts can't know. Self-contained, as it is injected as text.
  */
 export default function createCrossing(
   receives: string,
   sends: string,
   onExpose?: (name: string, value: unknown) => void,
 ) {
-  // Taken now: the page may replace any of these later.
+  // Kept in variables, since the page may replace these globals later.
   const Envelope = CustomEvent
   const dispatch = document.dispatchEvent.bind(document)
   const detailOf = Object.getOwnPropertyDescriptor(Envelope.prototype, 'detail')?.get
 
   const functions = new Map<number, (...values: unknown[]) => unknown>()
   const promises = new Map<number, { resolve(value: unknown): void; reject(error: unknown): void }>()
-  /** The long texts of the message that comes next. */
+  /** The long texts that have arrived for the next message. */
   let arrived: string[] = []
   let last = 0
   let answer: Message | null = null
 
   function post(message: Message) {
     const { texts = [], ...rest } = message as Message & Partial<Packed>
-    // An empty text comes before the first.
+    // An empty text resets the other side's list.
     if (texts.length > 0) for (const text of ['', ...texts]) dispatch(new Envelope(sends, { detail: text }))
     dispatch(new Envelope(sends, { detail: rest }))
   }
@@ -48,7 +48,7 @@ export default function createCrossing(
 
   const isPromise = (value: object): value is PromiseLike<unknown> =>
     'then' in value && typeof value.then === 'function'
-  /** Buffers, files and the like are copied by the browser, whole. */
+  /** Plain objects and arrays. Others, such as buffers and files, are cloned by the browser. */
   const isRecord = (value: object) => {
     const prototype = Object.getPrototypeOf(value)
     return Array.isArray(value) || prototype === null || Object.getPrototypeOf(prototype) === null
@@ -103,7 +103,7 @@ export default function createCrossing(
     for (const { path, kind, id } of links) {
       const steps = ['value', ...path]
       const name = steps.pop() ?? ''
-      // The page can name any path: only the value's own members are followed, to the gap that was left for the link.
+      // The path comes from the page: only own members are followed, and only a null placeholder is replaced.
       const owner = steps.reduce<unknown>(ownMember, root) as Record<string, unknown>
       if (ownMember(owner, name) !== null) continue
       if (kind === 'text') owner[name] = texts.at(id)

@@ -6,8 +6,8 @@ import type createParcels from './parcels.ts'
 type Reply = { id: number; value?: unknown; error?: string } | { id?: undefined; event: string; args: unknown[] }
 
 /**
- * Runs beside the page's own scripts, where they can't reach: joins the program's bridge script to the main process.
- * Refers to nothing outside itself.
+ * Runs in the isolated world, out of reach of the page's scripts, and connects the program's bridge script to the main
+ * process. Self-contained, as it is injected as text.
  */
 export default function isolatedWorld(
   crossing: typeof createCrossing,
@@ -40,15 +40,15 @@ export default function isolatedWorld(
     else call?.reject(new Error(`Error invoking remote method '${call.channel}': Error: ${message.error}`))
   }
 
-  /** Brings answers and events faster than the browser's protocol, but only the program's own addresses have one. */
+  /** Delivers answers and events faster than the debugging protocol. Only pages that the program serves have one. */
   const socket = location.hostname.includes(`.${options.label}.`) ? openSocket() : null
   function openSocket() {
     const key = crypto.randomUUID()
     const opening = new WebSocket(`ws://${location.host}/~shell/${key}`)
     opening.binaryType = 'arraybuffer'
-    // The binding proves to the main process which document has opened the socket.
+    // Sent through the binding, which proves to the main process which document has opened the socket.
     opening.onopen = () => binding?.(`~socket ${key}`)
-    /** What has arrived of a text that comes in pieces: all but the last begin with a "+". */
+    /** Collects a text that comes in pieces: all but the last one start with a "+". */
     let begun = ''
     opening.onmessage = ({ data }) => {
       if (typeof data !== 'string') return receive(unpack(new Uint8Array(data)) as Reply)
@@ -62,7 +62,7 @@ export default function isolatedWorld(
     }
     return opening
   }
-  /** What a page sends through its socket while it's being left gets lost. */
+  /** While a page unloads, messages through its socket get lost. */
   let isLeaving = false
   const leave = () => {
     isLeaving = true
@@ -74,12 +74,12 @@ export default function isolatedWorld(
   addEventListener('pagehide', leave, true)
   const takesSocket = () => socket?.readyState === WebSocket.OPEN && !isLeaving
 
-  /** Characters. The binding keeps the page waiting for a third of a second for every million of them. */
+  /** In characters. The binding blocks the page for a third of a second per million. */
   const LONG_TEXT = 100_000
 
   /**
-   * Everything goes through the binding, in order and to the last word; only bytes and long texts take the socket where
-   * they can.
+   * Sends through the binding, which is ordered and loses nothing even during unload. Only bytes and long texts take
+   * the socket, if it's available.
    */
   function send(id: number, data: string | Uint8Array<ArrayBuffer>[]) {
     const isText = typeof data === 'string'
@@ -93,7 +93,7 @@ export default function isolatedWorld(
   }
   binding('~open')
 
-  /** For the main process's own calls into this world. */
+  /** Called by the main process. */
   world[options.names.beside] = {
     receive(data: string, encoded: boolean) {
       receive(unpack(encoded ? Uint8Array.from(atob(data), letter => letter.charCodeAt(0)) : data) as Reply)

@@ -1,7 +1,7 @@
 import type { BridgeHost } from '../../index.ts'
 import type { BoxView } from '../page-options.ts'
 
-/** Draws the program's message boxes in the page, one at a time; the program keeps them for the next document. */
+/** Draws the program's message boxes in the page, one at a time. After a reload the program sends them again. */
 export default function messageBoxes(host: BridgeHost) {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(`
@@ -53,7 +53,7 @@ export default function messageBoxes(host: BridgeHost) {
       footer.append(button)
     }
     dialog.append(text('b', box.message), ...(box.detail ? [text('p', box.detail)] : []), footer)
-    // The browser would close it unanswered.
+    // Escape would close the dialog without an answer.
     dialog.oncancel = event => event.preventDefault()
     focused = document.activeElement
     root.replaceChildren(dialog)
@@ -61,13 +61,13 @@ export default function messageBoxes(host: BridgeHost) {
     dialog.showModal()
     dialog.querySelector<HTMLElement>('.meant')?.focus()
     open = { box, dialog, answer: button => answer(button < 0 ? box.buttons.length - 1 : button) }
-    // Only what is really on the screen counts as shown.
+    // Reported only when the box has been painted.
     requestAnimationFrame(() => host.invoke('~box-drawn', box.id))
   }
 
   const onKey = (event: KeyboardEvent) => {
     if (!open) return
-    // Neither the page's own dialogs nor its shortcuts hear what is meant for the box.
+    // Keeps the keys from the page's own dialogs and shortcuts.
     event.stopImmediatePropagation()
     if (event.type !== 'keydown' || event.repeat || event.isComposing) return
     const buttons = [...open.dialog.querySelectorAll('button')]
@@ -81,7 +81,7 @@ export default function messageBoxes(host: BridgeHost) {
   }
   addEventListener('keydown', onKey, true)
   addEventListener('keyup', onKey, true)
-  // The page's own dialogs would take the keyboard back, or close at a press beside them.
+  // Keeps these events from the page's own dialogs, whose focus traps and outside clicks would react to them.
   for (const name of ['focusin', 'focusout', 'pointerdown', 'mousedown', 'click']) {
     place.addEventListener(name, event => event.stopPropagation())
   }

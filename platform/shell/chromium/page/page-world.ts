@@ -1,7 +1,7 @@
 import type { WorldNames } from '../page-options.ts'
 import type createCrossing from './crossing.ts'
 
-/** Runs among the page's own scripts, before any of them: puts the bridge's objects on the global object, for good. */
+/** Runs in the main world before the page's scripts, and puts the bridge's frozen objects on `window`. */
 export default function pageWorld(crossing: typeof createCrossing, names: WorldNames) {
   if (window !== window.top) return
   const freeze = (value: unknown): unknown => {

@@ -1,11 +1,11 @@
 /// <reference lib="es2024.string" />
 
-/** Where a byte buffer or a long text stood in the message that it was taken out of. */
+/** The path of a byte buffer or a long text within its message. */
 type Place = { path: string[]; size: number; kind: 'part' | 'whole' | 'text' }
 
 /**
- * Messages as a socket carries them: a text of JSON, or bytes when the message holds byte buffers, which JSON can't, or
- * texts so long that JSON would keep a page waiting. Both ends speak it. The function refers to nothing outside itself, because it's also sent into pages as text.
+ * Encodes the messages between a page and the main process: as JSON text, or as bytes when they hold byte buffers, or
+ * texts so long that JSON would block the page. Both ends use it; self-contained, as it is also injected as text.
  */
 export default function createParcels() {
   const bytesOf = (value: unknown) =>
@@ -17,8 +17,8 @@ export default function createParcels() {
   /** In characters. */
   const PIECE = 65_536
   /**
-   * Long texts are encoded piece by piece: room for the whole of one, three bytes for each character, takes the system
-   * several times as long as the encoding.
+   * Encodes a text in pieces. Allocating three bytes per character for all of a long text would take several times as
+   * long as encoding it.
    */
   function encoded(text: string): Uint8Array<ArrayBuffer>[] {
     const encoder = new TextEncoder()
@@ -26,7 +26,7 @@ export default function createParcels() {
     const parts: Uint8Array<ArrayBuffer>[] = []
     for (let at = 0; at < text.length; ) {
       const last = text.charCodeAt(at + PIECE - 1)
-      // A pair of surrogates is one character.
+      // Doesn't split a surrogate pair.
       const end = at + PIECE - (last >= 0xd800 && last < 0xdc00 ? 1 : 0)
       parts.push(room.slice(0, encoder.encodeInto(text.slice(at, end), room).written))
       at = end
@@ -37,7 +37,7 @@ export default function createParcels() {
 
   /** In characters. */
   const LONG_TEXT = 100_000
-  /** Half of a character pair is something that only JSON can carry. */
+  /** Lone surrogates can't be encoded as UTF-8, so texts with them stay in the JSON. */
   const isLong = (value: unknown) => typeof value === 'string' && value.length > LONG_TEXT && value.isWellFormed()
   const holdsApart = (value: unknown, texts: boolean): boolean =>
     typeof value === 'object' && value !== null
@@ -45,7 +45,7 @@ export default function createParcels() {
       : texts && isLong(value)
 
   type Apart = { buffers: Uint8Array[]; places: Place[]; texts: boolean }
-  /** Copies a value without what JSON can't carry well: that goes into `buffers` and leaves its place in `places`. */
+  /** Copies a value and moves byte buffers and long texts to `buffers`, with their paths in `places`. */
   function takeOut(value: unknown, path: string[], apart: Apart): unknown {
     const { buffers, places, texts } = apart
     const isText = texts && isLong(value)
@@ -66,7 +66,7 @@ export default function createParcels() {
     return Object.fromEntries(Object.entries(value as object).map(([key, member]) => [key, copy(member, key)]))
   }
 
-  /** A page has a say in the paths: they lead through the message's own members, to a gap that was left, or nowhere. */
+  /** The paths may come from a page: only own members are followed, and only null placeholders are replaced. */
   const step = (value: unknown, key: string): unknown => Object.getOwnPropertyDescriptor(Object(value), key)?.value
 
   function putBack(message: unknown, places: Place[], bytes: Uint8Array, translate: (text: string) => string) {
@@ -93,9 +93,9 @@ export default function createParcels() {
   }
 
   return {
-    /** A packed text in the form that messages with buffers have. */
+    /** Converts a packed text to the byte format. */
     asBytes: (text: string): Uint8Array<ArrayBuffer>[] => withHead(`{"message":${text},"places":[]}`),
-    /** `translate` sees the JSON text before it leaves. `texts`: long ones may go as bytes, which no `translate` sees. */
+    /** `translate` changes the JSON text. With `texts` long texts are sent as bytes, untranslated. */
     pack(message: object, translate = (text: string) => text, texts = false): string | Uint8Array<ArrayBuffer>[] {
       if (!holdsApart(message, texts)) return translate(JSON.stringify(message))
       const buffers: Uint8Array<ArrayBuffer>[] = []

@@ -1,4 +1,4 @@
-/** The browser's own dialog; without an answer the list is empty. Needs a press of the user, or what counts as one. */
+/** Opens the browser's file dialog; the list is empty when it's cancelled. Needs a user gesture. */
 export default function pickFiles(options: { accept: string; multiple: boolean }): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', ...options })
   return new Promise(resolve => {

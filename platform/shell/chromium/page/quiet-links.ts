@@ -1,6 +1,6 @@
 /**
- * The browser shows the address of the link under the mouse or the keyboard in a bubble, unless it can't read that address.
- * So such a link has an unreadable one, except while it is being followed.
+ * Hides the browser's status bubble, which shows the URL of the hovered or focused link. Such a link gets an invalid
+ * URL, for which there is no bubble, and its own one back when it's clicked.
  */
 export default function quietLinks() {
   const UNREADABLE = 'http://['
@@ -13,7 +13,7 @@ export default function quietLinks() {
     link.setAttribute('href', UNREADABLE)
   }
   function restore(link: HTMLAnchorElement) {
-    // The page may have given it a new address meanwhile.
+    // Unless the page has set a new URL meanwhile.
     if (link.getAttribute('href') === UNREADABLE) link.setAttribute('href', addresses.get(link) ?? '')
     addresses.delete(link)
   }
@@ -28,6 +28,6 @@ export default function quietLinks() {
   }
   for (const name of ['pointerover', 'pointerout', 'focusin', 'focusout']) addEventListener(name, update, true)
   for (const name of ['click', 'auxclick']) addEventListener(name, follow, true)
-  // The page has gone there by itself. Where a view now takes the keyboard, the bubble would stay until the mouse moves.
+  // The page handled the click itself. If a view gets the focus then, the bubble would stay until the mouse moves.
   addEventListener('click', event => event.defaultPrevented && update())
 }

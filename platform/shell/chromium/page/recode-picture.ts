@@ -1,6 +1,6 @@
 type Options = { fit?: number; width?: number; height?: number; type: 'png' | 'jpeg'; quality?: number }
 
-/** Draws the picture that lies at `source` anew and sends the result back there. Null: the browser can't decode it. */
+/** Resizes and encodes the picture at `source` and posts the result back there. Null: it can't be decoded. */
 export default async function recodePicture(source: string, options: Options) {
   const { fit = Number.POSITIVE_INFINITY, type, quality } = options
   const file = await (await fetch(source)).blob()
@@ -17,14 +17,14 @@ export default async function recodePicture(source: string, options: Options) {
   const context = canvas.getContext('2d')
   if (!context) throw new Error('No canvas for the picture')
   if (type === 'jpeg') {
-    // JPEG knows no transparency: what shines through is paper, not night.
+    // JPEG has no transparency: without a white background it would turn black.
     context.fillStyle = '#fff'
     context.fillRect(0, 0, width, height)
   }
   context.imageSmoothingQuality = 'high'
   context.drawImage(picture, 0, 0, width, height)
   picture.close()
-  // Asked for a blob, the canvas would wait for an idle moment, which takes a second in a page that nobody sees.
+  // `toBlob` waits for an idle period, which takes a second in a hidden page.
   const encoded = await fetch(canvas.toDataURL(`image/${type}`, quality))
   await fetch(source, { method: 'POST', body: await encoded.blob() })
   return { width, height }

@@ -1,9 +1,9 @@
 import type { BridgeHost } from '../../index.ts'
 
-/** Gives a page that lies over a window the keyboard when it's pressed, and keeps the browser's own keys from it. */
+/** For a view within a window: focuses it when it's pressed, and blocks the browser's shortcuts. */
 export default function viewFrame(host: BridgeHost) {
   addEventListener('pointerdown', () => void host.invoke('~press'), true)
-  /** What a text field needs; any other key with Ctrl would open or close something of the browser's. */
+  /** The Ctrl shortcuts that text fields need; all others are blocked. */
   const editing = ['a', 'c', 'v', 'x', 'y', 'z', 'arrowleft', 'arrowright', 'arrowup', 'arrowdown']
   const others = ['backspace', 'delete', 'home', 'end', 'enter', 'control', 'meta', 'shift', 'alt']
   addEventListener(

@@ -1,7 +1,7 @@
 import type { BridgeHost } from '../../index.ts'
 import type { PlaceView } from '../page-options.ts'
 
-/** Says, where a view would lie, that it has a window of its own, and brings that forward. */
+/** Draws a placeholder for each view in a separate window, with a button that brings that window to the front. */
 export default function viewPlaces(host: BridgeHost) {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(`
@@ -19,7 +19,7 @@ export default function viewPlaces(host: BridgeHost) {
 
   function create(id: string) {
     const place = document.createElement('div')
-    // So the page knows that the view covers none of its dialogs and menus.
+    // Tells the page that the view doesn't cover its dialogs and menus.
     place.dataset.viewApart = ''
     const root = place.attachShadow({ mode: 'open' })
     root.adoptedStyleSheets = [sheet]

@@ -3,7 +3,9 @@ import type { MenuView } from '../page-options.ts'
 
 type Item = Exclude<MenuView['items'][number], 'separator'>
 
-/** Gives the page of a window what a desktop window has around it: the menu and its keys, a field's menu, its size. */
+/**
+ * Adds to a window's page what its frame lacks: the menu with its shortcuts, text fields' context menu, resize events.
+ */
 export default function windowFrame(host: BridgeHost) {
   const tellSize = () => host.invoke('~size', innerWidth, innerHeight)
   addEventListener('resize', tellSize)
@@ -39,12 +41,12 @@ export default function windowFrame(host: BridgeHost) {
     small { color: #67615b; font-size: 12px }`)
   const box = document.createElement('div')
   box.popover = 'manual'
-  // What lies over the page has to know that a menu is open.
+  // By this role the page knows that a menu is open, and hides views that would cover it.
   box.setAttribute('role', 'menu')
   const root = box.attachShadow({ mode: 'closed' })
   root.adoptedStyleSheets = [sheet]
   const isOpen = () => box.matches(':popover-open')
-  /** Edit actions are for whatever the user was in. */
+  /** The element that was focused before, which editing actions are for. */
   let focused: Element | null = null
 
   function close() {
@@ -53,7 +55,7 @@ export default function windowFrame(host: BridgeHost) {
     box.remove()
     if (focused instanceof HTMLElement) focused.focus()
   }
-  /** The whole menu in the window's corner, or a field's at the mouse: the field then keeps the keyboard. */
+  /** Opens the whole menu in the corner, or a field's context menu at the mouse: then the field keeps the focus. */
   function open(shown: MenuView[], at?: { x: number; y: number }) {
     if (shown.length === 0) return
     focused = document.activeElement
@@ -88,7 +90,7 @@ export default function windowFrame(host: BridgeHost) {
     box.style.left = `${Math.max(0, Math.min(at.x, innerWidth - box.offsetWidth))}px`
     box.style.top = `${Math.max(0, Math.min(at.y, innerHeight - box.offsetHeight))}px`
   }
-  /** Up and down go through all items, whatever their column. */
+  /** Moves the focus through the items of all columns. */
   function step(by: number) {
     const buttons = [...root.querySelectorAll<HTMLElement>('button:enabled')]
     const index = buttons.indexOf(root.activeElement as HTMLElement)
@@ -103,13 +105,13 @@ export default function windowFrame(host: BridgeHost) {
       if (by) step(by)
       else if (event.key === 'Escape') close()
       else if (root.activeElement) return
-      // Typing on in the field ends its menu.
+      // Typing in the field closes its context menu.
       else return close()
       event.preventDefault()
       event.stopPropagation()
       return
     }
-    // The browser would stop loading, and nothing here offers to go on.
+    // Escape would stop loading the page, and there is no reload button.
     if (event.key === 'Escape' && document.readyState !== 'complete') return event.preventDefault()
     const pressed = keyOf(event)
     for (const menu of menus) {
@@ -135,7 +137,7 @@ export default function windowFrame(host: BridgeHost) {
     open(shown, event)
   }
   addEventListener('contextmenu', onContextMenu)
-  // A press in the menu takes neither the keyboard nor the selection, and is no press beside one of the page's dialogs.
+  // A click in the menu mustn't move the focus or selection, nor count as a click outside one of the page's dialogs.
   for (const name of ['pointerdown', 'mousedown', 'click']) {
     box.addEventListener(name, event => {
       event.preventDefault()

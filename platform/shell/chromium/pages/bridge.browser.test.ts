@@ -54,7 +54,7 @@ test('values, byte buffers and failures cross in both directions', async () => {
   const kinds = `desk.echo([new Uint8Array(2), new ArrayBuffer(3)])
     .then(([part, whole]) => [part.constructor.name, part.buffer.byteLength, whole.byteLength])`
   expect(await page.run(kinds)).toEqual(['Uint8Array', 2, 3])
-  // The socket's frames change their form with their size.
+  // Sizes around the limits at which WebSocket frames change their format.
   const wrong = `Promise.all([0, 60, 125, 126, 65000, 65536, 3e6].map(async size => {
     const sent = { text: '中'.repeat(size), bytes: new Uint8Array(size).map((_, index) => index) }
     const { text, bytes } = await desk.echo(sent)
@@ -62,7 +62,7 @@ test('values, byte buffers and failures cross in both directions', async () => {
     return isWhole && bytes.every((byte, index) => byte === sent.bytes[index]) ? [] : size
   })).then(sizes => sizes.flat())`
   expect(await page.run(wrong)).toEqual([])
-  // Long texts travel beside the rest of their message.
+  // Long texts are sent apart from the rest of their message.
   const long = `[\`\ufeff\${'中'.repeat(2e5)}(\${new URL('/a.png', location.href)})\`, '中'.repeat(2e5) + '\\ud83d', '😀'.repeat(1e6) + '中' + '😀'.repeat(1e6)]`
   const unchanged = `desk.echo({ long: ${long} }).then(({ long }) => ${long}.map((text, index) => text === long[index]))`
   expect(await page.run(unchanged)).toEqual([true, true, true])
@@ -105,7 +105,7 @@ test('a page whose socket breaks is answered all the same', async () => {
   const sent = vi.spyOn(WebSocket.prototype, 'send')
   await page.run('desk.echo(0)')
   for (const socket of new Set(sent.mock.contexts)) (socket as WebSocket).terminate()
-  // Whether the page knows already or not: a long text arrives or fails, and the next one arrives.
+  // Depending on whether the page knows already, the first long text arrives or fails; the next one arrives.
   const long = "desk.echo('中'.repeat(2e5)).then(text => text.length, error => error.message)"
   expect([2e5, "Error invoking remote method 'echo': Error: 连接中断，请重试"]).toContain(await page.run(long))
   await expect.poll(() => page.run(long)).toBe(2e5)

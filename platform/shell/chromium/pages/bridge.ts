@@ -10,23 +10,22 @@ import type { Frames, World } from './frames.ts'
 
 export type Caller = { mainFrame: boolean; url: string }
 
-/** The isolated world in which bridge scripts run, and the one function that it alone has. */
+/** The names of the isolated world for bridge scripts, and of the function by which it sends messages. */
 export const WORLD = 'shell'
 export const BINDING = 'shellSend'
 
 type Data = string | Uint8Array[]
 type Invocation = { id: number; channel: string; args: unknown[] }
-/** One document's isolated world, as long as it has something to say. */
 type Link = ReturnType<typeof createLink>
 
 const { pack, unpack } = createParcels()
 
-/** The main process's end of a page's bridge. */
+/** The main process's side of a page's bridge. */
 export function createBridge(options: {
   session: Session
   frames: Frames
   addresses: Addresses
-  /** The name by which the isolated world keeps what this end calls. */
+  /** The global in the isolated world whose functions this side calls. */
   entry: string
   claimSocket(key: string): Socket | null
   call(caller: Caller, channel: string, args: unknown[]): unknown
@@ -34,9 +33,9 @@ export function createBridge(options: {
   const { session, frames, addresses } = options
   const entry = `globalThis[${JSON.stringify(options.entry)}]`
   const links = new WeakMap<World, Link>()
-  /** The main frame's present document. */
+  /** The link to the main frame's current document. */
   let live: Link | null = null
-  /** Messages are answered in the order in which the page has sent them. */
+  /** A queue that keeps the order in which the page has sent its messages. */
   let arrivals: Promise<unknown> = Promise.resolve()
 
   async function answer(link: Link, data: string | Uint8Array) {
@@ -79,32 +78,32 @@ export function createBridge(options: {
       arrivals = arrivals.then(async () => {
         const message = await data
         if (message !== null) void answer(link, message)
-        // The socket broke before the message was through. Without a word the page would wait for ever.
+        // The socket closed before the message arrived: the page's call is rejected, as it would wait for ever.
         else link.send(pack({ id: Number(text), error: '连接中断，请重试' }))
       })
     }
   })
 
   return {
-    /** Reaches the page only while its document is there: what comes too early or too late is lost. */
+    /** Sends an event to the current document; without one it is dropped. */
     emit(event: string, args: unknown[]) {
       if (live && frames.isThere(live.context)) live.send(pack({ event, args }, addresses.toBrowser))
     },
   }
 }
 
-/** In characters. A page takes a twentieth of a second to read so many. */
+/** In characters. A page needs about 50 ms to receive so many. */
 const PIECE = 2_000_000
 
-/** A long text of JSON as its page puts it together again: in between the page can do other things. */
+/** Splits a long JSON text into messages, so that the page isn't blocked by receiving it. */
 function piecesOf(text: string): string[] {
   if (text.length <= PIECE) return [text]
   const pieces: string[] = []
-  // The last character, a bracket, tells by itself that the text is complete.
+  // The last piece is just the closing bracket. It has no "+" in front, which marks the text as complete.
   const end = text.length - 1
   for (let at = 0; at < end; ) {
     const last = text.charCodeAt(at + PIECE - 1)
-    // A pair of surrogates is one character.
+    // Doesn't split a surrogate pair.
     const next = Math.min(end, at + PIECE - (last >= 0xd800 && last < 0xdc00 ? 1 : 0))
     pieces.push(`+${text.slice(at, next)}`)
     at = next
@@ -112,11 +111,11 @@ function piecesOf(text: string): string[] {
   return [...pieces, text.slice(end)]
 }
 
-/** The way to one document's isolated world. */
+/** The connection to the isolated world of one document. */
 function createLink(session: Session, entry: string, context: number, world: World) {
   let socket: Socket | null = null
   let delivered: Promise<void> = Promise.resolve()
-  /** Slower than a socket, but needs nothing of the page's address. */
+  /** Sends by the debugging protocol: slower than a socket, but it works for every page. */
   const tell = (data: Data) => {
     const encoded = typeof data !== 'string'
     delivered = session.tell('Runtime.callFunctionOn', {
@@ -131,7 +130,7 @@ function createLink(session: Session, entry: string, context: number, world: Wor
     world,
     send: (data: Data) => send(data),
     bytes: () => socket?.receive() ?? null,
-    /** The socket takes over once nothing is under way that it could overtake. */
+    /** Switches to the socket once the pending messages are delivered, which it could otherwise overtake. */
     async use(opened: Socket) {
       socket = opened
       for (let last: unknown; last !== delivered; ) {
@@ -147,14 +146,14 @@ function createLink(session: Session, entry: string, context: number, world: Wor
   }
 }
 
-/** A channel of the layer's own scripts; their names begin with "~". */
+/** The channels of the shell's own page scripts; their names start with "~". */
 type OwnChannels = {
   calls: Record<string, (page: Page, ...args: unknown[]) => unknown>
-  /** For questions that the page waits for: the name, then a text after a blank. */
+  /** Synchronous calls, sent as the name, a space and a text. */
   questions: Record<string, (page: Page, text: string) => unknown>
 }
 
-/** Who answers what the pages' bridges ask. */
+/** The handlers for calls from the pages' bridges. */
 export function createChannels(own: OwnChannels) {
   const answers = new Map<string, (call: Call, ...args: unknown[]) => unknown>()
   const questions = new Map<string, (call: Call) => unknown>()
@@ -182,14 +181,14 @@ export function createChannels(own: OwnChannels) {
 
 const bundles = new Map<string, string>()
 
-/** A bundled bridge script as an expression: the file leaves its function in the variable `bridge`. */
+/** A bundled bridge script as an expression; the file defines its function in the variable `bridge`. */
 function bridgeFunction(path: string): string {
   const code = bundles.get(path) ?? readFileSync(path, 'utf8')
   bundles.set(path, code)
   return `(() => {${code}\nreturn bridge})()`
 }
 
-/** Has every document of a page start with the bridge's two ends: one among its scripts, one in a world beside them. */
+/** Installs the bridge's scripts for every document of a page: one in the main world, one in the isolated world. */
 export async function installWorlds(
   session: Session,
   page: PageOptions,
@@ -205,7 +204,7 @@ export async function installWorlds(
     args: page.args ?? {},
   }
   const scripts = [...own.map(scriptOf), ...(page.bridge ? [bridgeFunction(page.bridge)] : [])]
-  const beside = callOf(
+  const isolatedScript = callOf(
     'isolated-world',
     scriptOf('crossing'),
     scriptOf('parcels'),
@@ -213,10 +212,10 @@ export async function installWorlds(
     scriptOf('every-frame'),
     `[${scripts.join(',')}]`,
   )
-  const among = callOf('page-world', scriptOf('crossing'), JSON.stringify(names))
+  const mainScript = callOf('page-world', scriptOf('crossing'), JSON.stringify(names))
   await Promise.all([
     session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
-    session.send('Page.addScriptToEvaluateOnNewDocument', { source: among }),
-    session.send('Page.addScriptToEvaluateOnNewDocument', { source: beside, worldName: WORLD }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: mainScript }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: isolatedScript, worldName: WORLD }),
   ])
 }

@@ -6,7 +6,7 @@ import type { Off, Page } from '../../index.ts'
 import type { Browser } from '../browser/launch.ts'
 import type { Partition } from '../partitions/partitions.ts'
 
-/** Puts what a page downloads where its rule wants it; without a rule the browser has a folder of its own for it. */
+/** Saves a page's downloads to the paths that `rule` returns. The browser first writes them into a temporary folder. */
 export async function watchDownloads(
   { browser, partition, targetId }: { browser: Browser; partition: Partition; targetId: string },
   ...[rule, saved]: Parameters<Page['onDownload']>
@@ -18,7 +18,7 @@ export async function watchDownloads(
     browser.on('Browser.downloadWillBegin', async ({ frameId, guid, suggestedFilename }) => {
       if (frameId !== targetId) return
       const path = Promise.resolve(suggestedFilename).then(rule)
-      // A rule that fails has no place for the file, and the page is to hear of that.
+      // When the rule fails there is no path for the file, which is reported.
       const place = path.catch(() => {
         saved(null)
         return null
@@ -35,7 +35,7 @@ export async function watchDownloads(
       const placed =
         state === 'completed' && target !== null ? await placeUnderFreeName(source, target).catch(() => null) : null
       await rm(source, { force: true }).catch(() => {})
-      // The user cancelled or refused what has no target; anything else went wrong.
+      // Without a target the download was cancelled; otherwise null reports a failure.
       if (target !== null) saved(placed)
     }),
   ]

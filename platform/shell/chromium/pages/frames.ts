@@ -1,18 +1,18 @@
 import { isBlankHost } from '../browser/blank.ts'
 import type { Session } from '../browser/protocol.ts'
 
-/** A world of scripts in one document of a frame. */
+/** A JavaScript world, main or isolated, in one document of a frame. */
 export type World = { name: string; frame: string; document: { url: string } }
 
-/** The frames of a page and their worlds of scripts, as the browser itself reports them: nothing a page says is used. */
+/** Tracks a page's frames and JavaScript worlds as the browser reports them, which a page can't forge. */
 export function watchFrames(session: Session, mainFrame: string) {
   const documents = new Map<string, { url: string }>()
   let worlds = new Map<number, World>()
-  /** Those of the last documents, whose last words may still be on their way. */
+  /** The worlds of the previous documents, whose last messages may still arrive. */
   let former = new Map<number, World>()
 
   session.on('Page.frameNavigated', ({ frame }) => {
-    // The page that a window starts with is none of the program's.
+    // The initial blank page doesn't count as one of the program's.
     const isBlank = isBlankHost(URL.parse(frame.url)?.hostname ?? '')
     documents.set(frame.id, { url: isBlank ? '' : frame.url + (frame.urlFragment ?? '') })
   })
@@ -36,7 +36,7 @@ export function watchFrames(session: Session, mainFrame: string) {
   })
 
   return {
-    /** As the browser has it. */
+    /** The main frame's URL in the browser's form. */
     address: () => documents.get(mainFrame)?.url ?? '',
     world: (context: number) => worlds.get(context) ?? former.get(context),
     isThere: (context: number) => worlds.has(context),
@@ -46,7 +46,7 @@ export function watchFrames(session: Session, mainFrame: string) {
 
 export type Frames = ReturnType<typeof watchFrames>
 
-/** Tells when a navigation's document has loaded with everything in it. */
+/** Tracks when navigations have finished loading. */
 export function watchLoads(session: Session, mainFrame: string, onLoad: () => void) {
   let last = ''
   const waiting = new Map<string, { resolve(): void; reject(error: Error): void }>()
@@ -54,7 +54,7 @@ export function watchLoads(session: Session, mainFrame: string, onLoad: () => vo
     for (const [id, { reject }] of waiting) if (id !== loaderId) reject(new Error(message))
   }
   session.on('Page.frameNavigated', ({ frame }) => {
-    // The page that a window starts with may arrive after the load that takes its place has begun.
+    // The initial blank page may arrive after the first load has begun: it doesn't abort that.
     const isBlank = isBlankHost(URL.parse(frame.url)?.hostname ?? '')
     if (frame.id === mainFrame && !isBlank) failOthers('net::ERR_ABORTED', frame.loaderId)
   })
@@ -66,7 +66,7 @@ export function watchLoads(session: Session, mainFrame: string, onLoad: () => vo
   })
   session.gone.then(() => failOthers('The page has closed'))
 
-  /** Rejects when another navigation takes its place. */
+  /** Resolves when the navigation has loaded; rejects when another one replaces it. */
   return async function finished(loaderId: string): Promise<void> {
     if (loaderId === last) return
     const loaded = new Promise<void>((resolve, reject) => waiting.set(loaderId, { resolve, reject }))

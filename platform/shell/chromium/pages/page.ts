@@ -14,13 +14,13 @@ import { permitDocument, type RequestRules, watchRequests } from './requests.ts'
 
 type Event = 'loaded' | 'crashed' | 'closed'
 
-/** A page and what the window or view around it needs of it. */
+/** A page with what its window or view needs to control it. */
 export type PageHandle = BlankWindow & {
   page: Page
   browser: Browser
-  /** Ends the page without asking it. */
+  /** Closes the page without its `beforeunload` question. */
   destroy(): void
-  /** New documents wait for this step, too. */
+  /** Adds a step that must finish before the page loads a new document. */
   prepare(step: Promise<unknown>): void
   allowsNavigation(url: string): boolean
   toProgram(url: string): string
@@ -28,18 +28,20 @@ export type PageHandle = BlankWindow & {
 
 export type PageServices = {
   claimSocket(key: string): Socket | null
-  /** Answers the page's bridge; channels that begin with "~" are the layer's own. */
+  /** Handles calls from the page's bridge; channels that start with "~" are the shell's own. */
   call(page: Page, caller: Caller, channel: string, args: unknown[]): unknown
   question(page: Page, caller: Caller, channel: string): Promise<unknown>
   system: { platform: string; arch: string }
 }
 
-/** Makes a blank window of the browser into one of the program's pages, while whatever is around it is set up, too. */
+/**
+ * Turns a blank browser window into one of the program's pages. The set-up continues after the return: see `prepared`.
+ */
 export function openPage(
   blank: BlankWindow & { browser: Browser },
   partition: Partition,
   options: PageOptions,
-  /** The layer's own scripts beside the page. */
+  /** The shell's own scripts for the isolated world. */
   own: PageScript[],
   services: PageServices,
 ): PageHandle {
@@ -52,16 +54,16 @@ export function openPage(
   const frames = watchFrames(session, targetId)
   const names = { page: crypto.randomUUID(), beside: crypto.randomUUID() }
   let closed = false
-  /** The blank page that the window began with is still in its history, where "back" would lead to it. */
+  /** Whether the initial blank page is still in the history, where "back" would lead to it. */
   let isFresh = true
   let mayNavigate = (_: string) => true
   let onNewWindow = (_: string) => {}
-  /** The program's own load, until the page is there. */
+  /** The URL of the program's own load, until its document has arrived. */
   let loading: string | null = null
-  /** Where the page may go by now, and where it was last. */
+  /** The last URL that was allowed, and the last one that was reached. */
   let approved = ''
   let settled = ''
-  /** Permissions are decided before their document is there; the rule sees the page as it will be by then. */
+  /** The URL of a document whose permissions are being decided before it arrives: `page.url` returns it meanwhile. */
   let arriving: string | null = null
 
   const destroy = () => void browser.tell('Target.closeTarget', { targetId })
@@ -73,17 +75,17 @@ export function openPage(
       return closed
     },
     async load(url) {
-      // Only a partition whose pages are files has any use for the user's files.
+      // Only partitions that load pages from files may read files.
       if (url.startsWith('file:')) partition.serve('file', serveFile)
       const address = addresses.toBrowser(url)
-      // The program's own server surely answers, and the answer is held until the page is set up. Any other address may
-      // fail before that: the browser's error page would take the place of the first one, and the setting up never end.
+      // The shell's own server always answers, and its response is held until the page is prepared, so the load can
+      // start early. Another address may fail before that, and the browser's error page would disrupt the preparation.
       await (addresses.isOwn(address) ? holding : prepared)
       loading = url
       approved = url
       const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
       if (errorText) throw new Error(`${errorText} (${url})`)
-      // Within the same document nothing is loaded.
+      // There is no loader for a navigation within the document.
       if (loaderId) await loaded(loaderId)
       if (isFresh) await session.tell('Page.resetNavigationHistory')
       isFresh = false
@@ -116,7 +118,7 @@ export function openPage(
       listeners[event].add(listener)
       return () => void listeners[event].delete(listener)
     },
-    // The browser is started without any throttling.
+    // Does nothing: throttling is disabled for the whole browser.
     setThrottle() {},
     focus() {
       if (system) system.takeKeyboard().catch(() => {})
@@ -159,17 +161,17 @@ export function openPage(
 
   session.on('Page.frameNavigated', ({ frame }) => {
     const { url } = page
-    // The blank page may arrive when the program's first load is already under way.
+    // The blank page may arrive after the program's first load has begun.
     if (frame.id !== targetId || !url) return
     loading = null
     if (frame.unreachableUrl) return
-    // Some addresses, such as blank pages and blobs, are never held by the request rules: the page is taken back.
+    // Some URLs, such as about:blank and blobs, bypass the request rules: the page is sent back then.
     if (isSameDocument(url, approved) || mayNavigate(url)) settled = url
     else if (settled) page.load(settled).catch(() => {})
   })
   session.on('Page.javascriptDialogOpening', async ({ type, message }) => {
     if (type === 'beforeunload' || !browser.headless) return
-    // Nobody sees the browser's own box, and the page stands still until it's answered.
+    // The browser's own dialog is invisible here and blocks the page until it's answered.
     const accept = await rules.answer(`~${type === 'alert' ? type : 'confirm'} ${message}`, true)
     session.tell('Page.handleJavaScriptDialog', { accept: accept === true })
   })
@@ -179,7 +181,7 @@ export function openPage(
     emit('closed')
   })
 
-  /** Frames of other sites live in processes of their own, which wait until they're under the same rules. */
+  /** Applies the rules to a session. Frames of other sites run in their own processes, which are paused until then. */
   async function supervise(part: Session, holding = watchRequests(part, rules)): Promise<void> {
     part.on('Page.windowOpen', ({ url }) => onNewWindow(addresses.toProgram(url)))
     part.on('Target.attachedToTarget', ({ sessionId }) => {
@@ -196,19 +198,19 @@ export function openPage(
     ])
   }
   const holding = watchRequests(session, rules)
-  // All of it must be in force before the first document arrives: that may start another process for the page, which is
-  // told only what has been answered. The browser answers some of it once it has started the page's first process.
+  // All commands must be answered before the first document arrives: it may start a new renderer process, which
+  // inherits only those. The browser answers some of them after it has started the page's first process.
   let prepared: Promise<unknown> = Promise.all([
     supervise(session, holding),
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     session.send('Runtime.enable'),
-    // Else every error that a page creates, caught or not, has the lines of its whole script counted for a stack that is
-    // never read here. The error's own `stack` stays.
+    // Saves time for every error that a page creates: without it the browser computes line numbers for a stack trace
+    // that isn't used here. The error's own `stack` isn't affected.
     session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     (own.length > 0 || options.bridge) &&
       installWorlds(session, options, { names, label: addresses.label, system: services.system, own }),
   ])
-  // The page's first load fails with it.
+  // The page's first load reports the failure.
   prepared.catch(() => {})
   return {
     ...blank,

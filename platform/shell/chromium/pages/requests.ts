@@ -16,8 +16,8 @@ const PERMISSIONS: { name: string; ask: Wish }[] = [
 ]
 
 /**
- * The browser can't ask this process at the moment when a page wants a permission. So the program's rule is asked for
- * all of them before a document loads. Returns whether the document may fill the screen, which its headers decide.
+ * Sets all permissions of a document before it loads, since the browser can't ask this process when the page requests
+ * one. Returns whether the document may use fullscreen, which its headers control.
  */
 export async function permitDocument(
   browser: Browser,
@@ -42,24 +42,24 @@ export async function permitDocument(
 
 type Paused = Protocol.Events['Fetch.requestPaused']
 
-/** Where a page's bridge asks a question and waits for the answer. */
+/** The path of the bridge's synchronous calls. */
 const ASK_PATH = '/~ask/'
 
 export type RequestRules = {
   partition: Partition
   mainFrame: string
-  /** Settles when all is in force that a new document of the page begins with. */
+  /** Resolves when the page is ready for its first document. */
   prepared(): Promise<unknown>
-  /** Whether the page may go there; `redirected` also for the program's own loads. */
+  /** Whether the page may navigate there. Redirects of the program's own loads are checked, too. */
   mayNavigate(url: string, redirected: boolean): boolean
-  /** Sets the permissions of a document before it loads; true when it may fill the screen. */
+  /** Sets the permissions of a document before it loads; true when it may use fullscreen. */
   permit(url: string): Promise<boolean>
   answer(channel: string, mainFrame: boolean): Promise<unknown>
 }
 
 /**
- * Holds the requests of one page, or of a frame in a process of its own, until the rules have spoken.
- * Only documents are held, and everything where the partition has a filter: a held upload would fill the memory.
+ * Intercepts the requests of a page, or of a frame in its own process, and applies the rules to them. Only documents
+ * are intercepted, unless the partition has a filter: an intercepted upload would be kept in memory.
  */
 export async function watchRequests(session: Session, rules: RequestRules): Promise<void> {
   const { partition, mainFrame } = rules
@@ -76,7 +76,7 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
     }
 
     const path = new URL(request.url).pathname
-    // Only a script asks: a picture or a frame may have any address that a text gave it.
+    // Only scripts may call: the address of a picture or a frame can come from any text.
     if (resourceType === 'XHR' && path.startsWith(ASK_PATH)) {
       const answer = await rules.answer(decodeURIComponent(path.slice(ASK_PATH.length)), frameId === mainFrame)
       return session.tell('Fetch.fulfillRequest', {
@@ -90,7 +90,7 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
       return session.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
     }
     if (isTop && !rules.mayNavigate(url, event.redirectedRequestId !== undefined)) {
-      // With this reason the old document stays; any other would show an error page.
+      // With this reason the current document stays; others would show an error page.
       return session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     if (resourceType !== 'Document') return session.tell('Fetch.continueRequest', { requestId })
@@ -103,13 +103,13 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
     return session.tell('Fetch.continueRequest', { requestId, headers, interceptResponse: isTop })
   }
 
-  /** A foreign document is answered anew: the browser ignores a sandbox that is merely added to its headers. */
+  /** Replaces the response of a foreign document: the browser ignores a sandbox that is only added to its headers. */
   async function answerForeign(event: Paused, url: string, isTop: boolean) {
     const { requestId, responseStatusCode: responseCode = 200 } = event
     const own: Record<string, string> = {}
     for (const { name, value } of event.responseHeaders ?? []) {
       const key = name.toLowerCase()
-      // Several policies hold together when a comma separates them.
+      // Several policies, separated by commas, apply together.
       own[key] = own[key] === undefined ? value : `${own[key]}, ${value}`
     }
     const isPage = /^(text\/html|application\/xhtml\+xml)/.test(own['content-type'] ?? '')
@@ -121,7 +121,7 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
       return session.tell('Fetch.continueRequest', { requestId })
     }
     const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId })
-    // The browser has already unpacked the body and kept the cookies.
+    // The browser has already decompressed the body and stored the cookies.
     for (const name of ['content-length', 'content-encoding', 'transfer-encoding', 'set-cookie']) delete own[name]
     const written = documentHeaders({ ...own, ...partition.headersFor(url, own) }, isTop && (await rules.permit(url)))
     return session.tell('Fetch.fulfillRequest', {

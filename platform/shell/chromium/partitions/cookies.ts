@@ -12,7 +12,7 @@ export function cookieMatches(cookie: Cookie, { hostname, pathname, protocol }: 
   return atHost && underPath && (!cookie.secure || protocol === 'https:')
 }
 
-/** Reads one `Set-Cookie` header as the browser's store takes it. */
+/** Parses a `Set-Cookie` header for the browser's cookie store. */
 export function parseCookie(header: string, url: string, now = Date.now()): NewCookie | null {
   const [pair = '', ...rest] = header.split(';').map(part => part.trim())
   const equals = pair.indexOf('=')

@@ -8,7 +8,7 @@ const main = 'chromium'
 const helper = 'chromium-partitions/a'
 const copies = ['shell-origin', 'shell-origin.bak']
 
-/** A folder in which the program has run once, and its pages have stored something. */
+/** A user-data folder after a first run whose pages have stored data. */
 async function setUp() {
   const folder = mkdtempSync(join(tmpdir(), 'labels-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
@@ -51,7 +51,7 @@ test('with both copies gone every partition keeps the address of its data, for g
   await vi.waitFor(() => expect([main, helper].map(name => read(`${name}/shell-label`))).toEqual(labels))
   expect(read('shell-origin')).not.toBe(secret)
 
-  // The databases alone may go, too, and then the note of their address.
+  // The databases may get lost as well, and then the file with their label.
   rmSync(at(`${main}/Default`), { recursive: true })
   rmSync(at(`${helper}/shell-label`))
   expect(start()).toEqual(labels)

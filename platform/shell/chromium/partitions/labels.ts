@@ -6,10 +6,10 @@ import { privateFolder, writeAtomic } from '#platform/node/index.ts'
 
 const SECRET = /^[0-9a-f]{32}$/
 const LABEL = /^[0-9a-f]{24}$/
-/** The browser names a page's database after its address. */
+/** The folder of a page's database: the browser names it after the page's origin. */
 const DATABASE = /^http_[\w.-]+\.([0-9a-f]{24})\.[\w-]+\.localhost_\d+\.indexeddb\.leveldb$/
 
-/** What a file holds; null where that's nothing of use, undefined where it can't be read now. */
+/** Reads a file; null when it's missing or invalid, undefined when it can't be read now. */
 function stored(file: string, pattern: RegExp): string | null | undefined {
   try {
     const text = readFileSync(file, 'utf8')
@@ -19,13 +19,13 @@ function stored(file: string, pattern: RegExp): string | null | undefined {
   }
 }
 
-/** A run does without: the next one finds the label in the profile again. */
+/** Saves a file in the background. A failure is only logged: the next run recovers the label from the profile. */
 const keep = (file: string, text: string) =>
   void privateFolder(dirname(file))
     .then(() => writeAtomic(file, text, { damaged: true }))
     .catch(error => console.warn(`The shell could not write ${file}`, error))
 
-/** The secret behind the labels, kept twice. */
+/** The secret from which the labels are derived, stored in two copies. */
 function secretIn(userData: string): string {
   const copies = ['shell-origin', 'shell-origin.bak'].map(name => {
     const file = join(userData, name)
@@ -36,7 +36,7 @@ function secretIn(userData: string): string {
   return secret
 }
 
-/** The labels under which a profile's pages have stored something, the last one first. */
+/** The labels under which a profile's pages have stored data, the latest first. */
 function labelsIn(profile: string): string[] {
   const folder = join(profile, 'Default', 'IndexedDB')
   try {
@@ -46,15 +46,15 @@ function labelsIn(profile: string): string[] {
     })
     return databases.sort((a, b) => b.usedAt - a.usedAt).map(({ label }) => label)
   } catch {
-    // No page of this profile has stored anything yet.
+    // No page of this profile has stored data yet.
     return []
   }
 }
 
 /**
- * The labels in the addresses of the partitions' pages. What a page stores belongs to its address: under another label
- * the user's drafts and open payments would be out of reach. So a profile that holds data under other labels only, since
- * the secret was lost, keeps the last of them.
+ * The secret labels in the origins of the partitions' pages. Browser storage belongs to the origin, so a different
+ * label would lose the user's drafts and open payments. If the secret was lost, and a profile has data under other
+ * labels only, it keeps the latest of them.
  */
 export function createLabels(userData: string) {
   const secret = secretIn(userData)

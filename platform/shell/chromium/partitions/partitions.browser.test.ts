@@ -12,7 +12,7 @@ let window: Window
 const asked: Ask[] = []
 const pageHeaders = { 'Content-Security-Policy': "default-src 'self' 'unsafe-inline' 'unsafe-eval'" }
 
-/** A web server of somebody else, on this machine. */
+/** A foreign web server. */
 const foreign = createServer((request, response) => {
   if (request.url === '/away') response.writeHead(302, { location: '/refused' }).end()
   else if (request.url === '/sign-in') {

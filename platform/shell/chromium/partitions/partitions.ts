@@ -9,7 +9,7 @@ import { createLabels } from './labels.ts'
 
 const MAX_REDIRECTS = 20
 
-/** One set of cookies, storage and rules, as the layer's other parts use it. */
+/** A set of cookies, storage and rules, with what the shell itself needs of it. */
 export type Partition = PublicPartition & {
   readonly name: string
   readonly addresses: Addresses
@@ -18,20 +18,20 @@ export type Partition = PublicPartition & {
     filter: ((url: string) => boolean | Promise<boolean>) | null
   }
   handler(scheme: string): Handler | null
-  /** The program's headers for an answer, by lower-case name. */
+  /** The program's headers for a response, with lower-case names. */
   headersFor(url: string, own: Record<string, string>): Record<string, string>
-  /** The partition's place in a browser; none is the browser's default. */
+  /** The id of the partition's browser context; undefined for the browser's default context. */
   contextIn(browser: Browser): Promise<string | undefined>
 }
 
 function createPartition(options: {
   name: string
   addresses: () => Addresses
-  /** The browser that keeps this partition's cookies. */
+  /** The browser that holds this partition's cookies. */
   home: () => Promise<Browser>
-  /** The same, when it runs already. */
+  /** The same, if it is already running. */
   runningHome: () => Promise<Browser> | null
-  /** Pages that nobody sees may have a browser of their own. */
+  /** Ends the browser for offscreen pages when it has none. */
   restOffscreen: () => Promise<void>
 }): Partition {
   const { name, home } = options
@@ -125,7 +125,7 @@ function createPartition(options: {
       }
       const browser = await options.runningHome()
       if (browser?.partition !== name) return
-      // Only a page can tell whose data is meant.
+      // The command needs a page of the context whose data it clears.
       const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', hidden: true })
       const page = await browser.attach(targetId)
       await page.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' })
@@ -139,12 +139,12 @@ function createPartition(options: {
   }
 }
 
-/** All partitions by name, and which of them a request's host belongs to. */
+/** The registry of partitions, which also maps the hosts of requests to them. */
 export function createPartitions(options: {
   userData: () => string
   schemes: readonly string[]
   browsers: () => Browsers
-  /** The layer's own page is served under addresses that no partition has. */
+  /** Serves the shell's own hidden page, whose origin belongs to no partition. */
   ownHandler: Handler
 }) {
   const partitions = new Map<string, Partition>()

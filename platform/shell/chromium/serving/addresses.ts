@@ -1,30 +1,30 @@
 /**
- * The browser loads no page from a scheme that it doesn't know, so `scheme://host/path` lives there as
- * `http://host.<label>.scheme.localhost/path`, answered by this process. The label is secret: other programs
- * of this machine can't ask for what only the program's own pages may see.
+ * Translates URLs between the program and the browser. The browser can't load custom schemes, so `scheme://host/path`
+ * is `http://host.<label>.scheme.localhost/path` there, which this process serves. The label is a secret that keeps
+ * other programs on this machine from requesting the pages.
  */
 export type Addresses = {
   readonly label: string
-  /** Both work on a single address and on any text that holds addresses, such as a message in JSON. */
+  /** Both translate a single URL, or all URLs in a text such as a JSON message. */
   toBrowser(text: string): string
   toProgram(text: string): string
-  /** Whether this process serves the browser's address. */
+  /** Whether this process serves a URL of the browser. */
   isOwn(url: string): boolean
-  /** The scheme and the program's form of a request's host, or null for a host that isn't this partition's. */
+  /** The scheme and URL prefix for a request's host; null for a host of another partition. */
   host(name: string): { scheme: string; prefix: string } | null
 }
 
-/** A file address has no host. */
+/** The placeholder host of file URLs. */
 const NO_HOST = 'local'
 
-/** Addresses of a scheme that isn't served are text like any other. */
+/** URLs of schemes that aren't served stay untranslated. */
 export function createAddresses(
   label: string,
   schemes: readonly string[],
   isServed: (scheme: string) => boolean = () => true,
 ): Addresses {
   const names = schemes.join('|')
-  // Within a text an address follows a quote or a bracket: prose that mentions a file address stays as it is.
+  // Within a text only URLs after a quote or a bracket are translated, not those in prose.
   const program = new RegExp(`(?<=^|["'(]|blob:)(${names})://([\\w.-]*)`, 'g')
   const browser = new RegExp(`http://([\\w.-]+)\\.${label}\\.(${names})\\.localhost`, 'g')
   const host = new RegExp(`^([\\w.-]+)\\.${label}\\.(${names})\\.localhost$`)

@@ -29,8 +29,8 @@ const TYPES: Record<string, string> = {
 }
 
 /**
- * Serves `file:///` addresses. A page may show and run files as anywhere else, but its scripts can't read them:
- * all files share one origin here, so a fetch would reach every file of the user.
+ * Serves `file:///` URLs. Pages can embed and run files, but `fetch` is refused: all files share one origin here, so a
+ * script could read every file of the user.
  */
 export const serveFile: Handler = async (request, url) => {
   const reads = request.headers.get('sec-fetch-dest') === 'empty'

@@ -4,33 +4,35 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { acceptSocket, type Socket } from './sockets.ts'
 
-/** Answers a request; `url` has the program's form. */
+/** Handles a request; `url` has the program's form. */
 export type Handler = (request: Request, url: string) => Promise<Response>
 
-/** What the server must know of a partition, looked up by the request's host. */
+/** What the server needs for a request's host. */
 export type Site = {
-  /** The program's form of the host, such as `morvia-app://ui`. */
+  /** The URL prefix in the program's form, such as `morvia-app://ui`. */
   prefix: string
-  /** Everybody can know this host, so it gets no socket. */
+  /** The host isn't secret, so it gets no socket. */
   isPublic?: boolean
   handler: Handler | null
-  /** The partition's own headers for this answer, lower-case, given the handler's. */
+  /** The partition's headers for a response with the headers `own`; the names are lower-case. */
   headers(url: string, own: Record<string, string>): Record<string, string>
   toBrowser(text: string): string
 }
 
-/** Where a page's bridge opens its socket, on the page's own address. */
+/** The path of the bridge's WebSocket. */
 export const SOCKET_PATH = '/~shell/'
-/** The request header by which the page's own session tells that the document may fill the screen. */
+/** A request header, added when requests are intercepted: the document may use fullscreen. */
 export const FULLSCREEN_HEADER = 'x-shell-fullscreen'
 
-/** Everything but opening windows: that is the program's to decide. */
+/** Allows everything but popups, which the program handles itself. */
 const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock'
 
-/** A media element that pauses would hold its connection, and the browser has only six for a page. */
+/**
+ * Media are served in ranges of this size: a paused element would keep its connection, and the browser allows only six.
+ */
 const MEDIA_PIECE = 1024 * 1024
 
-/** Headers of a document: several values of one header count together, so that none can loosen another. */
+/** The headers of a document. The sandbox is a second policy header, since the browser enforces all of them. */
 export function documentHeaders(
   headers: Record<string, string>,
   mayFillScreen: boolean,
@@ -43,7 +45,7 @@ export function documentHeaders(
   }
 }
 
-/** Serves the pages of own schemes on this machine's loopback address, to the program's own browsers only. */
+/** Serves the program's schemes to its own browsers, on the loopback interface. */
 export async function startServer(options: {
   site(host: string): Site | null
   onSocket(key: string, socket: Socket): void
@@ -54,7 +56,7 @@ export async function startServer(options: {
       else response.writeHead(500).end()
     })
   })
-  // The browser's idle connections are kept for its next request.
+  // No keep-alive timeout: the browser reuses its idle connections.
   server.keepAliveTimeout = 0
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
@@ -76,7 +78,7 @@ export async function startServer(options: {
 
     const own = Object.fromEntries(result.headers)
     if (own.location) own.location = site.toBrowser(own.location)
-    // The page's address holds the secret label.
+    // The referrer would reveal the secret label in the page's URL.
     const written = { ...own, ...site.headers(url, own), 'referrer-policy': 'no-referrer' }
     const isDocument = destination === 'document' || destination === 'iframe'
     const mayFillScreen = headers[FULLSCREEN_HEADER] !== undefined

@@ -2,13 +2,13 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { WebSocket, WebSocketServer } from 'ws'
 
-/** More than any file that a page hands over as bytes. */
+/** The largest message, enough for any file that a page sends as bytes. */
 export const MOST_MESSAGE_BYTES = 512 * 1024 * 1024
 
-/** This process's end of a WebSocket: texts and bytes go out, bytes come in. */
+/** This process's side of a WebSocket: sends texts and bytes, receives bytes. */
 export type Socket = {
   send(data: string | Uint8Array[]): void
-  /** The next message, or null when the socket has closed before it came. */
+  /** Resolves to the next message, or to null when the socket closes first. */
   receive(): Promise<Buffer | null>
   isOpen(): boolean
   close(): void
@@ -16,7 +16,7 @@ export type Socket = {
 
 let upgrades: Promise<WebSocketServer> | null = null
 
-/** Loads the library at the first use: the browser's start must not wait for it. */
+/** Loads the library at its first use, so that the browser's start doesn't wait for it. */
 function loadUpgrades() {
   upgrades ??= import('ws').then(
     ({ WebSocketServer }) =>
@@ -25,14 +25,14 @@ function loadUpgrades() {
   return upgrades
 }
 
-/** Answers a page's wish for a WebSocket; a malformed one is refused. */
+/** Upgrades a connection to a WebSocket; a malformed request is refused. */
 export async function acceptSocket(
   request: IncomingMessage,
   stream: Duplex,
   head: Buffer,
   onOpen: (socket: Socket) => void,
 ): Promise<void> {
-  // A connection that breaks off before the library listens would end the process.
+  // Without a listener an error before the upgrade would crash the process.
   stream.on('error', () => stream.destroy())
   const server = await loadUpgrades()
   server.handleUpgrade(request, stream, head, opened => onOpen(socketOf(opened)))
@@ -52,7 +52,7 @@ function socketOf(opened: WebSocket): Socket {
   return {
     send(data) {
       if (typeof data === 'string') return opened.send(data)
-      // One message in several frames: joining its parts would copy them.
+      // Sends the parts as frames of one message, which saves concatenating them.
       for (const [index, part] of data.entries()) opened.send(part, { fin: index === data.length - 1 })
     },
     receive: async () => arrived.shift() ?? (closed ? null : new Promise(resolve => waiting.push(resolve))),
@@ -61,11 +61,11 @@ function socketOf(opened: WebSocket): Socket {
   }
 }
 
-/** A socket that no page's bridge has claimed by then was opened by something else. */
+/** A socket that no page's bridge has claimed by then is closed. */
 const CLAIM_MS = 10_000
 
-/** Keeps new sockets until the page that opened each has proved itself. */
-export function createSocketDesk() {
+/** Holds new sockets until the page that opened each one claims it through its bridge. */
+export function createSocketClaims() {
   const waiting = new Map<string, Socket>()
   const take = (key: string) => {
     const socket = waiting.get(key)

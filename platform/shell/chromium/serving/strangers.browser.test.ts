@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Page } from '../../index.ts'
 import { bounds, html, startShell } from '../fixture.ts'
 
-// What other programs of the machine, other sites and whatever a page shows may try.
+// Attacks by other programs on this machine, by other sites and by content within a page.
 
 let setting: Awaited<ReturnType<typeof startShell>>
 let page: Page
@@ -33,17 +33,17 @@ beforeAll(async () => {
 })
 afterAll(() => setting.end())
 
-/** Asks the shell's server from outside. Its port stands in the browser's command line, which everybody can read. */
+/** Sends a request to the shell's server from outside. Its port is readable in the browser's command line. */
 function knock(host: string, path: string, headers = {}) {
   const children = readFileSync(`/proc/self/task/${process.pid}/children`, 'utf8').trim().split(' ')
   const commands = children.map(id => readFileSync(`/proc/${id}/cmdline`, 'utf8'))
-  // Tests of other files may have left children of their own.
+  // Other test files may have left child processes.
   const port = commands.map(command => /localhost:80 127\.0\.0\.1:(\d+)/.exec(command)?.[1]).findLast(Boolean)
   return new Promise<number | 'refused' | undefined>(resolve => {
     request({ host: '127.0.0.1', port, path, agent: false, headers: { host, origin: `http://${host}`, ...headers } })
       .on('response', answer => resolve(answer.resume().statusCode))
       .on('upgrade', (_, stream) => {
-        // One frame that claims an exabyte.
+        // A frame that declares a length of an exabyte.
         stream.on('close', () => resolve(101))
         stream.resume().write(Buffer.from([0x82, 0xff, 0x10, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4]))
       })

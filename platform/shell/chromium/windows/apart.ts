@@ -9,14 +9,14 @@ import type { ViewHandle, ViewOwner } from './view.ts'
 
 type Place = PlaceView & { page: Page; handle: PageHandle; bring(): void }
 
-/** Where views would lie that have windows of their own: the pages there say so and offer to bring them forward. */
+/** The areas of views in separate windows. The pages draw placeholders there, with a button to show the view. */
 export function createPlaces() {
   const places = new Map<string, Place>()
   const view = (page: Page): PlaceView[] =>
     [...places.values()].filter(place => place.page === page).map(({ id, area }) => ({ id, area }))
   return {
     view,
-    /** The view over this page that the user is in, by the page that was in front last. */
+    /** The view of this page that was focused last. */
     inFront: (page: Page, front: Page | null) =>
       [...places.values()].find(place => place.page === page && place.handle.page === front)?.handle ?? null,
     bring: (page: Page, id: string) => places.get(id)?.page === page && places.get(id)?.bring(),
@@ -29,15 +29,16 @@ export function createPlaces() {
   }
 }
 
-/** Wayland lets no program bring back what is minimised: a view's window stays there until the user moves it away. */
+/** Programs can't restore minimised windows on Wayland, so the windows of hidden views stay open there. */
 const canComeBack = () => process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 
-/** Some desktops let no program choose a window's place. */
+/** How often placing a window is tried: some desktops ignore it. */
 const PLACE = { tries: 10, ms: 50 }
 
 /**
- * A view where no window can be nested in another: it has one of its own, first laid over the view's rectangle and
- * minimised while the view is hidden. When the user closes it, it's only put away: what it holds may be at work.
+ * A view in a separate window, where windows can't be nested. The window first appears over the view's area and is
+ * minimised while the view is hidden. When the user closes it, it's only minimised, since the page may still be
+ * working.
  */
 export function openApartView(handle: PageHandle, places: ReturnType<typeof createPlaces>): ViewHandle {
   const { page, browser, session, targetId, destroy } = handle
@@ -60,7 +61,7 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
     if (!isPlaced && owner) await placeOver(owner)
     await session.tell('Page.bringToFront')
   }
-  /** A window that is still on its way back from the dock forgets where it was told to go. */
+  /** Retries, since a window ignores its new position while it is still being restored. */
   async function placeOver({ contentOrigin }: ViewOwner) {
     const { x, y } = contentOrigin()
     const wanted = { left: x + area.x, top: y + area.y, width: area.width, height: area.height }
@@ -74,7 +75,7 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
   }
   const complain = (error: unknown) => page.closed || console.warn('The view could not be moved', error)
 
-  /** Each step takes a while, and only the newest wish matters when it's done. */
+  /** Applies the latest state; intermediate ones are skipped while a step is running. */
   async function follow() {
     const isWanted = () => owner !== null && shown
     const place =

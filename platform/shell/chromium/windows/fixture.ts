@@ -3,15 +3,15 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** The commands that a test with real windows needs, and Debian's packages of them. */
+/** The commands for tests with real windows, and their Debian packages. */
 const TOOLS = { Xvfb: 'xvfb', xdotool: 'xdotool', xwininfo: 'x11-utils' }
 const MANAGER = { jwm: 'jwm' }
-/** By default the keyboard goes wherever the pointer is. */
+/** Focus by click; by default it follows the mouse. */
 const MANNERS = '<JWM><FocusModel>click</FocusModel><Key mask="A" key="F4">close</Key></JWM>'
 
 /**
- * A screen of a test's own, with its mouse and keyboard, and a window manager where one is wanted. A text instead says
- * why this machine has none to give.
+ * Starts a virtual X11 screen for a test, with a window manager if `managed`. Returns the reason as a text when this
+ * machine can't.
  */
 export async function startScreen({ managed = false } = {}) {
   if (process.platform !== 'linux') return 'tests have a screen of their own on X11 only'
@@ -19,7 +19,7 @@ export async function startScreen({ managed = false } = {}) {
   const lacking = Object.entries(tools).flatMap(([tool, name]) => (spawnSync(tool, ['-help']).error ? name : []))
   if (lacking.length > 0) return `real windows need: sudo apt-get install ${lacking.join(' ')}`
 
-  // The server picks a free display and tells its number. By default it would begin anew after each short visit.
+  // The server picks a free display and prints its number. Without -noreset it resets when its last client leaves.
   const server = spawn('Xvfb', ['-displayfd', '1', '-noreset', '-screen', '0', '1920x1080x24'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   })
@@ -38,9 +38,9 @@ export async function startScreen({ managed = false } = {}) {
 
   return {
     display,
-    /** Moves the mouse and presses keys. */
+    /** Runs xdotool, for mouse and keyboard input. */
     xdotool: (...words: (string | number)[]) => run('xdotool', ...words),
-    /** The window under this title as the X server has it, with everything in it. */
+    /** The id, visibility and area of the X11 window with this title. */
     window(title: string) {
       const id = run('xdotool', 'search', '--name', `^${title}$`)
       const text = run('xwininfo', '-all', '-id', id)
@@ -56,7 +56,7 @@ export async function startScreen({ managed = false } = {}) {
   }
 }
 
-/** The runner's short report leaves a skip's reason out. */
+/** Skips a test and prints the reason, which the runner's report leaves out. */
 export function skipAloud(skip: (note: string) => never, reason: string): never {
   console.warn(`Skipped: ${reason}`)
   return skip(reason)

@@ -1,11 +1,11 @@
 import type { PageHandle } from '../pages/page.ts'
 
-/** A page that does nothing for so long after being told to close will never do it by itself. */
+/** A page that hasn't reacted to its closing by then hangs, and is destroyed. */
 const HUNG_MS = 5000
 
 /**
- * What a page is about to do when the browser asks whether it may be left. The browser announces no closing, so nothing
- * here means just that.
+ * Tracks why a page is being left, for its `beforeunload` question: `take` returns the pending navigation, or null when
+ * the page is closing, for which the browser has no event.
  */
 export function watchDepartures({ session, targetId, toProgram }: PageHandle) {
   let navigation: { url: string; isReload: boolean } | null = null
@@ -23,7 +23,7 @@ export function watchDepartures({ session, targetId, toProgram }: PageHandle) {
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId) return
     navigation = null
-    // The browser heeds the guard only of pages that the user has touched; work may have come otherwise.
+    // The browser ignores `beforeunload` before the first user gesture, but there may be unsaved work already.
     session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
   })
   return {
@@ -36,15 +36,15 @@ export function watchDepartures({ session, targetId, toProgram }: PageHandle) {
 }
 
 /**
- * A page that guards its unsaved work makes the browser ask the user, in the browser's own words. The question is
- * refused at once, since the page stands still until then; then the program asks, and what was wanted is done again.
+ * Replaces the browser's `beforeunload` dialog with the program's own question. The browser's is refused at once, since
+ * it blocks the page; if the program agrees, the navigation or closing is repeated.
  */
 export function guardLeaving(handle: PageHandle, mayLeave: () => boolean | Promise<boolean>) {
   const { page, session, targetId, destroy, allowsNavigation } = handle
   const departures = watchDepartures(handle)
   let asking = false
   let agreed = false
-  /** Runs while a page has been told to close and has neither closed nor asked. */
+  /** Destroys the page when it neither closes nor asks. */
   let patience: NodeJS.Timeout | undefined
 
   session.on('Page.frameNavigated', ({ frame }) => {

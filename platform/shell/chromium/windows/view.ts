@@ -2,30 +2,30 @@ import type { Page, Rect, View } from '../../index.ts'
 import type { SystemWindow } from '../browser/x11.ts'
 import type { PageHandle } from '../pages/page.ts'
 
-/** What a view needs of the window that it lies over. */
+/** The window that a view belongs to. */
 export type ViewOwner = {
   page: Page
   system: SystemWindow | null
-  /** Where on the screen the page begins. */
+  /** The screen position of the page's top left corner. */
   contentOrigin(): { x: number; y: number }
 }
 
 export type ViewHandle = {
   view: View
-  /** Lays the view into a window, or takes it out. */
+  /** Adds the view to a window, or removes it. */
   attach(owner: ViewOwner | null): void
 }
 
 /**
- * A page laid over a rectangle of a window. A visible run nests the page's own window in the other one; without a
- * display the page has the rectangle's size, and nothing lies over anything.
+ * A page over an area of a window. A visible run nests the page's own browser window in the other one; a headless run
+ * only gives the page the area's size.
  */
 export function openView(
   { page, session, system, destroy }: PageHandle,
-  /** The pixels of the screen to one of the page. */
+  /** Screen pixels per CSS pixel. */
   scale: () => number,
 ): ViewHandle {
-  // It belongs to the window, whose page is the one to be asked.
+  // Only the window's page is asked before closing.
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type === 'beforeunload') session.tell('Page.handleJavaScriptDialog', { accept: true })
   })
@@ -34,10 +34,10 @@ export function openView(
   let wanted: Place = { owner: null, area: { x: 0, y: 0, width: 0, height: 0 }, shown: true }
   let current: Place = { ...wanted, shown: false }
   let moving = false
-  /** The page of the window that the view lay in last. */
+  /** The page of the view's last window. */
   let around: Page | null = null
 
-  /** Each step takes a while, and only the newest place matters when it's done. */
+  /** Applies the latest state; intermediate ones are skipped while a step is running. */
   async function follow() {
     if (moving) return
     moving = true
@@ -68,7 +68,7 @@ export function openView(
     wanted = { ...wanted, ...part }
     follow().catch(error => {
       moving = false
-      // A window that closes takes along what lies in it.
+      // Failures are expected when the window closes, and its nested views with it.
       if (!page.closed && !around?.closed) console.warn('The view could not be moved', error)
     })
   }

@@ -8,7 +8,7 @@ test('with a display, windows show themselves when told and hold their views', a
   const screen = await startScreen()
   if (typeof screen === 'string') return skipAloud(skip, screen)
   const systemWindow = screen.window
-  // A fine screen: its pixels are half the size of the page's.
+  // A high-resolution screen with two pixels per CSS pixel.
   vi.stubEnv('DISPLAY', screen.display)
   vi.stubEnv('GDK_SCALE', '2')
   const setting = await startShell({ headless: false })
@@ -75,7 +75,7 @@ test('on a plain desktop a message has a window of its own where no page can dra
         pressed = answer
       })
       await expect.poll(() => screen.xdotool('getactivewindow', 'getwindowname')).toBe(key)
-      // The window is there a little before its box.
+      // The window appears a little before the message box in it.
       const press = () => screen.xdotool('key', key) || pressed
       await expect.poll(press, { interval: 500 }).toBe(button)
     }

@@ -13,7 +13,7 @@ const STATES: Record<string, State> = {
   maximized: 'maximised',
   fullscreen: 'fullscreen',
 }
-/** The browser tells nobody that a window has changed, so it's asked: often while things move, else rarely. */
+/** Polling intervals: the browser has no event for moved or resized windows. */
 const WATCH_MS = { moving: 100, still: 400 }
 
 const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high)
@@ -21,12 +21,12 @@ const clamp = (value: number, low: number, high: number) => Math.min(Math.max(va
 export type WindowHandle = PageHandle & {
   window: Window
   isHidden: boolean
-  /** The page reports its size itself, before its own scripts hear of it. */
+  /** Called by the page's frame script at every resize, before the page's own listeners. */
   contentResized(width: number, height: number): void
   fillScreen(on: boolean): void
 }
 
-/** The window around a page that has just been opened. */
+/** Creates the window for a newly opened page. */
 export async function openWindow(
   handle: PageHandle,
   options: WindowOptions & { views(view: View): ViewHandle | undefined },
@@ -47,7 +47,7 @@ export async function openWindow(
   let content = { width: bounds.width, height: bounds.height }
   let state: State = 'normal'
   let mayClose: () => boolean | Promise<boolean> = () => false
-  /** Counts the program's own changes: what the browser said before one of them is out of date. */
+  /** Counts the program's own changes: bounds that were requested before the latest one are outdated. */
   let changes = 0
 
   const within = (rect: Rect): Rect =>
@@ -112,7 +112,7 @@ export async function openWindow(
     page,
     system,
     contentOrigin() {
-      // The frame is as wide below as at the sides; above it has a title, too.
+      // The frame's border is as wide at the bottom as at the sides; the title bar is on top.
       const frame = Math.max(0, Math.round((bounds.width - content.width) / 2))
       return { x: bounds.x + frame, y: bounds.y + Math.max(0, bounds.height - content.height - frame) }
     },
@@ -164,7 +164,7 @@ export async function openWindow(
     await session.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
   } else {
     const { background, title, show = true } = options
-    // Until the page has a title of its own.
+    // Until the page sets its own title.
     if (title) session.tell('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
     if (background)
       handle.prepare(session.send('Emulation.setDefaultBackgroundColorOverride', { color: colour(background) }))
@@ -183,7 +183,7 @@ export async function openWindow(
   }
 }
 
-/** Reads "#RRGGBB". */
+/** Parses "#RRGGBB". */
 function colour(text: string): Protocol.DOM.RGBA {
   const value = Number.parseInt(text.slice(1), 16)
   return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 }

@@ -90,7 +90,7 @@ test('a page with unsaved work is left only when the program agrees', async () =
   const guarded = await shell.createWindow({ bounds })
   await guarded.page.load('app://ui/draft')
   const guard = "addEventListener('beforeunload', event => event.preventDefault()); globalThis.work = 1"
-  // A navigation that was refused before has nothing to do with closing.
+  // An earlier, refused navigation mustn't be taken for the reason of the closing.
   guarded.page.mayNavigate(url => url.startsWith('app://'))
   await guarded.page.run("location.href = 'https://example.com/'; 0")
   await guarded.page.run('new Promise(resolve => setTimeout(resolve, 50))')

@@ -1,16 +1,16 @@
-/** What the program asked of the user and of the desktop, in order, for tests to read. */
+/** The log for tests: dialogs and what was opened in other programs, in order. */
 export type LogEntry =
   | { dialog: DialogKind; options: Record<string, unknown>; answered: boolean }
   | { opened: string }
   | { revealed: string }
 export type DialogKind = 'open' | 'save' | 'message'
-/** Paths for an open dialog, a path or null for a save dialog, a button's label or place for a message. */
+/** Paths for an open dialog, a path or null for a save dialog, a button's label or index for a message. */
 export type DialogAnswer = string[] | string | number | null
 
-export type Rehearsal = ReturnType<typeof createRehearsal>
+export type ScriptedUser = ReturnType<typeof createScriptedUser>
 
-/** Takes the user's part in a test: answers dialogs as told beforehand, or leaves them open until told. */
-export function createRehearsal() {
+/** Answers dialogs in place of the user in tests: with prepared answers, or by keeping them open until one comes. */
+export function createScriptedUser() {
   const log: LogEntry[] = []
   const prepared: { dialog: DialogKind; result: DialogAnswer }[] = []
   const open: { dialog: DialogKind; answer(result: DialogAnswer): void }[] = []
@@ -18,7 +18,7 @@ export function createRehearsal() {
 
   return {
     log,
-    /** Answers the oldest dialog of this kind that stands open, else the next one. */
+    /** Answers the oldest open dialog of this kind, or prepares the answer for the next one. */
     answer(dialog: DialogKind, result: DialogAnswer) {
       const index = open.findIndex(held => held.dialog === dialog)
       if (index >= 0) open.splice(index, 1)[0]?.answer(result)
@@ -27,14 +27,14 @@ export function createRehearsal() {
     hold(on: boolean) {
       holding = on
     },
-    /** Another test goes on with this program: cancels what is open, and knows of nothing that was. */
+    /** Resets for the next test: cancels open dialogs and clears answers and log. */
     reset() {
       holding = false
       prepared.length = 0
       for (const { answer } of open.splice(0)) answer(null)
       log.length = 0
     },
-    /** Undefined when nobody has an answer. */
+    /** Resolves to the answer, or to undefined when there is none. */
     async ask(dialog: DialogKind, options: Record<string, unknown>): Promise<DialogAnswer | undefined> {
       const entry = { dialog, options, answered: false }
       log.push(entry)

@@ -7,8 +7,8 @@ import { callOf } from '../page-scripts.ts'
 import type { Addresses } from '../serving/addresses.ts'
 import type { Handler } from '../serving/server.ts'
 
-/** A page that nobody sees, for what only a browser can do here: pictures and the clipboard. Opened at first use. */
-export function createWorkshop(options: {
+/** A hidden page for browser features that the main process lacks: clipboard and pictures. Opened at first use. */
+export function createHiddenPage(options: {
   browser(): Promise<Browser>
   addresses(): Addresses
 }): Pick<DesktopShell, 'copy' | 'recode'> & { handler: Handler } {
@@ -27,7 +27,7 @@ export function createWorkshop(options: {
     const loaded = session.once('Page.loadEventFired')
     await session.send('Page.navigate', { url })
     await loaded
-    // A page without the keyboard may not copy.
+    // The clipboard only works in a focused page.
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
     return session
   }
@@ -37,7 +37,7 @@ export function createWorkshop(options: {
   }
 
   return {
-    /** The page itself, and the pictures on their way to and from it. */
+    /** Serves the page, and exchanges pictures with it. */
     async handler(request, url) {
       const key = url.slice('file:///'.length)
       if (!key) return new Response('<!doctype html>', { headers: { 'content-type': 'text/html' } })
