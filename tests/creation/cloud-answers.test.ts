@@ -40,8 +40,8 @@ import {
   type WorkflowState,
 } from '#ui/creation/model/workflow/state.ts'
 import { isTitleResult } from '#ui/creation/model/workflow/title.ts'
-import { worksPageUrl } from '#ui/creation/model/works/page.ts'
 import { parseThumbnailCandidates } from '#ui/creation/model/works/thumbnails.ts'
+import { worksPageUrl } from '#ui/creation/model/works/works.ts'
 
 const local = cloudForEachTest()
 let token: string

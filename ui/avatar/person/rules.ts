@@ -2,7 +2,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import type { WorksPage } from '#common/creation/works.ts'
 import { effectiveAvatarId, type PhotoAsset, rebuildPhotoEditChain } from '#ui/creation/model/workflow/photo-edits.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { isFileUsable, preferredFile } from '#ui/creation/model/works/files.ts'
+import { isFileUsable, preferredFile } from '#ui/creation/model/works/works.ts'
 import type { ImageService } from './image-service.ts'
 
 type AvatarMode = WorkflowState['avatarMode']

@@ -1,27 +1,76 @@
 import { Link } from '@tanstack/react-router'
-import { RefreshCw } from 'lucide-react'
-import { type ComponentType, Suspense, useEffect, useRef, useState } from 'react'
+import { RefreshCw, Search } from 'lucide-react'
+import { type ComponentType, type FormEvent, Suspense, useEffect, useRef, useState } from 'react'
 import type { SessionScope } from '#common/account.ts'
 import type { WorksItem } from '#common/creation/works.ts'
-import { Button, catchFocus, EmptyFace, FailedFace, Failure, PageHead, Pager, Tool } from '#ui/kit/parts/index.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import {
+  Button,
+  Checkbox,
+  catchFocus,
+  EmptyFace,
+  FailedFace,
+  Failure,
+  Input,
+  PageHead,
+  Pager,
+  Segments,
+  Tool,
+} from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { callCloud } from '../cloud/call-cloud.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
+import { localCoverOverride } from '../model/works/thumbnails.ts'
+import { WORKS_STATUS_FILTERS } from '../model/works/works.ts'
+import { workspaceActions } from '../workspace/actions.ts'
 import { useCreationWorkspace, useWorkspaceValue } from '../workspace/creation-workspace.tsx'
-import { type AuthorisationNote, authorisation } from './actions/authorisation-note.ts'
+import { draftStorage } from '../workspace/projects/crash-safe-storage.ts'
 import { DeleteDialog } from './actions/delete-dialog.tsx'
 import { useWorkActions } from './actions/use-work-actions.ts'
+import { type AuthorisationNote, authorisation } from './actions/work-actions.ts'
 import { describeWork } from './card/card.ts'
 import { WaitingCard, WorkCard } from './card/work-card.tsx'
 import { DownloadDialog } from './downloads/download-dialog.tsx'
 import { DownloadFolderSettings } from './downloads/download-folder.tsx'
 import { useDownloadQueue } from './downloads/download-queue.tsx'
-import { createWorkPreviewer } from './preview/preview.ts'
-import { WorkPreview } from './preview/work-preview.tsx'
-import { useWorksList } from './use-works-list.ts'
-import { WorksFilters } from './works-filters.tsx'
-import { WORKS_PER_PAGE, type WorksListState } from './works-list.ts'
+import { GENERATED_SAVED } from './downloads/downloads.ts'
+import { createWorkPreviewer } from './preview.ts'
+import { WorkPreview } from './work-preview.tsx'
+import { createWorksList, WORKS_PER_PAGE, type WorksList, type WorksListState } from './works-list.ts'
 import './works.css'
+
+const listOf = ({ ownerId }: SessionScope): WorksList =>
+  createWorksList({
+    ask: path => callCloud('GET', path),
+    savedFiles: ids => getDesktopBridge().getSavedArtifacts({ ownerId, ids }),
+    saveDraft: workspaceActions.flush,
+    withDraftCover: work => localCoverOverride(work, ownerId, draftStorage()),
+  })
+
+/** Opening or deleting a project may mount the page anew. The fresh page goes on with the list that is on screen. */
+let shown: (SessionScope & { list: WorksList }) | null = null
+
+const changes = ['focus', GENERATED_SAVED, 'morvia-project-cover-changed']
+
+/** The works of an account, read again whenever something may have changed. */
+export function useWorksList({ ownerId, generation }: SessionScope) {
+  const [list] = useState(() =>
+    shown?.ownerId === ownerId && shown.generation === generation ? shown.list : listOf({ ownerId, generation }),
+  )
+  const state = useStore(list.store)
+  useEffect(() => {
+    shown = { ownerId, generation, list }
+    const stop = list.start()
+    for (const change of changes) window.addEventListener(change, list.refreshQuietly)
+    return () => {
+      shown = null
+      stop()
+      for (const change of changes) window.removeEventListener(change, list.refreshQuietly)
+    }
+  }, [ownerId, generation, list])
+  return { list, state }
+}
 
 export type MyWorksPageProps = {
   /** Lets the people agree who appear in a work; its code is loaded when it is needed. */
@@ -60,7 +109,7 @@ function Works(account: SessionScope) {
   const { projects } = useCreationWorkspace()
   const { tasks } = useDownloadQueue()
   const { locked, retrying, edit, retry } = useWorkActions(account, list)
-  const [previewer] = useState(() => createWorkPreviewer({ shelf: list.store.read, media: cloudApi.media }))
+  const [previewer] = useState(() => createWorkPreviewer({ availability: list.store.read, media: cloudApi.media }))
   const { preview } = useStore(previewer.store)
   const [asked, setAsked] = useState<{ about: 'download' | 'delete'; work: WorksItem } | null>(null)
   const grid = useRef<HTMLUListElement>(null)
@@ -141,7 +190,7 @@ function Works(account: SessionScope) {
           </footer>
         )}
       </div>
-      {asked?.about === 'download' && <DownloadDialog work={asked.work} shelf={state} onClose={closeDialog} />}
+      {asked?.about === 'download' && <DownloadDialog work={asked.work} availability={state} onClose={closeDialog} />}
       {asked?.about === 'delete' && (
         <DeleteDialog account={account} list={list} work={asked.work} onClose={closeDialog} />
       )}
@@ -180,4 +229,40 @@ function InPlaceOfWorks({ state, onRetry }: { state: WorksListState; onRetry(): 
     )
   if (error) return <FailedFace title="暂时无法读取作品" text={error} onRetry={onRetry} />
   return <NoWorks filtered={keyword !== '' || status !== 'all'} />
+}
+
+const filters = WORKS_STATUS_FILTERS.map(([value, label]) => ({ value, label }))
+
+/** Narrows the list down. */
+export function WorksFilters({ list, state }: { list: WorksList; state: WorksListState }) {
+  const { status, unsaved, keyword } = state
+  const [text, setText] = useState(keyword)
+  const search = (event: FormEvent) => {
+    event.preventDefault()
+    void list.search(text)
+  }
+  return (
+    <div className="beside filters">
+      <Segments label="生成状态筛选" value={status} options={filters} onChange={list.filter} />
+      {status === 'completed' && <Checkbox label="仅看未下载" checked={unsaved} onChange={list.showUnsaved} />}
+      <search className="push">
+        <form onSubmit={search}>
+          <Input
+            type="search"
+            aria-label="搜索作品名称"
+            placeholder="搜索作品名称"
+            maxLength={80}
+            value={text}
+            onChange={({ target }) => {
+              setText(target.value)
+              if (!target.value && keyword) void list.search('')
+            }}
+          />
+          <Tool type="submit" label="搜索作品">
+            <Search className="icon" />
+          </Tool>
+        </form>
+      </search>
+    </div>
+  )
 }

@@ -3,8 +3,7 @@ import type { WorksItem, WorksPage } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { isWorkDownloaded } from '../model/works/files.ts'
-import { type WorksStatusFilter, worksPageUrl } from '../model/works/page.ts'
+import { isWorkDownloaded, type WorksStatusFilter, worksPageUrl } from '../model/works/works.ts'
 
 export const WORKS_PER_PAGE = 20
 const WORKS_PER_SEARCH = 50

@@ -6,10 +6,16 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { storageKeys } from '../projects/storage.ts'
 import { artifact, idOf } from '../workflow/fixture.ts'
 import { exportComplete, exportErrorMessage, exportResult } from './export.ts'
-import { allFilesExpired, downloadKindsOf, firstPreviewableFile, preferredFiles, workDownloadState } from './files.ts'
-import { downloadFileName } from './names.ts'
-import { worksPageUrl } from './page.ts'
 import { localCoverOverride, parseThumbnailCandidates } from './thumbnails.ts'
+import {
+  allFilesExpired,
+  downloadFileName,
+  downloadKindsOf,
+  firstPreviewableFile,
+  preferredFiles,
+  workDownloadState,
+  worksPageUrl,
+} from './works.ts'
 
 const file = (kind: WorksFileKind, id: string, more: Partial<WorksFile> = {}): WorksFile => ({
   id: idOf(id),

@@ -4,7 +4,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import type { WorkflowArtifact } from '../../model/workflow/state.ts'
-import { downloadFileName } from '../../model/works/names.ts'
+import { downloadFileName } from '../../model/works/works.ts'
 import { useCreationWorkspace } from '../../workspace/creation-workspace.tsx'
 
 /** Saves a result where the user wants it, under `name` or that of its project; one at a time. */

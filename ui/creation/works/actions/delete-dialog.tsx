@@ -7,7 +7,7 @@ import { callCloud } from '../../cloud/call-cloud.ts'
 import { workspaceActions } from '../../workspace/actions.ts'
 import { isSignedIn } from '../downloads/downloads.ts'
 import type { WorksList } from '../works-list.ts'
-import { deleteWork } from './delete-work.ts'
+import { deleteWork } from './work-actions.ts'
 
 type DeleteDialogProps = { work: WorksItem; account: SessionScope; list: WorksList; onClose(): void }
 

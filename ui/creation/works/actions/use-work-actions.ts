@@ -12,8 +12,7 @@ import { workspaceActions } from '../../workspace/actions.ts'
 import { useCreationWorkspace } from '../../workspace/creation-workspace.tsx'
 import { isSignedIn } from '../downloads/downloads.ts'
 import type { WorksList } from '../works-list.ts'
-import { authoriseWork, openWork } from './open-work.ts'
-import { RETRY_KEYS, retryWork } from './retry-work.ts'
+import { authoriseWork, openWork, RETRY_KEYS, retryWork } from './work-actions.ts'
 
 const retryKeys = createUploadKeys(RETRY_KEYS)
 

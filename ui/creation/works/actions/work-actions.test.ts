@@ -7,10 +7,7 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createUploadKeys } from '../../cloud/upload-keys.ts'
 import { storageKeys } from '../../model/projects/storage.ts'
 import { idOf } from '../../model/workflow/fixture.ts'
-import { authorisation } from './authorisation-note.ts'
-import { deleteWork } from './delete-work.ts'
-import { authoriseWork, openWork } from './open-work.ts'
-import { RETRY_KEYS, retryWork } from './retry-work.ts'
+import { authorisation, authoriseWork, deleteWork, openWork, RETRY_KEYS, retryWork } from './work-actions.ts'
 
 const work: WorksItem = {
   id: idOf('d0'),

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works.ts'
 import { idOf } from '../../model/workflow/fixture.ts'
-import { downloadChoices } from '../downloads/download-choices.ts'
-import type { DownloadTask } from '../downloads/queue.ts'
+import { downloadChoices } from '../../model/works/works.ts'
+import type { DownloadTask } from '../downloads/downloads.ts'
 import { describeWork } from './card.ts'
 
 const NOW = 1000
@@ -22,7 +22,7 @@ const work = (files: WorksFile[], more: Partial<WorksItem> = {}): WorksItem => (
   files,
   ...more,
 })
-const shelf = (...ids: string[]) => ({
+const availability = (...ids: string[]) => ({
   now: NOW,
   saved: new Map(ids.map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }])),
 })
@@ -38,33 +38,33 @@ const expired = work([file('video', 'e1', NOW), file('cover', 'c1', NOW)])
 const fresh = work([file('video', 'e1', null), file('cover', 'c1', NOW)])
 
 test.each([
-  ['已完成', fresh, shelf(), []],
-  ['等待下载', fresh, shelf(), [task('e1', 'queued')]],
-  ['下载中', fresh, shelf(), [task('c1', 'queued'), task('e1', 'downloading')]],
-  ['已完成', fresh, shelf(), [task('e1', 'failed')]],
-  ['部分已下载', expired, shelf('e1'), []],
-  ['已下载', expired, shelf('e1', 'c1'), []],
-  ['已过期', expired, shelf(), []],
-  ['生成中', work([], { status: 'queued' }), shelf(), []],
-  ['素材已过期，请重新上传后创作', work([], { status: 'failed', error: 'INPUT_EXPIRED' }), shelf('e1'), []],
+  ['已完成', fresh, availability(), []],
+  ['等待下载', fresh, availability(), [task('e1', 'queued')]],
+  ['下载中', fresh, availability(), [task('c1', 'queued'), task('e1', 'downloading')]],
+  ['已完成', fresh, availability(), [task('e1', 'failed')]],
+  ['部分已下载', expired, availability('e1'), []],
+  ['已下载', expired, availability('e1', 'c1'), []],
+  ['已过期', expired, availability(), []],
+  ['生成中', work([], { status: 'queued' }), availability(), []],
+  ['素材已过期，请重新上传后创作', work([], { status: 'failed', error: 'INPUT_EXPIRED' }), availability('e1'), []],
 ])('a card says %s', (text, item, kept, tasks) => {
   expect(describeWork(item, kept, tasks, []).status.text).toBe(text)
 })
 
 test('what the cloud has cleared away can be seen and had only where it was saved', () => {
-  expect(describeWork(expired, shelf(), [], [])).toMatchObject({ preview: undefined, canDownload: false })
-  expect(describeWork(expired, shelf('c1'), [], [])).toMatchObject({
+  expect(describeWork(expired, availability(), [], [])).toMatchObject({ preview: undefined, canDownload: false })
+  expect(describeWork(expired, availability('c1'), [], [])).toMatchObject({
     preview: { id: idOf('c1') },
     picture: { path: `/${idOf('c1')}` },
     canDownload: true,
   })
-  const notes = downloadChoices(fresh, shelf()).map(({ label, note }) => `${label} ${note}`)
+  const notes = downloadChoices(fresh, availability()).map(({ label, note }) => `${label} ${note}`)
   expect(notes).toEqual(['全部下载 1 个文件', '视频原片 未生成', '剪辑成片 ', '封面图 已过期'])
 })
 
 test('of the failed posters only a paid one that could not be fetched can be had again', () => {
   const failed = work([], { status: 'failed', retryable: false, job_id: idOf('b1'), job_kind: 'poster' })
-  const able = (error?: string) => describeWork({ ...failed, error }, shelf(), [], [])
+  const able = (error?: string) => describeWork({ ...failed, error }, availability(), [], [])
   expect(able().canRetry).toBe(false)
   expect(able('IMAGE_DOWNLOAD_FAILED')).toMatchObject({
     canRetry: true,
@@ -74,7 +74,7 @@ test('of the failed posters only a paid one that could not be fetched can be had
 
 test('a person who has to agree first is asked instead of a retry', () => {
   const failed = work([], { status: 'failed', retryable: true, job_id: idOf('b1') })
-  const able = (more: Partial<WorksItem>) => describeWork({ ...failed, ...more }, shelf(), [], [])
+  const able = (more: Partial<WorksItem>) => describeWork({ ...failed, ...more }, availability(), [], [])
   expect(able({})).toMatchObject({ canRetry: true, canEdit: false })
   expect(able({ error: 'PORTRAIT_AUTHORIZATION_REQUIRED', mode: 'creative' })).toMatchObject({
     canRetry: false,

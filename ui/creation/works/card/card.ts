@@ -1,26 +1,18 @@
 import type { CreationProject } from '#common/creation/projects.ts'
-import type { WorksFile, WorksItem } from '#common/creation/works.ts'
+import type { WorksItem } from '#common/creation/works.ts'
 import { reopenRouteFor } from '../../model/projects/routes.ts'
 import { generationFailureMessage, isPortraitAuthorizationRequired } from '../../model/requests/settling.ts'
 import {
+  type Availability,
   allFilesExpired,
   firstPreviewableFile,
-  isFileUsable,
+  isAvailable,
   preferredFile,
   preferredFiles,
   workDownloadState,
   worksStatusLabel,
-} from '../../model/works/files.ts'
-import type { DownloadTask } from '../downloads/queue.ts'
-import type { WorksListState } from '../works-list.ts'
-
-export type Shelf = Pick<WorksListState, 'saved' | 'now'>
-
-/** Whether a file can be had: from this machine, or still from the cloud. */
-export const isAvailable =
-  ({ saved, now }: Shelf) =>
-  (file: WorksFile): boolean =>
-    saved.has(file.id) || isFileUsable(file, now)
+} from '../../model/works/works.ts'
+import type { DownloadTask } from '../downloads/downloads.ts'
 
 export type CardStatus = {
   text: string
@@ -29,7 +21,7 @@ export type CardStatus = {
   jobId?: string
 }
 
-function statusOf(work: WorksItem, { saved, now }: Shelf, tasks: readonly DownloadTask[]): CardStatus {
+function statusOf(work: WorksItem, { saved, now }: Availability, tasks: readonly DownloadTask[]): CardStatus {
   const { status = 'completed', error } = work
   if (status === 'failed') return { text: generationFailureMessage(error), look: 'failed' }
   const files = preferredFiles(work)
@@ -51,18 +43,18 @@ export type WorkCardView = ReturnType<typeof describeWork>
 /** Everything that a work's card shows and allows. */
 export function describeWork(
   work: WorksItem,
-  shelf: Shelf,
+  availability: Availability,
   tasks: readonly DownloadTask[],
   projects: readonly CreationProject[],
 ) {
   const needsAuthorisation = isPortraitAuthorizationRequired(work.error)
   const picture = preferredFile(work, 'image') ?? preferredFile(work, 'cover')
   return {
-    status: statusOf(work, shelf, tasks),
+    status: statusOf(work, availability, tasks),
     /** What a click shows; nothing when all of it is gone. */
-    preview: firstPreviewableFile(work, isAvailable(shelf)),
+    preview: firstPreviewableFile(work, isAvailable(availability)),
     /** The picture on this machine that can stand for the work. */
-    picture: picture && shelf.saved.get(picture.id),
+    picture: picture && availability.saved.get(picture.id),
     canRetry:
       work.status === 'failed' &&
       (work.retryable === true || isUnfetched(work)) &&
@@ -72,6 +64,6 @@ export function describeWork(
     hasProject: work.job_kind !== 'poster',
     canEdit: reopenRouteFor(work.id, projects, work) !== undefined,
     needsAuthorisation,
-    canDownload: preferredFiles(work, 'all', isAvailable(shelf)).length > 0,
+    canDownload: preferredFiles(work, 'all', isAvailable(availability)).length > 0,
   }
 }

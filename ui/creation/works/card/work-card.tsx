@@ -1,11 +1,15 @@
-import { Check, Clock, Download, Ellipsis, PencilLine, Play, Trash2 } from 'lucide-react'
-import { type ReactNode, useId, useRef } from 'react'
+import { Check, Clock, Download, Ellipsis, Image, PencilLine, Play, Trash2 } from 'lucide-react'
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import type { SavedArtifact } from '#common/bridge/records.ts'
 import type { WorksItem } from '#common/creation/works.ts'
+import { developmentOrigin } from '#ui/kit/desktop/bridge.ts'
 import { Button, classes, Menu, MenuContent, MenuItem, MenuTrigger, Spinner, Tool } from '#ui/kit/parts/index.ts'
-import { isImageFile } from '../../model/works/files.ts'
+import { useStore } from '#ui/kit/store.ts'
+import { callCloud } from '../../cloud/call-cloud.ts'
+import { isImageFile } from '../../model/works/works.ts'
 import { useJobPercent } from '../../orders/use-generation.ts'
 import type { CardStatus, WorkCardView } from './card.ts'
-import { WorkThumbnail } from './work-thumbnail.tsx'
+import { createThumbnail } from './thumbnails.ts'
 
 const looks: Record<Exclude<CardStatus['look'], 'failed'>, { look?: string; icon?: ReactNode }> = {
   running: { look: 'now', icon: <Spinner /> },
@@ -140,3 +144,19 @@ export const WaitingCard = () => (
     <span className="skeleton" />
   </li>
 )
+
+/** The picture of a work: `local` when it is on this machine, else from the cloud, asked anew with every `refreshToken`. */
+export function WorkThumbnail(props: { project: WorksItem; local?: SavedArtifact; refreshToken: number }) {
+  const { project, local, refreshToken } = props
+  const [thumbnail] = useState(() =>
+    createThumbnail({ ask: path => callCloud('GET', path), developmentOrigin: developmentOrigin() }),
+  )
+  const { url } = useStore(thumbnail.store)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the token only says when
+  useEffect(() => {
+    thumbnail.show(project, local?.url)
+    return thumbnail.close
+  }, [thumbnail, project, local?.url, refreshToken])
+  if (!url) return <Image className="icon" aria-hidden="true" />
+  return <img src={url} alt="作品封面" draggable={false} onError={() => thumbnail.failed(url)} />
+}

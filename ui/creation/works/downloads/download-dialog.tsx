@@ -13,15 +13,22 @@ import {
   DialogTitle,
   Radios,
 } from '#ui/kit/parts/index.ts'
-import type { Shelf } from '../card/card.ts'
-import { type DownloadChoice, downloadChoices } from './download-choices.ts'
+import { type Availability, type DownloadChoice, downloadChoices } from '../../model/works/works.ts'
 import { useDownloadQueue } from './download-queue.tsx'
 
 /** Asks which files of a work are wanted and hands them to the download queue. */
-export function DownloadDialog({ work, shelf, onClose }: { work: WorksItem; shelf: Shelf; onClose(): void }) {
+export function DownloadDialog({
+  work,
+  availability,
+  onClose,
+}: {
+  work: WorksItem
+  availability: Availability
+  onClose(): void
+}) {
   const { enqueue } = useDownloadQueue()
   const [kind, setKind] = useState<DownloadChoice['value']>('all')
-  const choices = downloadChoices(work, shelf)
+  const choices = downloadChoices(work, availability)
   const files = choices.find(({ value }) => value === kind)?.files ?? []
 
   function download() {

@@ -1,8 +1,137 @@
 import type { SessionScope } from '#common/account.ts'
+import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { worksKindLabel } from '../../model/works/files.ts'
-import { createDownloadQueue, type DownloadTask } from './queue.ts'
+import { createStore } from '#ui/kit/store.ts'
+import { worksKindLabel } from '../../model/works/works.ts'
+
+/** One file that is being saved on this machine. */
+export type DownloadTask = {
+  /** The file's id; a file has one task at most. */
+  artifactId: string
+  kind: WorksFileKind
+  projectId: string
+  title: string
+  status: 'queued' | 'downloading' | 'completed' | 'failed'
+  path?: string
+  error?: string
+}
+
+/** Replaced as a whole at every change. */
+export type DownloadSnapshot = { ownerId: string | null; generation: number; tasks: readonly DownloadTask[] }
+
+export type DownloadQueue = ReturnType<typeof createDownloadQueue>
+
+export const isUnfinished = ({ status }: DownloadTask) => status === 'queued' || status === 'downloading'
+
+/** Saves files one after another, for one account at a time. */
+export function createDownloadQueue({
+  save,
+  onSaved = () => {},
+  onFailed = () => {},
+}: {
+  save(input: {
+    ownerId: string
+    artifactId: string
+    kind: WorksFileKind
+    automatic: false
+  }): Promise<{ path?: string } | null | undefined>
+  onSaved?(task: DownloadTask): void
+  onFailed?(task: DownloadTask): void
+}) {
+  const store = createStore<DownloadSnapshot>({ ownerId: null, generation: 0, tasks: [] })
+  const tasksNow = () => store.read().tasks
+  /** Grows with every change of account: work of an earlier one ends without a trace. */
+  let epoch = 0
+  let workingFor: number | null = null
+  let run = Promise.resolve()
+
+  function replace(task: DownloadTask): DownloadTask {
+    store.set({ tasks: tasksNow().map(each => (each.artifactId === task.artifactId ? task : each)) })
+    return task
+  }
+
+  async function saveTask(ownerId: string, task: DownloadTask): Promise<DownloadTask> {
+    try {
+      const outcome = await save({ ownerId, artifactId: task.artifactId, kind: task.kind, automatic: false })
+      return outcome?.path
+        ? { ...task, status: 'completed', path: outcome.path }
+        : { ...task, status: 'failed', error: '未收到文件保存结果，请重试' }
+    } catch (error) {
+      return { ...task, status: 'failed', error: cleanBridgeError(error, '下载失败，请重试') }
+    }
+  }
+
+  async function work(ownerId: string, mine: number) {
+    try {
+      while (mine === epoch) {
+        const next = tasksNow().find(({ status }) => status === 'queued')
+        if (!next) return
+        const ended = await saveTask(ownerId, replace({ ...next, status: 'downloading' }))
+        if (mine !== epoch) return
+        replace(ended)
+        if (ended.status === 'completed') onSaved(ended)
+        else onFailed(ended)
+      }
+    } finally {
+      if (workingFor === mine) workingFor = null
+    }
+  }
+  function startWork() {
+    const { ownerId } = store.read()
+    const mine = epoch
+    if (ownerId === null || workingFor === mine) return
+    workingFor = mine
+    run = Promise.resolve().then(() => work(ownerId, mine))
+  }
+
+  /** Answers how many of the files weren't waiting already. */
+  function enqueue({ id, title }: Pick<WorksItem, 'id' | 'title'>, files: readonly Pick<WorksFile, 'id' | 'kind'>[]) {
+    if (store.read().ownerId === null) throw new Error('请先登录后下载')
+    const waiting = new Set(
+      tasksNow()
+        .filter(isUnfinished)
+        .map(({ artifactId }) => artifactId),
+    )
+    const added = new Map<string, DownloadTask>()
+    for (const file of files)
+      if (!waiting.has(file.id))
+        added.set(file.id, { artifactId: file.id, kind: file.kind, projectId: id, title, status: 'queued' })
+    if (added.size > 0) {
+      store.set({ tasks: [...tasksNow().filter(({ artifactId }) => !added.has(artifactId)), ...added.values()] })
+      startWork()
+    }
+    return added.size
+  }
+
+  return {
+    getSnapshot: store.read,
+    subscribe: store.subscribe,
+    /** Another account begins with an empty list. */
+    setAccount(ownerId: string | null, generation: number) {
+      const before = store.read()
+      if (ownerId === before.ownerId && generation === before.generation) return
+      epoch++
+      workingFor = null
+      store.set({ ownerId, generation, tasks: [] })
+    },
+    enqueue,
+    retry(artifactId: string) {
+      const task = tasksNow().find(each => each.artifactId === artifactId && each.status === 'failed')
+      if (task) enqueue({ id: task.projectId, title: task.title }, [{ id: artifactId, kind: task.kind }])
+    },
+    clearCompleted: () => store.set({ tasks: tasksNow().filter(({ status }) => status !== 'completed') }),
+    whenIdle: () => run,
+  }
+}
+
+/** What the button of the download list says. */
+export function downloadsLabel(tasks: readonly DownloadTask[]): string {
+  const count = (wanted: DownloadTask['status']) => tasks.filter(({ status }) => status === wanted).length
+  if (tasks.some(isUnfinished)) return `下载中 ${count('completed')}/${tasks.length}`
+  return count('failed') > 0 ? `${count('failed')} 个下载未完成` : '下载完成'
+}
 
 /** Told to the window when a file was saved on this machine. */
 export const GENERATED_SAVED = 'morvia-generated-saved'

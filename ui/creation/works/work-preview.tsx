@@ -2,8 +2,8 @@ import { ArrowLeft } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { FailedFace, LoadingFace, PageHead, Tool } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
-import { AspectFitFrame } from '../../media/aspect-fit-frame.tsx'
-import { isImageFile } from '../../model/works/files.ts'
+import { AspectFitFrame } from '../media/aspect-fit-frame.tsx'
+import { isImageFile } from '../model/works/works.ts'
 import type { Preview, WorkPreviewer } from './preview.ts'
 
 const upright = { width: 9, height: 16 }

@@ -1,14 +1,25 @@
 import type { WorksFile, WorksItem } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { firstPreviewableFile, isFileUsable, isImageFile } from '../../model/works/files.ts'
-import { isAvailable, type Shelf } from '../card/card.ts'
+import {
+  type Availability,
+  firstPreviewableFile,
+  isAvailable,
+  isFileUsable,
+  isImageFile,
+} from '../model/works/works.ts'
 
 export type Preview = { work: WorksItem; file: WorksFile; url: string; error: string }
 export type WorkPreviewer = ReturnType<typeof createWorkPreviewer>
 
 /** The one work that is looked at in full. */
-export function createWorkPreviewer({ shelf, media }: { shelf(): Shelf; media(id: string): Promise<{ url: string }> }) {
+export function createWorkPreviewer({
+  availability,
+  media,
+}: {
+  availability(): Availability
+  media(id: string): Promise<{ url: string }>
+}) {
   const store = createStore<{ preview: Preview | null }>({ preview: null })
   const set = (preview: Preview | null) => store.set({ preview })
   /** Addresses that couldn't be played; a file that is gone from this machine may still be in the cloud. */
@@ -16,7 +27,7 @@ export function createWorkPreviewer({ shelf, media }: { shelf(): Shelf; media(id
   let newest = 0
 
   async function addressOf(file: WorksFile): Promise<string> {
-    const { saved, now } = shelf()
+    const { saved, now } = availability()
     const local = saved.get(file.id)?.url
     if (local && !lost.has(local)) return local
     if (!isFileUsable(file, now)) throw new Error('云端文件已清除。已下载的作品可在下载文件夹中查看。')
@@ -36,7 +47,7 @@ export function createWorkPreviewer({ shelf, media }: { shelf(): Shelf; media(id
   return {
     store,
     open(work: WorksItem) {
-      const file = firstPreviewableFile(work, isAvailable(shelf()))
+      const file = firstPreviewableFile(work, isAvailable(availability()))
       lost = new Set()
       if (file) void load({ work, file })
     },

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { WorksFile, WorksItem } from '#common/creation/works.ts'
-import { idOf } from '../../model/workflow/fixture.ts'
+import { idOf } from '../model/workflow/fixture.ts'
 import { createWorkPreviewer } from './preview.ts'
 
 const file = (id: string, expires_at: number | null): WorksFile => ({
@@ -23,7 +23,7 @@ const turn = () => new Promise(resolve => setTimeout(resolve))
 test('a file that has gone from this machine is played from the cloud, if it is still there', async () => {
   const saved = new Map(['a', 'b'].map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }]))
   const media = vi.fn(async (id: string) => ({ url: `https://m/${id}` }))
-  const previewer = createWorkPreviewer({ shelf: () => ({ saved, now: 10 }), media })
+  const previewer = createWorkPreviewer({ availability: () => ({ saved, now: 10 }), media })
   const seen = async () => {
     await turn()
     const { preview } = previewer.store.read()

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createDownloadQueue, downloadsLabel } from './queue.ts'
+import { createDownloadQueue, downloadsLabel } from './downloads.ts'
 
 const work = { id: 'w1', title: '早安小满' }
 const file = (id: string) => ({ id, kind: 'video' as const })

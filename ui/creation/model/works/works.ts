@@ -1,0 +1,162 @@
+import type { SavedArtifact } from '#common/bridge/records.ts'
+import { hasExpired } from '#common/creation/media.ts'
+import { WORKS_FILE_KINDS, type WorksFile, type WorksFileKind, type WorksItem } from '#common/creation/works.ts'
+import type { ArtifactKind, WorkflowArtifact } from '../workflow/state.ts'
+
+export const WORKS_STATUS_FILTERS = [
+  ['all', '全部'],
+  ['generating', '生成中'],
+  ['completed', '已完成'],
+  ['failed', '失败'],
+] as const
+export type WorksStatusFilter = (typeof WORKS_STATUS_FILTERS)[number][0]
+
+/** Half of a character that lies outside the basic plane can't be encoded. */
+const withoutHalfPair = (text: string) => text.replace(/[\ud800-\udbff]$/, '')
+
+export function worksPageUrl(
+  offset: number,
+  keyword = '',
+  status: WorksStatusFilter = 'all',
+  limit = 20,
+): `/v1/works?${string}` {
+  const searched = encodeURIComponent(withoutHalfPair(keyword.trim().slice(0, 80)))
+  const from = Math.max(0, Math.floor(offset))
+  return `/v1/works?limit=${limit === 50 ? 50 : 20}&offset=${from}&status=${status}&keyword=${searched}`
+}
+
+const kindLabels = new Map<string, string>([
+  ['avatar', '视频原片'],
+  ['video', '剪辑成片'],
+  ['image', '海报图片'],
+])
+export const worksKindLabel = (kind: string) => kindLabels.get(kind) ?? '封面图'
+
+export const worksStatusLabel = (status: WorksItem['status'] = 'completed') =>
+  ({ queued: '生成中', running: '生成中', completed: '已完成', failed: '失败' })[status]
+
+type Accepts = (file: WorksFile) => boolean
+const any: Accepts = () => true
+
+/** Whether the cloud still has a file. `now` in Unix seconds, by the cloud's clock. */
+export const isFileUsable = ({ available, expires_at }: WorksFile, now = Date.now() / 1000) =>
+  available && !hasExpired(expires_at, now * 1000)
+
+/** The files that are on this machine, by their ids, and the cloud's time in Unix seconds: its own files expire by it. */
+export type Availability = { saved: ReadonlyMap<string, SavedArtifact>; now: number }
+
+/** Whether a file can be had: from this machine, or still from the cloud. */
+export const isAvailable =
+  ({ saved, now }: Availability) =>
+  (file: WorksFile): boolean =>
+    saved.has(file.id) || isFileUsable(file, now)
+
+export const isImageFile = ({ kind }: Pick<WorksFile, 'kind'>) => kind === 'cover' || kind === 'image'
+
+/** The file that stands for its kind: the cover that the user has chosen, else the newest. */
+export const preferredFile = ({ files, cover_asset_id }: WorksItem, kind: WorksFileKind): WorksFile | undefined =>
+  (kind === 'cover' ? files.find(file => file.kind === 'cover' && file.id === cover_asset_id) : undefined) ??
+  files.findLast(file => file.kind === kind)
+
+/** At most one file of each kind. */
+export const preferredFiles = (work: WorksItem, kind: WorksFileKind | 'all' = 'all', accepts = any): WorksFile[] =>
+  WORKS_FILE_KINDS.filter(name => kind === 'all' || name === kind)
+    .flatMap(name => preferredFile(work, name) ?? [])
+    .filter(accepts)
+
+/** What a click on a work shows. */
+export function firstPreviewableFile(work: WorksItem, accepts = any): WorksFile | undefined {
+  const newest = (kind: WorksFileKind) => work.files.findLast(file => file.kind === kind && accepts(file))
+  return newest('video') ?? newest('avatar') ?? newest('image') ?? preferredFiles(work, 'cover', accepts)[0]
+}
+
+/** The kinds that the download dialog offers. */
+export function downloadKindsOf({ files }: WorksItem): WorksFileKind[] {
+  const isThere = (kind: WorksFileKind) => files.some(file => file.kind === kind)
+  return isThere('image') ? WORKS_FILE_KINDS.filter(isThere) : ['avatar', 'video', 'cover']
+}
+
+export const allFilesExpired = ({ files }: WorksItem, now?: number) =>
+  files.length > 0 && !files.some(file => isFileUsable(file, now))
+
+/** The ids of the files on this machine. */
+type Saved = Pick<ReadonlySet<string>, 'has'>
+
+/** How much of a work is saved on this machine. */
+export function workDownloadState(work: WorksItem, saved: Saved): 'none' | 'partial' | 'downloaded' {
+  const files = preferredFiles(work)
+  const count = files.filter(({ id }) => saved.has(id)).length
+  if (count === 0) return 'none'
+  return count === files.length ? 'downloaded' : 'partial'
+}
+
+export const isWorkDownloaded = (work: WorksItem, saved: Saved) => workDownloadState(work, saved) === 'downloaded'
+
+/** The same for two works that look the same on a card. */
+export const workFingerprint = (work: WorksItem): string =>
+  JSON.stringify([
+    work.updated_at,
+    work.status ?? 'completed',
+    work.job_id ?? null,
+    work.cover_asset_id ?? null,
+    work.files.map(({ id, kind, created_at, available }) => [id, kind, created_at, available]),
+  ])
+
+export type DownloadChoice = {
+  value: WorksFileKind | 'all'
+  label: string
+  /** How many files there are, or why there is none. */
+  note: string
+  files: readonly WorksFile[]
+}
+
+/** What can be downloaded of a work. */
+export function downloadChoices(work: WorksItem, availability: Availability): DownloadChoice[] {
+  const filesOf = (kind: DownloadChoice['value']) => preferredFiles(work, kind, isAvailable(availability))
+  const all = filesOf('all')
+  return [
+    { value: 'all', label: '全部下载', note: `${all.length} 个文件`, files: all },
+    ...downloadKindsOf(work).map(kind => {
+      const files = filesOf(kind)
+      const missing = preferredFile(work, kind) ? '已过期' : '未生成'
+      return { value: kind, label: worksKindLabel(kind), note: files.length > 0 ? '' : missing, files }
+    }),
+  ]
+}
+
+const UNNAMED = 'Morvia作品'
+
+const endings: Record<ArtifactKind, string> = {
+  audio: '配音.wav',
+  avatar: '视频原片.mp4',
+  source: '视频原片.mp4',
+  video: '剪辑成片.mp4',
+  cover: '封面.png',
+  outfit: '人物图片.png',
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+const dateText = (time: Date) => `${time.getFullYear()}${two(time.getMonth() + 1)}${two(time.getDate())}`
+const clockText = (time: Date) => `${two(time.getHours())}${two(time.getMinutes())}${two(time.getSeconds())}`
+
+/** A title that every file system takes. */
+function fileTitle(title: string): string {
+  const safe = title
+    .normalize('NFC')
+    .replace(/[<>:"/\\|?*\0-\x1f\x7f]/g, '-')
+    .replace(/\s+/g, ' ')
+    .replace(/^[ .-]+|[ .-]+$/g, '')
+  return Array.from(safe).slice(0, 60).join('') || UNNAMED
+}
+
+/** How a downloaded result is called: its work, what it is, and when it was made. */
+export function downloadFileName(
+  { kind, createdAt }: Pick<WorkflowArtifact, 'kind' | 'createdAt'>,
+  title: string,
+  now = new Date(),
+): string {
+  const made = new Date(createdAt)
+  const time = Number.isNaN(made.getTime()) ? now : made
+  const [label, extension] = endings[kind].split('.')
+  return `${fileTitle(title)}_${label}_${dateText(time)}_${clockText(time)}.${extension}`
+}

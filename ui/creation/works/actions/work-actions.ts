@@ -1,0 +1,100 @@
+import type { SessionScope } from '#common/account.ts'
+import type { DeletedWork } from '#common/cloud/answers/works.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import type { WorksItem } from '#common/creation/works.ts'
+import type { CloudCall } from '#ui/kit/cloud/request.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { createStore } from '#ui/kit/store.ts'
+import type { UploadKeys } from '../../cloud/upload-keys.ts'
+import { parseDeleteReceipt } from '../../model/projects/cleanup.ts'
+import { reopenRouteFor } from '../../model/projects/routes.ts'
+
+/** A work that waits for the agreement of the person in its pictures. */
+export type AuthorisationNote = SessionScope & { projectId: string; jobId: string | null }
+
+/** Opening the work's project mounts the page anew; the fresh page finds here what it was opened for. */
+export const authorisation = createStore<{ note: AuthorisationNote | null }>({ note: null })
+
+type SelectProject = (id: string, jobId?: string) => Promise<CreationProject | null>
+
+/** Opens a work's project on the screen where it was left. */
+export async function openWork(
+  { id, job_id: jobId }: WorksItem,
+  { selectProject, go }: { selectProject: SelectProject; go(route: string): void },
+): Promise<void> {
+  const project = await selectProject(id, jobId ?? undefined)
+  if (!project) return
+  const route = reopenRouteFor(project.id, [project])
+  if (!route) throw new Error('该作品的原工程类型暂不支持重新编辑')
+  go(route)
+}
+
+/** Opens a work's project and asks for the agreement of the person in its pictures. */
+export async function authoriseWork(
+  { id, job_id: jobId = null }: WorksItem,
+  { selectProject, account }: { selectProject: SelectProject; account: SessionScope },
+): Promise<void> {
+  if (await selectProject(id)) authorisation.set({ note: { ...account, projectId: id, jobId } })
+}
+
+/** Where the keys of retries lie until they are answered; the user and the job follow. */
+export const RETRY_KEYS = 'morvia-video-retry:'
+
+/**
+ * Has a failed job done again. Its key is safe before the request leaves and is forgotten only with the answer, so that
+ * pressing again after a lost answer, or after a restart, orders nothing twice.
+ */
+export async function retryWork(
+  { id, job_id: jobId, job_kind: kind, mode }: WorksItem,
+  needs: {
+    userId: string
+    keys: Pick<UploadKeys, 'claim' | 'forget'>
+    ask: CloudCall
+    trackRetriedJob(projectId: string, job: GenerationJob): Promise<void>
+  },
+): Promise<void> {
+  if (!jobId) return
+  const { userId, keys, ask, trackRetriedJob } = needs
+  if (kind === 'poster') {
+    // Nothing is made anew: the cloud fetches the picture that is there, however often it is asked.
+    await ask('POST', `/v1/posters/jobs/${jobId}/recover`, {})
+    return
+  }
+  const slot = `${userId}:${jobId}`
+  const key = await keys.claim(slot).catch(cause => {
+    throw new Error('重试请求未能保存，请检查磁盘空间后重试', { cause })
+  })
+  const family = kind === 'video_generate' ? '/v1/creation/jobs' : '/v1/jobs'
+  const job = await ask('POST', `${family}/${jobId}/retry`, undefined, key)
+  // The job runs whether or not its project hears of it now; opening the project finds it, too.
+  if (mode === 'heartfelt') await trackRetriedJob(id, job).catch(() => {})
+  await keys.forget(slot, key)
+}
+
+/**
+ * Deletes a work in the cloud and then here. The end of the open project mounts the page anew, so nothing in here
+ * belongs to the page. A failure is the cloud's: the work is still there.
+ */
+export async function deleteWork(
+  id: string,
+  needs: {
+    ask(method: 'DELETE', path: `/v1/works/${string}`): Promise<DeletedWork>
+    forgetProject(id: string, assetIds: readonly string[]): Promise<void>
+    /** Whether the work's owner is still signed in. */
+    holds(): boolean
+    /** Takes the work out of the list. */
+    gone(): void
+  },
+): Promise<void> {
+  const assetIds = parseDeleteReceipt(await needs.ask('DELETE', `/v1/works/${id}`), id)
+  if (!needs.holds()) return
+  const cleaned = await needs.forgetProject(id, assetIds).then(
+    () => true,
+    () => false,
+  )
+  if (!needs.holds()) return
+  needs.gone()
+  if (cleaned) toast.success('作品已删除，已下载的文件保留')
+  else toast.info('作品已删除，本机工程清理未完成，将自动继续清理')
+}
