@@ -1,6 +1,6 @@
 import type { AccountSnapshot } from '#common/account.ts'
+import type { CredentialVault, LoginReceipt, StoredCredential } from './credentials.ts'
 import { createAuth } from './session.ts'
-import type { CredentialVault, LoginReceipt, StoredCredential } from './types.ts'
 
 export const idOf = (digit: string) => digit.repeat(32)
 

@@ -2,7 +2,7 @@ import type { PublicUser } from '#common/account.ts'
 import { isId, isNumberWithin, isRecord, type PlainRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import { sha256 } from '../sha256.ts'
-import { type HeldReceipt, holdReceipt, isPositive, loginReceipt, remaining } from './answers.ts'
+import { type HeldReceipt, holdReceipt, isPositive, loginReceipt, remaining } from './credentials.ts'
 import { exclusively, isSmsCode, type SignInHost, signingIn } from './sign-in.ts'
 import { isTestLoginKey } from './test-login-key.ts'
 

@@ -1,8 +1,32 @@
 import { isRecord } from '#common/checks.ts'
 import type { SignInBodies, SignInPath, TokenPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
-import { invalidAnswer, unavailable } from './answers.ts'
-import { publicTexts } from './public-texts.ts'
+import { invalidAnswer, unavailable } from './credentials.ts'
+
+/** The account service's own sentences that may be shown to the user; every other detail is replaced. */
+const publicTexts: readonly unknown[] = [
+  '登录二维码已过期，请刷新',
+  '登录二维码不存在',
+  '请在微信确认登录，已使用的二维码请刷新',
+  '手机号登录服务尚未配置，请稍后重试',
+  '短信服务尚未配置，请稍后重试',
+  '短信发送暂不可用，请稍后重试',
+  '验证码发送频繁，请稍后再试',
+  '请求过于频繁，请稍后再试',
+  '请在 60 秒后重新获取验证码',
+  '该账号未开通或已停用，请联系管理员',
+  '验证码错误、已失效或账号不可用，请重新获取或联系管理员',
+  '登录已失效，请重新登录',
+  '微信登录暂不可用，请使用验证码登录',
+  '二维码已过期，请刷新',
+  '二维码暂不可用，请刷新重试',
+  '本次微信登录已失效，请刷新二维码',
+  '本次登录已完成',
+  '登录未完成，请重新扫码',
+  '手机号与微信绑定不一致，请使用原账号登录',
+  '请先在微信确认登录',
+  '本次登录状态已变化，请重试',
+]
 
 const POST_LIMIT_MS = 25_000
 const CHECK_LIMIT_MS = 15_000

@@ -3,7 +3,7 @@ import { isId, isRecord } from '#common/checks.ts'
 import type { SignInBodies } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
 import { webSiteOrigins } from '#common/product.ts'
-import { invalidAnswer, loginReceipt, sessionChanged, unavailable } from './answers.ts'
+import { invalidAnswer, loginReceipt, sessionChanged, unavailable } from './credentials.ts'
 import { exclusively, type SignInHost } from './sign-in.ts'
 
 export type ScanStatus = { status: string; session?: AccountSnapshot }

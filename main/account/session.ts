@@ -1,12 +1,23 @@
 import type { AccountSnapshot, PublicUser } from '#common/account.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
-import { invalidAnswer, isText, loginReceipt, publicUser, sessionChanged, unavailable } from './answers.ts'
+import {
+  type CredentialReceipt,
+  type CredentialVault,
+  invalidAnswer,
+  isText,
+  type LoginReceipt,
+  loginReceipt,
+  publicUser,
+  type StoredCredential,
+  sessionChanged,
+  type UpdateCredentials,
+  unavailable,
+} from './credentials.ts'
 import { createPhoneLogin } from './phone-login.ts'
 import { createAuthRequests } from './requests.ts'
 import { createScanLogin } from './scan-login.ts'
 import { exclusively, type SignInHost } from './sign-in.ts'
-import type { CredentialReceipt, CredentialVault, LoginReceipt, StoredCredential, UpdateCredentials } from './types.ts'
 import { createWechatLogin } from './wechat-login.ts'
 
 /** An access token that ends sooner than this is renewed before it is handed out. */

@@ -1,7 +1,7 @@
 import type { AccountSnapshot } from '#common/account.ts'
 import { Failure } from '#common/failure.ts'
+import type { LoginReceipt } from './credentials.ts'
 import type { AuthRequests } from './requests.ts'
-import type { LoginReceipt } from './types.ts'
 
 /** What every way of signing in gets from the account session. */
 export type SignInHost = {

@@ -4,8 +4,7 @@ import { isRecord } from '#common/checks.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import { ifExists, privateFolder, retryWhileLocked, syncName } from '#platform/node/index.ts'
-import { isText } from './answers.ts'
-import type { CredentialVault, StoredCredential } from './types.ts'
+import { type CredentialVault, isText, type StoredCredential } from './credentials.ts'
 
 /** What seals the session file. `shouldReEncrypt`: the text must be sealed anew before it is used. */
 export type EncryptionBackend = {

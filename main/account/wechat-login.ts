@@ -3,7 +3,7 @@ import type { AccountSnapshot } from '#common/account.ts'
 import { isId, isNumberWithin, isRecord } from '#common/checks.ts'
 import type { WechatAttempt } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
-import { type HeldReceipt, holdReceipt, remaining } from './answers.ts'
+import { type HeldReceipt, holdReceipt, remaining } from './credentials.ts'
 import { exclusively, isSmsCode, type SignInHost, signingIn } from './sign-in.ts'
 
 const MAX_IMAGE_LENGTH = 300_000

@@ -1,7 +1,44 @@
 import { Failure } from '#common/failure.ts'
-import { runPowerShell, type Spawn, windowsPowerShell } from '#platform/node/index.ts'
+import { product } from '#common/product.ts'
+import { readText, runPowerShell, type Spawn, silence, windowsPowerShell, writeAnswer } from '#platform/node/index.ts'
 import { type EncryptionBackend, RETIRED_FORMAT } from './vaults.ts'
-import { protectionScript } from './windows/protection-script.ts'
+
+/**
+ * Reads {operation, data} with base64 data, seals or opens it for the current Windows user and writes base64.
+ * Any failure is exit code 1 without a word.
+ */
+const protectionScript = `${silence}
+$code = 1
+$data = $null
+$result = $null
+try {
+${readText}
+  $request = ConvertFrom-Json $text
+  $data = [Convert]::FromBase64String($request.data)
+  if ($data.Length -gt 65536) { throw 'size' }
+
+  Add-Type -AssemblyName System.Security
+  $entropy = [Text.Encoding]::UTF8.GetBytes('${product.sealEntropy}')
+  $scope = [Security.Cryptography.DataProtectionScope]::CurrentUser
+  if ($request.operation -ceq 'protect') {
+    $result = [Security.Cryptography.ProtectedData]::Protect($data, $entropy, $scope)
+  } elseif ($request.operation -ceq 'unprotect') {
+    $result = [Security.Cryptography.ProtectedData]::Unprotect($data, $entropy, $scope)
+  } else {
+    throw 'operation'
+  }
+
+  $answer = [Convert]::ToBase64String($result)
+${writeAnswer}
+  $code = 0
+} catch {
+  $code = 1
+} finally {
+  if ($null -ne $data) { [Array]::Clear($data, 0, $data.Length) }
+  if ($null -ne $result) { [Array]::Clear($result, 0, $result.Length) }
+}
+exit $code
+`
 
 const MAX_DATA_BYTES = 65_536
 const MAX_OUTPUT_BYTES = 131_072

@@ -1,7 +1,7 @@
 import type { CloudError } from '#common/cloud/exchange.ts'
 import type { TokenPath } from '#common/cloud/unlisted.ts'
 import { Failure } from '#common/failure.ts'
-import type { CredentialSource } from '../account/types.ts'
+import type { CredentialSource } from '../account/credentials.ts'
 import { checkArrival, checkIdentity, discard, readFailure } from './exchange.ts'
 import { streamOf } from './multipart.ts'
 

@@ -1,7 +1,7 @@
 import { isRecord } from '#common/checks.ts'
 import { type CloudErrorEnvelope, cloudError, isCloudError } from '#common/cloud/exchange.ts'
 import { codeOf, Failure } from '#common/failure.ts'
-import type { CredentialReceipt, CredentialSource } from '../account/types.ts'
+import type { CredentialReceipt, CredentialSource } from '../account/credentials.ts'
 import { withSafeAddress } from './addresses.ts'
 
 /** Undefined, which JSON can't express, stands for a body that is cut off or no JSON. */

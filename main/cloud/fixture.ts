@@ -1,5 +1,5 @@
 import type { AccountSnapshot } from '#common/account.ts'
-import type { CredentialSource } from '../account/types.ts'
+import type { CredentialSource } from '../account/credentials.ts'
 import { createCloudClient } from './index.ts'
 
 export const id = 'a'.repeat(32)

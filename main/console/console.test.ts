@@ -3,8 +3,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import { partnerPage } from '#common/product.ts'
-import { createCustomerConsole } from './index.ts'
-import { artifact, homepageUrl } from './opening.ts'
+import { artifact, createCustomerConsole, homepageUrl } from './index.ts'
 
 const id = 'a'.repeat(32)
 const other = 'b'.repeat(32)

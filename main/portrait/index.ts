@@ -11,9 +11,8 @@ import { readCapped } from '#platform/node/index.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { MediaSource } from '../media/tickets.ts'
-import { createWorkFolders } from './folders.ts'
 import { createRuns, type PortraitInput, type PortraitJob } from './runs.ts'
-import { checkUnchanged, createSources, type PortraitSource } from './sources.ts'
+import { checkUnchanged, createSources, createWorkFolders, type PortraitSource } from './sources.ts'
 
 const MOST_UPLOAD_BYTES = 256 * 1024 * 1024
 const MOST_CHOSEN_BYTES = 2 * 1024 * 1024 * 1024

@@ -2,7 +2,7 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { portraitFixture } from './fixture.ts'
-import { createWorkFolders } from './folders.ts'
+import { createWorkFolders } from './sources.ts'
 
 const asset = (digit: string) => digit.repeat(32)
 const config = (what = 'work') => ({ do: what })

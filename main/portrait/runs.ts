@@ -3,9 +3,8 @@ import { join } from 'node:path'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { messageOf } from '#common/failure.ts'
 import { endGroup, isFolder, readCapped, readJsonLines, startGroup } from '#platform/node/index.ts'
-import type { WorkFolders } from './folders.ts'
 import { createPreviewWorker, type PreviewMode } from './preview-worker.ts'
-import { checkUnchanged, type PortraitSource } from './sources.ts'
+import { checkUnchanged, type PortraitSource, type WorkFolders } from './sources.ts'
 
 const MOST_PREVIEW_BYTES = 12_000_000
 

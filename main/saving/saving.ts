@@ -1,10 +1,19 @@
-import { writeFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { constants } from 'node:fs'
+import { access, chmod, realpath, rename, stat, writeFile } from 'node:fs/promises'
+import { dirname, extname, join } from 'node:path'
 import type { SnapshotSource } from '#common/account.ts'
 import type { SaveOutcome } from '#common/bridge/records.ts'
 import { isId } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
-import { isFolder } from '#platform/node/index.ts'
+import { codeOf, Failure } from '#common/failure.ts'
+import {
+  createFile,
+  ifExists,
+  isFolder,
+  retryWhileLocked,
+  syncName,
+  throughStaging,
+  underFreeName,
+} from '#platform/node/index.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import { type MediaSource, requestTicket } from '../media/tickets.ts'
 import { fileSink, readMediaBytes, transferResumable } from '../media/transfer.ts'
@@ -18,7 +27,6 @@ import {
   saveName,
   suggestedName,
 } from '../program/policy.ts'
-import { createNumberedFile, replaceFile, type Warn } from './user-files.ts'
 
 const DOWNLOAD_ATTEMPTS = 8
 
@@ -198,3 +206,48 @@ export function createSaving(options: SavingOptions) {
 export type Saving = ReturnType<typeof createSaving>
 
 const isDataURL = (address: unknown) => typeof address === 'string' && address.startsWith('data:')
+
+export type Warn = (message: string, error: unknown) => void
+
+/**
+ * Replaces `destination` by the file that `fill` leaves under the path it is given.
+ * It grows beside the destination and is moved in one step: a failure, also of `check` at the last moment, leaves the old file.
+ */
+async function replaceFile(
+  destination: string,
+  fill: (staged: string) => Promise<unknown>,
+  { warn, check }: { warn: Warn; check?(): void },
+): Promise<void> {
+  const old = await writableFile(destination)
+  const target = old?.path ?? destination
+  const replace = async (staged: string) => {
+    await fill(staged)
+    if (old) await chmod(staged, old.mode)
+    await retryWhileLocked(async () => {
+      check?.()
+      await rename(staged, target)
+    })
+    await syncName(target)
+  }
+  await throughStaging(dirname(target), replace, warn)
+}
+
+/** The file that stands at a path, links resolved; null where there is none. */
+async function writableFile(path: string): Promise<{ path: string; mode: number } | null> {
+  const real = await ifExists(realpath(path))
+  if (real === null) return null
+  const status = await stat(real)
+  if (!status.isFile()) throw new Error('保存位置不是文件')
+  await access(real, constants.W_OK)
+  return { path: real, mode: status.mode & 0o777 }
+}
+
+/** Writes a new file under the wanted path or its first free numbered form; null when 1000 names are taken. */
+async function createNumberedFile(wanted: string, bytes: Uint8Array): Promise<string | null> {
+  try {
+    return await underFreeName(wanted, path => createFile(path, bytes, { shared: true }))
+  } catch (error) {
+    if (codeOf(error) === 'EEXIST') return null
+    throw error
+  }
+}

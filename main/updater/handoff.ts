@@ -3,8 +3,8 @@ import type { Readable } from 'node:stream'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { pause, within } from '#common/waiting.ts'
+import type { UpdateCredentials } from '../account/credentials.ts'
 import type { AccountSession } from '../account/session.ts'
-import type { UpdateCredentials } from '../account/types.ts'
 
 /** Says that this launch follows an update: the hand-over waits at the standard input. */
 export const updateSessionFlag = '--morvia-update-session'

@@ -1,7 +1,7 @@
 /** What a release of the interface must be. Every broken rule is an error whose whole message is its code. */
 import { createHash } from 'node:crypto'
 import { hasExactly, isHash, isWhole, matches } from '#common/checks.ts'
-import { canonical, compareVersions } from '../releases.ts'
+import { canonical, compareVersions, requireThat } from '../releases.ts'
 
 const MIB = 1024 * 1024
 
@@ -66,10 +66,6 @@ export { canonical }
 
 /** The form in which a publisher writes a manifest. */
 export const encodeManifest = (payload: WebRelease) => Buffer.from(`${canonical(payload)}\n`)
-
-export function requireThat(ok: unknown, code: string): asserts ok {
-  if (!ok) throw new Error(code)
-}
 
 const DEVICE = /^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\.|$)/i
 const UNSAFE = /[\\\0-\x1f\x7f:?*"<>|]/

@@ -2,7 +2,8 @@
 import { lstat, readdir, readFile, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
-import { LIMITS, type ReleaseFile, requireThat, safePath, sha } from './contract.ts'
+import { requireThat } from '../releases.ts'
+import { LIMITS, type ReleaseFile, safePath, sha } from './contract.ts'
 
 /** A file with its content. */
 export type Entry = { path: string; bytes: Uint8Array }

@@ -3,7 +3,8 @@
  * record, and not a byte more. Whatever the format would allow besides is refused, so an archive has a single meaning.
  */
 import { crc32 } from 'node:zlib'
-import { LIMITS, type ReleaseFile, requireThat, safePath } from './contract.ts'
+import { requireThat } from '../releases.ts'
+import { LIMITS, type ReleaseFile, safePath } from './contract.ts'
 import { type Entry, fits } from './tree.ts'
 
 const LOCAL = { signature: 0x04034b50, bytes: 30 }

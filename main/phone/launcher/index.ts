@@ -1,11 +1,11 @@
-import { isAmong, isKey } from '#common/checks.ts'
+import { wasAdmitted } from '#common/agent/receipts.ts'
+import { isAmong, isKey, isRecord } from '#common/checks.ts'
 import { HELPER_PATH, type LaunchHistory, type LaunchReceipt } from '#common/phone/calls.ts'
 import { serialQueue } from '#common/queues.ts'
 import { Refusal } from '../contract.ts'
 import { readHistory, statusOf } from './history.ts'
-import { createHost, type HostCall, type RefusedCall } from './host.ts'
+import { createHost, type Host, type HostCall, type RefusedCall } from './host.ts'
 import { fingerprintOf, type Launch, validateLaunch } from './input.ts'
-import { lookUp } from './look-up.ts'
 import { createReceipts, type LaunchRecord, MOST_RECORDS } from './receipts.ts'
 import { createTargets } from './targets.ts'
 
@@ -167,4 +167,31 @@ export function createMobileLauncher({
     /** Ends every call in flight; nothing is done any more. */
     close: host.close,
   }
+}
+
+const MOST_PAGES = 8
+
+/** Whether this waiting message is the one that a request's prompt became. */
+const belongsTo = (key: string) => (message: unknown) =>
+  isRecord(message) && isRecord(message.source) && message.source.kind === 'user' && message.source.rpcId === key
+
+/** What a request's conversation says of it. "gone": there is none; "empty": there was nothing to send. */
+async function lookUp(host: Host, record: LaunchRecord): Promise<'gone' | 'empty' | 'found' | 'missing'> {
+  const { key, sessionId, phase, sendRequested } = record
+  const projections = await host.projections(sessionId)
+  if (!projections) return 'gone'
+  if (phase === 'starting' && sendRequested === false) return 'empty'
+  const { values, asOfSeq: throughSeq } = projections
+  const waiting = ['next-turn', 'next-step'].flatMap(queue => values.inbox?.[queue] ?? [])
+  if (waiting.some(belongsTo(key))) return 'found'
+
+  let beforeSeq: number | undefined
+  for (let page = 0; page < MOST_PAGES; page++) {
+    const { records, hasMore } = await host.page(sessionId, { throughSeq, beforeSeq })
+    const events = records.map(({ event }) => event)
+    if (wasAdmitted(events, key)) return 'found'
+    beforeSeq = events[0]?.seq
+    if (!hasMore || beforeSeq === undefined) break
+  }
+  return 'missing'
 }

@@ -1,4 +1,4 @@
-import type { UpdateCredentials } from '../../account/types.ts'
+import type { UpdateCredentials } from '../../account/credentials.ts'
 import type { ReleaseManifest } from '../manifest.ts'
 
 /** What the update helper is to do. It believes none of it: everything is checked against the signed release again. */

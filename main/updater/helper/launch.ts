@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
 import { isRecord } from '#common/checks.ts'
-import type { UpdateCredentials } from '../../account/types.ts'
+import type { UpdateCredentials } from '../../account/credentials.ts'
 import { MOST_HANDOFF, RECEIPT_DESCRIPTOR, type UpdateHandoff, updateDataFlag, updateSessionFlag } from '../handoff.ts'
 import type { HelperPlan } from './contract.ts'
 

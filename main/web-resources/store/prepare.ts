@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { codeOf, messageOf } from '#common/failure.ts'
 import { limiter, type SerialQueue } from '#common/queues.ts'
 import { ifExists, retryWhileLocked, syncFolder, syncName } from '#platform/node/index.ts'
-import { isSignedBy } from '../../releases.ts'
+import { boundedFetch, isSignedBy, requireThat } from '../../releases.ts'
 import {
   artifactURL,
   type ContractConfig,
@@ -12,13 +12,11 @@ import {
   type ParsedEnvelope,
   parseEnvelope,
   type ReleaseFile,
-  requireThat,
   type WebRelease,
 } from '../contract.ts'
 import type { PreparedRelease } from '../records.ts'
 import { type Entry, fits, readListed, verifyTree } from '../tree.ts'
 import { unpack } from '../zip.ts'
-import { boundedFetch } from './bounded-fetch.ts'
 import type { StoreFolder } from './folder.ts'
 
 /** Stays free whatever is downloaded. */

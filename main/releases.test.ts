@@ -1,7 +1,7 @@
 import type { RequestListener, ServerResponse } from 'node:http'
 import { expect, test } from 'vitest'
-import { boundedFetch } from './bounded-fetch.ts'
-import { serving } from './fixture.ts'
+import { boundedFetch } from './releases.ts'
+import { serving } from './web-resources/store/fixture.ts'
 
 const never = () => {}
 const declared = (bytes: number) => (response: ServerResponse) => response.writeHead(200, { 'Content-Length': bytes })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { windowLayout } from './layout.ts'
+import { windowLayout } from './displays.ts'
 
 const area = (width: number, height: number, x = 0, y = 0) => ({ x, y, width, height })
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { defaultPortraitConfig } from '#common/creation/portrait.ts'
 import type { PortraitTask } from '#common/phone/calls.ts'
-import { createRemoteCalls } from './index.ts'
+import { createRemoteCalls } from './calls.ts'
 
 const assetId = 'a'.repeat(32)
 const uuid = '0b7f0a4e-2c7b-4c4e-9d55-1f0f3f0c7c11'
