@@ -3,8 +3,7 @@ import { mergeChanges } from '#common/merge-changes.ts'
 import type { AiStaff } from '#common/staff/records.ts'
 import { saveMerged } from '#ui/console/shared/requests/request.ts'
 import { DialogTitle, Field, Input, onEnter, Textarea } from '#ui/kit/parts/index.ts'
-import { type DialogForm, FormDialog } from '../shared/form-dialog.tsx'
-import { FormFoot } from '../shared/form-foot.tsx'
+import { type DialogForm, FormDialog, FormFoot } from '../shared/form-save.tsx'
 
 const LONGEST_NAME = 30
 const LONGEST_REMARK = 100

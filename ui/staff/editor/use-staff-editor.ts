@@ -11,7 +11,7 @@ import { toastRefusal } from '#ui/console/shared/requests/refused-form.ts'
 import { customerRequest, saveMerged, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
-import type { StaffForm } from '../shared/form.ts'
+import type { StaffForm } from '../shared/form.tsx'
 
 type Draft = { name: string; data: StaffData }
 

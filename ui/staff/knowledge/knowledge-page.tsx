@@ -15,7 +15,7 @@ import {
   TabPanel,
   Tabs,
 } from '#ui/kit/parts/index.ts'
-import { PublicTaskList } from '../tasks/index.tsx'
+import { PublicTaskList } from '../tasks/public-task-list.tsx'
 import { IMPORT_WORDS, type ImportMode } from './documents/import-rules.ts'
 import { SpaceView } from './documents/space-view.tsx'
 import { ReferenceList } from './references/reference-list.tsx'

@@ -1,18 +1,29 @@
 import './staff-list.css'
-import { LayoutGrid, List } from 'lucide-react'
-import { useState } from 'react'
+import { Ellipsis, LayoutGrid, List } from 'lucide-react'
+import { useId, useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
 import { type Column, ConsoleEmptyState, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { listStateOf, searchField, useFilter, useRowInQuestion } from '#ui/console/shared/lists/use-paged-list.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { formatBeijingTime } from '#ui/kit/dates.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
-import { Button, ConfirmDialog, Failure, PageHead, SearchInput, Segments, useLastShown } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  Checkbox,
+  ConfirmDialog,
+  Failure,
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuTrigger,
+  PageHead,
+  SearchInput,
+  Segments,
+  Tool,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
 import { StaffPreviewDialog } from '../preview/index.tsx'
-import { StaffInvitation } from './invitation.tsx'
-import { channelsOf, ReceptionSwitch, receptionOf, StaffMenu } from './pieces.tsx'
-import { StaffCards } from './staff-cards.tsx'
-import { useStaffOperations } from './use-staff-operations.ts'
+import { type StaffOperations, useStaffOperations } from './use-staff-operations.ts'
 
 type View = 'card' | 'list'
 
@@ -114,3 +125,108 @@ export function StaffListPage({ onCreate, onSelect, onBlank }: StaffListPageProp
     </section>
   )
 }
+
+type StaffCardsProps = Omit<StaffPieceProps, 'record'> & {
+  rows: readonly AiStaff[]
+  channelNames: ReadonlyMap<string, string>
+  onSelect(record: AiStaff): void
+}
+
+const StaffCards = ({ rows, channelNames, onSelect, ...rest }: StaffCardsProps) => (
+  <ul className="staff-cards" aria-label="AI 员工">
+    {rows.map(record => (
+      <li key={record.id}>
+        <StaffPortrait id={record.id} size={72} />
+        <button type="button" aria-label={`查看 ${record.name} 详情`} onClick={() => onSelect(record)}>
+          <b className="cut" title={record.name}>
+            {record.name}
+          </b>
+        </button>
+        <StaffMenu record={record} {...rest} />
+        <p className="cut quiet" title={channelsOf(record, channelNames)}>
+          {channelsOf(record, channelNames)}
+        </p>
+        <div className="beside">
+          {receptionOf(record)}
+          <ReceptionSwitch record={record} operations={rest.operations} />
+        </div>
+        <small className="small quiet">更新于 {formatBeijingTime(record.updated_at, true)}</small>
+      </li>
+    ))}
+  </ul>
+)
+
+/** What a row and a card of the list both show. */
+type StaffPieceProps = {
+  record: AiStaff
+  operations: StaffOperations
+  onPreview(record: AiStaff): void
+  onDelete(record: AiStaff): void
+}
+
+const receptionOf = ({ data }: AiStaff) => ((data.hours ?? 'all') === 'all' ? '全天接待' : '按时段接待')
+
+export const channelsOf = ({ data }: AiStaff, names: ReadonlyMap<string, string>) =>
+  data.channel_ids?.map(id => names.get(id) ?? '—').join('、') || '一个渠道都没有添加'
+
+/** Moves when the cloud has confirmed it, never before. */
+const ReceptionSwitch = ({ record, operations }: Pick<StaffPieceProps, 'record' | 'operations'>) => (
+  <Checkbox
+    role="switch"
+    label={<span className="only-spoken">{record.name}接待开关</span>}
+    checked={record.data.enabled === true}
+    disabled={operations.busy}
+    onChange={enabled => void operations.receive(record, enabled)}
+  />
+)
+
+function StaffMenu({ record, operations, onPreview, onDelete }: StaffPieceProps) {
+  const helpId = useId()
+  return (
+    <Menu>
+      <MenuTrigger asChild>
+        <Tool label={`${record.name}操作`} tip="更多操作">
+          <Ellipsis className="icon" />
+        </Tool>
+      </MenuTrigger>
+      <MenuContent align="end" className="staff-menu">
+        <MenuItem onSelect={() => onPreview(record)}>预览</MenuItem>
+        <MenuItem
+          aria-label="复制"
+          aria-describedby={helpId}
+          disabled={operations.busy}
+          onSelect={() => void operations.copy(record)}
+        >
+          <span>
+            复制
+            <small id={helpId} className="small quiet">
+              以下两类数据不会被复制：工作范围 - 接待渠道；AI人设 - 业务知识、技能 - 业务知识
+            </small>
+          </span>
+        </MenuItem>
+        <MenuItem destructive disabled={operations.busy} onSelect={() => onDelete(record)}>
+          删除
+        </MenuItem>
+      </MenuContent>
+    </Menu>
+  )
+}
+
+/** Faces that differ: nobody of them is hired yet. */
+const candidates = ['b', 'a', 'e']
+
+/** In place of the list before anybody is hired. */
+const StaffInvitation = ({ onCreate }: { onCreate(): void }) => (
+  <section className="face staff-invitation">
+    <div aria-hidden="true">
+      {candidates.map(id => (
+        <StaffPortrait key={id} id={id} size={96} />
+      ))}
+    </div>
+    <h2>暂无数据</h2>
+    <p>招一位懂你这行的 AI 员工：替你回复顾客、留下联系方式，随时在岗。</p>
+    <Button variant="secondary" onClick={onCreate}>
+      从行业模板挑选
+    </Button>
+  </section>
+)

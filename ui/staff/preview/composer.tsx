@@ -1,8 +1,25 @@
 import { ArrowUp, CalendarCheck, ImageIcon, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { PREVIEW_EVENTS, type PreviewEventType } from '#common/staff/preview.ts'
 import { pictureTrouble, useObjectUrl } from '#ui/console/shared/files/local-files.ts'
-import { Button, Input, Menu, MenuContent, MenuItem, MenuTrigger, onEnter, Tool } from '#ui/kit/parts/index.ts'
-import { PreviewEventDialog } from './preview-event-dialog.tsx'
+import { Options } from '#ui/console/shared/options.tsx'
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Field,
+  Input,
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuTrigger,
+  NativeSelect,
+  onEnter,
+  Tool,
+} from '#ui/kit/parts/index.ts'
+import { MutualFollowHint } from './hints.tsx'
 import type { StaffPreviewTalk } from './use-staff-preview.ts'
 
 /** Where the merchant writes what a customer would. */
@@ -101,5 +118,85 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
         }}
       />
     </div>
+  )
+}
+
+type PreviewEventDialogProps = {
+  open: boolean
+  busy: boolean
+  onClose(): void
+  onSend(type: PreviewEventType, content: string): void
+  /** Where the keyboard goes on afterwards. */
+  focusNext(): void
+}
+
+/** Lets the platform tell something about the customer. */
+export const PreviewEventDialog = ({ open, onClose, focusNext, ...rest }: PreviewEventDialogProps) => (
+  <Dialog open={open} onOpenChange={next => !next && onClose()}>
+    <DialogContent
+      aria-describedby={undefined}
+      onCloseAutoFocus={event => {
+        event.preventDefault()
+        focusNext()
+      }}
+    >
+      <DialogTitle>事件</DialogTitle>
+      <EventForm {...rest} />
+    </DialogContent>
+  </Dialog>
+)
+
+function EventForm({ busy, onSend }: Pick<PreviewEventDialogProps, 'busy' | 'onSend'>) {
+  const [type, setType] = useState<PreviewEventType | ''>('')
+  const [content, setContent] = useState('')
+  const ready = type !== '' && !busy && (type === 'event_douyin_im_enter' || content.trim() !== '')
+
+  const send = () => {
+    if (ready) onSend(type, content.trim())
+  }
+  return (
+    <>
+      <Field label="选择事件">
+        <NativeSelect
+          value={type}
+          onChange={event => {
+            setType(event.target.value as PreviewEventType | '')
+            setContent('')
+          }}
+        >
+          <Options first="请选择" options={PREVIEW_EVENTS} />
+        </NativeSelect>
+      </Field>
+      {type === 'event_redbook_im_enter' && (
+        <Field label="笔记标题">
+          <Input
+            placeholder="输入具体笔记标题"
+            maxLength={2000}
+            value={content}
+            onChange={event => setContent(event.target.value)}
+            onKeyDown={onEnter(send)}
+          />
+        </Field>
+      )}
+      {type === 'event_redbook_platform_event' && (
+        <Field
+          label={
+            <>
+              事件名称
+              <MutualFollowHint />
+            </>
+          }
+        >
+          <NativeSelect aria-label="事件名称" value={content} onChange={event => setContent(event.target.value)}>
+            <Options first="请选择事件名称" options={[['mutual_follow', '互相关注']]} />
+          </NativeSelect>
+        </Field>
+      )}
+      <DialogFooter>
+        <Button disabled={!ready} onClick={send}>
+          发送
+        </Button>
+      </DialogFooter>
+    </>
   )
 }

@@ -2,10 +2,10 @@ import { useCallback, useRef, useState } from 'react'
 import type { StaffSkillId } from '#common/staff/skills.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
 import type { ScrollTabsHandle } from '#ui/kit/parts/index.ts'
-import type { Catalogue, StaffForm } from '../shared/form.ts'
-import { SkillFlow } from './flow/skill-flow.tsx'
-import { SkillPanel } from './panel/skill-panel.tsx'
+import type { Catalogue, StaffForm } from '../shared/form.tsx'
 import { outlineOf } from './rules.ts'
+import { SkillFlow } from './skill-flow.tsx'
+import { SkillPanel } from './skill-panel.tsx'
 import './skills.css'
 
 type StaffSkillsCanvasProps = StaffForm & {

@@ -2,7 +2,7 @@ import type { ConsoleRecord } from '#common/console/records.ts'
 import type { StaffData } from '#common/staff/records.ts'
 import type { StaffField, StaffSkillId, StaffSkills } from '#common/staff/skills.ts'
 import { STAFF_SKILL_NODES } from '#ui/staff/shared/vocabularies.ts'
-import type { StaffForm } from '../shared/form.ts'
+import type { StaffForm } from '../shared/form.tsx'
 
 /** The skills that can have knowledge of their own. */
 export type KnowingSkill = 'filter' | 'lead' | 'service'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fitting, putToken, readFormula } from './filter/formula.ts'
+import { fitting, putToken, readFormula } from './formula.ts'
 import { fieldChoices } from './rules.ts'
 
 test.each([

@@ -4,13 +4,12 @@ import type { SmartTask } from '#common/staff/tasks.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { deleteRecord } from '#ui/console/shared/requests/request.ts'
 import { Button, MenuItem } from '#ui/kit/parts/index.ts'
-import { useCatalogue } from '../shared/form.ts'
+import { useCatalogue } from '../shared/form.tsx'
 import { SmartTaskEditor, useTaskEditing } from './editor/smart-task-editor.tsx'
-import { type TaskColumn, TaskTable, taskColumns } from './list/task-table.tsx'
-import { useSmartTaskList } from './list/use-task-list.ts'
-import { useRemoval } from './use-removal.ts'
+import { type TaskColumn, TaskTable, taskColumns, useSmartTaskList } from './task-list.tsx'
+import { useRemoval } from './writes.ts'
 
-export type PublicTaskListProps = {
+type PublicTaskListProps = {
   /** Opened at once. */
   initialEdit?: SmartTask
 }

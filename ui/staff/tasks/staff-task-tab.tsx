@@ -1,20 +1,39 @@
 import { ChevronDown, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
 import type { AiStaff } from '#common/staff/records.ts'
-import type { SmartTask } from '#common/staff/tasks.ts'
+import { taskDataOf } from '#common/staff/stored.ts'
+import { isTaskLinkedToStaff, type SmartTask } from '#common/staff/tasks.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
-import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
-import { deleteRecord } from '#ui/console/shared/requests/request.ts'
-import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
+import { AssetImage } from '#ui/console/shared/files/asset-image.tsx'
+import { ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
+import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { deleteRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import {
+  Button,
+  Checkbox,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuTrigger,
+  SideSheet,
+  SideSheetContent,
+  SideSheetTitle,
+  useHeldWork,
+  useLastShown,
+} from '#ui/kit/parts/index.ts'
+import { TASK_ACTIONS, TASK_LEAD_SCOPES, TASK_MESSAGE_TYPES, TASK_SCOPES } from '../shared/vocabularies.ts'
 import { SmartTaskEditor, useTaskEditing } from './editor/smart-task-editor.tsx'
-import { linkPublicTasks } from './link.ts'
-import { type TaskColumn, TaskTable, taskColumns } from './list/task-table.tsx'
-import { useSmartTaskList } from './list/use-task-list.ts'
-import { PublicTaskDetail } from './public-task-detail.tsx'
-import { PublicTaskPicker } from './public-task-picker.tsx'
-import { useRemoval } from './use-removal.ts'
+import { labelIn, messageSummary, SmartTaskTriggerSummary } from './summaries.tsx'
+import { type TaskColumn, TaskSearch, TaskTable, taskColumns, useSmartTaskList } from './task-list.tsx'
+import { linkPublicTasks, useRemoval } from './writes.ts'
 
-export type StaffTaskTabProps = {
+type StaffTaskTabProps = {
   /** As stored. */
   staff: AiStaff
   /** The record that linking or unlinking a public task has changed. */
@@ -102,3 +121,198 @@ export function StaffTaskTab({ staff, onStaffSaved, onEditPublic }: StaffTaskTab
     </section>
   )
 }
+
+const MOST = 100
+
+type PickerProps = {
+  staff: AiStaff
+  onClose(): void
+  onSaved(record: AiStaff): void
+}
+
+/** Picks tasks of the library for a staff member. */
+export function PublicTaskPicker({ open, ...rest }: PickerProps & { open: boolean }) {
+  const [saving, setSaving] = useState(false)
+  return (
+    <Dialog open={open} onOpenChange={next => !next && !saving && rest.onClose()}>
+      <DialogContent className="task-picker" aria-describedby={undefined} closeDisabled={saving}>
+        <DialogTitle>添加公共任务</DialogTitle>
+        <Picker {...rest} saving={saving} setSaving={setSaving} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function Picker({ staff, onClose, onSaved, saving, setSaving }: PickerProps & Saving) {
+  const list = useSmartTaskList({ task_type: 'public' })
+  /** As they were when they were ticked; they outlive their page. */
+  const [picked, setPicked] = useState<ReadonlyMap<string, SmartTask>>(new Map())
+  const [failure, setFailure] = useState('')
+  const refresh = useConsoleRefresh()
+
+  useHeldWork(picked.size > 1)
+
+  const open = list.rows.filter(task => !isTaskLinkedToStaff(task, staff))
+  function pick(tasks: readonly SmartTask[], isPicked: boolean) {
+    const next = new Map(picked)
+    for (const task of tasks) {
+      if (isPicked) next.set(task.id, task)
+      else next.delete(task.id)
+    }
+    setPicked(next)
+  }
+  async function confirm() {
+    if (saving) return
+    if (picked.size === 0) return onClose()
+    const scope = workspaceScopeKey()
+    setSaving(true)
+    setFailure('')
+    try {
+      // Whoever has a newer version before their eyes means that one.
+      const tasks = [...picked.values()].map(task => list.rows.find(({ id }) => id === task.id) ?? task)
+      const saved = await linkPublicTasks(staff, 'add', tasks)
+      if (scope !== workspaceScopeKey()) return
+      onSaved(saved)
+      await refresh()
+      onClose()
+    } catch (error) {
+      setFailure(cleanBridgeError(error, '关联失败'))
+      void refresh()
+    } finally {
+      setSaving(false)
+    }
+  }
+  const columns: TaskColumn[] = [
+    {
+      id: 'pick',
+      width: '48px',
+      title: (
+        <Checkbox
+          label={<span className="only-spoken">选择全部未关联任务</span>}
+          checked={open.length > 0 && open.every(({ id }) => picked.has(id))}
+          disabled={open.length === 0 || saving}
+          onChange={isPicked => pick(open, isPicked)}
+        />
+      ),
+      cell: task => {
+        const isLinked = isTaskLinkedToStaff(task, staff)
+        return (
+          <Checkbox
+            label={<span className="only-spoken">选择{task.name}</span>}
+            checked={isLinked || picked.has(task.id)}
+            disabled={isLinked || saving}
+            onChange={isPicked => pick([task], isPicked)}
+          />
+        )
+      },
+    },
+    { ...taskColumns.name, width: '24%' },
+    { ...taskColumns.trigger, width: '34%' },
+    { ...taskColumns.action, title: '执行内容' },
+  ]
+  return (
+    <>
+      <TaskSearch plain search={list.search} />
+      <DialogBody className="task-list">
+        <RecordTable label="公共任务" list={list} columns={columns} empty="暂无公共任务数据" loadingText="加载中…" />
+      </DialogBody>
+      {list.total > 0 && <ListFoot {...list} />}
+      {failure && (
+        <p className="trouble" role="alert">
+          {failure}
+        </p>
+      )}
+      <DialogFooter>
+        {picked.size > 0 && (
+          <p className="note small">
+            已选 {picked.size} 条{picked.size > MOST && `，一次最多${MOST}条`}
+          </p>
+        )}
+        <Button variant="outline" disabled={saving} onClick={onClose}>
+          取消
+        </Button>
+        <Button busy={saving} disabled={list.loading || picked.size > MOST} onClick={confirm}>
+          {saving ? '保存中…' : '确认'}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+type Saving = { saving: boolean; setSaving(saving: boolean): void }
+
+type PublicTaskDetailProps = {
+  /** Null while nothing is shown. */
+  task: SmartTask | null
+  onClose(): void
+  onEdit(task: SmartTask): void
+}
+
+/** A task of the library as one of those who follow it sees it: to read. */
+export function PublicTaskDetail({ task, onClose, onEdit }: PublicTaskDetailProps) {
+  const shown = useLastShown(task)
+  return (
+    <SideSheet open={task !== null} onOpenChange={next => !next && onClose()}>
+      <SideSheetContent className="task-detail" aria-describedby={undefined}>
+        <SideSheetTitle className="paper-title">智能任务</SideSheetTitle>
+        {shown && <Detail task={shown} onEdit={onEdit} />}
+      </SideSheetContent>
+    </SideSheet>
+  )
+}
+
+function Detail({ task, onEdit }: Pick<PublicTaskDetailProps, 'onEdit'> & { task: SmartTask }) {
+  const data = taskDataOf(task)
+  const { asset_id, advice_text, message_type } = data
+  return (
+    <DialogBody className="task-form">
+      <div className="task-notice">
+        <p>该任务来自公共任务库，请前往「知识与素材 → 智能任务」编辑内容</p>
+        <Button variant="outline" size="sm" onClick={() => onEdit(task)}>
+          去编辑
+        </Button>
+      </div>
+      <section className="stack">
+        <h3>任务名称</h3>
+        <p>{task.name}</p>
+      </section>
+      <section className="stack">
+        <h3>触发条件</h3>
+        <SmartTaskTriggerSummary task={task} />
+      </section>
+      <section className="stack">
+        <h3>执行</h3>
+        <dl>
+          <Fact name="动作类型">{labelIn(TASK_ACTIONS, data.action)}</Fact>
+          {data.action !== 'pause' && (
+            <>
+              <Fact name="消息内容类型">{labelIn(TASK_MESSAGE_TYPES, message_type)}</Fact>
+              <Fact name="消息内容">
+                {message_type === 'image' && asset_id ? (
+                  <AssetImage queryKey={consoleKey('material-image', asset_id)} path={`/material-assets/${asset_id}`} />
+                ) : (
+                  messageSummary(data)
+                )}
+              </Fact>
+              {advice_text && <Fact name="补充消息">{advice_text}</Fact>}
+            </>
+          )}
+        </dl>
+      </section>
+      <section className="stack">
+        <h3>限制规则</h3>
+        <dl>
+          <Fact name="渠道账号">{labelIn(TASK_SCOPES, data.scope)}</Fact>
+          <Fact name="顾客是否留资">{labelIn(TASK_LEAD_SCOPES, data.lead_scope)}</Fact>
+        </dl>
+      </section>
+    </DialogBody>
+  )
+}
+
+const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
+  <div>
+    <dt>{name}</dt>
+    <dd>{children}</dd>
+  </div>
+)

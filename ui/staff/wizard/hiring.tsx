@@ -1,22 +1,17 @@
 import './wizard.css'
-import { type MouseEvent, useRef, useState } from 'react'
-import { type AiStaff, defaultStaffData } from '#common/staff/records.ts'
+import { UserRound } from 'lucide-react'
+import { createElement, type MouseEvent, useRef, useState } from 'react'
+import { type AiStaff, defaultStaffData, type StaffData } from '#common/staff/records.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, classes, StepFooter } from '#ui/kit/parts/index.ts'
+import { Button, classes, ProductLogo, StepFooter } from '#ui/kit/parts/index.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { takeTemplate, templatesFor } from './draft.ts'
 import type { AiStaffWizardProps } from './index.tsx'
-import { LeadDialogueIllustration } from './lead-dialogue.tsx'
-import { LEAD_STEPS } from './lead-steps.ts'
-import { StaffBadge } from './staff-badge.tsx'
-import { Created } from './steps/created.tsx'
-import { FieldsStep } from './steps/fields-step.tsx'
-import { IndustryStep } from './steps/industry-step.tsx'
-import { LeadQuestion } from './steps/lead-question.tsx'
-import { NameStep } from './steps/name-step.tsx'
-import { TemplateStep } from './steps/template-step.tsx'
+import { LEAD_STEPS, type LeadStep, shownOption } from './lead-steps.ts'
+import { Created, FieldsStep, IndustryStep, industryPicture, LeadQuestion, NameStep, TemplateStep } from './steps.tsx'
 import { createdFields } from './templates/apply.ts'
 import type { StaffTemplates } from './templates/index.ts'
 import { useStaffCreation } from './use-staff-creation.ts'
@@ -186,5 +181,79 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
         </StepFooter>
       )}
     </section>
+  )
+}
+
+const unknown = '— — · — —'
+
+type StaffBadgeProps = {
+  name: string
+  data: StaffData
+  /** Once hired, it has a face of its own. */
+  created: AiStaff | null
+}
+
+/** The new colleague's badge, filled in as the choices are made. */
+const StaffBadge = ({ name, data, created }: StaffBadgeProps) => (
+  <aside className="staff-badge" aria-label="员工名片">
+    <div className="picture">{data.industry && createElement(industryPicture(data.industry), { whole: true })}</div>
+    <div className="face-place">
+      {created ? <StaffPortrait id={created.id} size={64} /> : <ProductLogo size={56} />}
+    </div>
+    <dl>
+      <dt>名称</dt>
+      <dd className="name">{(created?.name ?? name) || unknown}</dd>
+      <dt>角色</dt>
+      <dd>{data.template || unknown}</dd>
+      <dt>收集字段</dt>
+      <dd>{data.template ? `${data.fields.length} 个字段` : unknown}</dd>
+    </dl>
+    <hr />
+    <small>MORVIA AI AGENT</small>
+    <dl className="trade">
+      <dt>行业</dt>
+      <dd>
+        {data.industry}
+        {data.sub_industry && `/${data.sub_industry}`}
+      </dd>
+    </dl>
+  </aside>
+)
+
+/** What the chosen answer makes of a conversation. */
+export function LeadDialogueIllustration({ step, data }: { step: LeadStep; data: StaffData }) {
+  const { value, scene, lines } = shownOption(step, data)
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    <aside className="staff-dialogue" aria-label="获线对话示意" tabIndex={0}>
+      <h2>{scene}</h2>
+      <ol key={`${step.key} ${value}`}>
+        {lines.map(([role, text], index) =>
+          role === '事件' ? (
+            <li key={text} className="event" style={{ ['--place' as string]: index }}>
+              <span className="badge">事件</span>
+              <span className="small quiet">{text}</span>
+            </li>
+          ) : (
+            <li
+              key={text}
+              className={role === '顾客' ? 'customer' : undefined}
+              style={{ ['--place' as string]: index }}
+            >
+              <span className="avatar">{role === 'AI' ? <ProductLogo /> : <UserRound className="icon" />}</span>
+              <div>
+                <small className="small quiet">{role}</small>
+                <p className={classes('bubble', role === 'AI' && 'ours')}>{text}</p>
+              </div>
+            </li>
+          ),
+        )}
+      </ol>
+      <p className="small quiet">
+        对话消息仅做功能说明，
+        <br />
+        实际AI会根据业务和上下文针对性回复
+      </p>
+    </aside>
   )
 }

@@ -1,6 +1,11 @@
 import { FileText, X } from 'lucide-react'
 import { useState } from 'react'
+import { afterPaint, base64Of } from '#ui/console/shared/files/local-files.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { useContentKeys } from '#ui/console/shared/requests/use-record-writes.ts'
+import { sha256Hex } from '#ui/kit/cloud/hex.ts'
+import { bytesOf, unreadableFile } from '#ui/kit/file-bytes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   SideSheet,
@@ -11,10 +16,22 @@ import {
   UploadField,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
-import { FormFoot } from '../../shared/form-foot.tsx'
-import { useFormSave } from '../../shared/use-form-save.ts'
+import { FormFoot, useFormSave } from '../../shared/form-save.tsx'
 import { IMPORT_WORDS, type ImportMode, isImportable } from './import-rules.ts'
-import { useDocumentImport } from './transfer.ts'
+
+/** Imports files. One that is tried again, from this screen and into the same space, doesn't stand there twice. */
+function useDocumentImport(spaceId: string) {
+  const sendOnce = useContentKeys()
+  return async (file: File): Promise<void> => {
+    await afterPaint()
+    const bytes = await bytesOf(file)
+    const content = JSON.stringify([spaceId, file.name, await sha256Hex(bytes)])
+    const content_base64 = await base64Of(new Blob([bytes]), unreadableFile)
+    await sendOnce(content, key =>
+      customerRequest('POST', `/knowledge-spaces/${spaceId}/documents`, { filename: file.name, content_base64 }, key),
+    )
+  }
+}
 
 type DocumentImportSheetProps = { spaceId: string; mode: ImportMode | null; onClose(): void }
 

@@ -1,13 +1,18 @@
-import { ArrowLeft, FileText } from 'lucide-react'
+import { ArrowLeft, Ellipsis, FileText } from 'lucide-react'
+import { useState } from 'react'
+import { bytesOfBase64 } from '#common/base64.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { handOver } from '#ui/console/shared/files/local-files.ts'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { usePagedList, useRowInQuestion } from '#ui/console/shared/lists/use-paged-list.ts'
-import { listRecords } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, listRecords, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
+import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
-import { Button, ConfirmDialog } from '#ui/kit/parts/index.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { Button, ConfirmDialog, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import type { KnowledgeSpace } from '../spaces/spaces.ts'
-import { DocumentActions } from './document-actions.tsx'
 import { DocumentImportSheet } from './document-import-sheet.tsx'
 import type { ImportMode } from './import-rules.ts'
 
@@ -76,4 +81,45 @@ export function SpaceView({ space, importing, onImported, onBack }: SpaceViewPro
       />
     </section>
   )
+}
+
+type DocumentActionsProps = { row: ConsoleRecord; onDelete(): void }
+
+/** What can be done with a document. While it is on its way nothing else can. */
+export function DocumentActions({ row, onDelete }: DocumentActionsProps) {
+  const [busy, setBusy] = useState(false)
+  async function download() {
+    const scope = workspaceScopeKey()
+    setBusy(true)
+    try {
+      await downloadDocument(row.id)
+    } catch (error) {
+      if (scope === workspaceScopeKey()) toast.error(cleanBridgeError(error, '操作失败'))
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <Menu>
+      <MenuTrigger asChild disabled={busy}>
+        <Button variant="ghost" size="icon" aria-label={`${row.name}操作`} busy={busy}>
+          <Ellipsis className="icon" />
+        </Button>
+      </MenuTrigger>
+      <MenuContent align="end">
+        <MenuItem onSelect={() => void download()}>下载</MenuItem>
+        <MenuItem destructive onSelect={onDelete}>
+          删除
+        </MenuItem>
+      </MenuContent>
+    </Menu>
+  )
+}
+
+/** Hands a document to the user as the file that was once imported, or fails. */
+async function downloadDocument(id: string): Promise<void> {
+  const { filename, content_base64, sha256 } = await customerRequest('GET', `/knowledge-documents/${id}/download`)
+  const bytes = bytesOfBase64(content_base64)
+  if ((await sha256Hex(bytes)) !== sha256) throw new Error('资料原文件校验未通过')
+  handOver(bytes, filename)
 }

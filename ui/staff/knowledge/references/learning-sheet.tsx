@@ -4,10 +4,8 @@ import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { ConsoleEmptyState } from '#ui/console/shared/lists/record-table.tsx'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
-import { Button, Checkbox, SideSheetDescription, SideSheetTitle } from '#ui/kit/parts/index.ts'
-import { FormFoot } from '../../shared/form-foot.tsx'
-import type { FormSave } from '../../shared/use-form-save.ts'
-import { AccountsWaiting } from './accounts-waiting.tsx'
+import { Button, Checkbox, FailedFace, LoadingFace, SideSheetDescription, SideSheetTitle } from '#ui/kit/parts/index.ts'
+import { FormFoot, type FormSave } from '../../shared/form-save.tsx'
 import { canLearn, type EditedLearning, type useReferenceLearning } from './reference.ts'
 
 type ReferenceLearningSheetProps = {
@@ -96,3 +94,16 @@ export function ReferenceLearningSheet({ learning, saving, onClose }: ReferenceL
     </>
   )
 }
+
+type AccountsWaitingProps = {
+  waiting: string
+  read: { error: Error | null; isFetching: boolean; refetch(): unknown }
+}
+
+/** In place of what needs the accounts, until they are there. */
+export const AccountsWaiting = ({ waiting, read: { error, isFetching, refetch } }: AccountsWaitingProps) =>
+  error && !isFetching ? (
+    <FailedFace title="暂时无法读取账号" text={error.message} onRetry={() => void refetch()} />
+  ) : (
+    <LoadingFace label={waiting} />
+  )

@@ -1,12 +1,11 @@
 import type { LearningAccount } from '#common/staff/knowledge.ts'
+import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/card-catalog.tsx'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-record-writes.ts'
-import { Field, Input, NativeSelect, SideSheetTitle, Textarea } from '#ui/kit/parts/index.ts'
-import { FormFoot } from '../../shared/form-foot.tsx'
-import type { FormSave } from '../../shared/use-form-save.ts'
-import { NoteCardField } from './note-card-field.tsx'
+import { ChecklistPicker, Field, Input, NativeSelect, SideSheetTitle, Textarea } from '#ui/kit/parts/index.ts'
+import { FormFoot, type FormSave } from '../../shared/form-save.tsx'
 import { isWholeReference, type ReferenceDraft, type ReferenceKnowledge, referenceDraftOf } from './reference.ts'
 
 type ReferenceEditorProps = {
@@ -97,6 +96,66 @@ export function ReferenceEditor({ record, accounts, saving, onClose }: Reference
         </Field>
       </fieldset>
       <FormFoot saving={saving} onCancel={onClose} onConfirm={() => void save()} />
+    </>
+  )
+}
+
+const MOST_CARDS = 20
+
+type NoteCardFieldProps = {
+  channelId: string
+  value: readonly string[]
+  /** What the chosen cards were called when the reference was read. */
+  known: ReferenceKnowledge['data']['cards']
+  disabled: boolean
+  onChange(ids: string[]): void
+}
+
+/** Picks note cards of an account, and names those that are chosen. */
+function NoteCardField({ channelId, value, known = [], disabled, onChange }: NoteCardFieldProps) {
+  const catalog = useCardCatalog({
+    path: '/task-note-catalog',
+    group: 'task-note-catalog',
+    type: 'note_card',
+    oneType: true,
+    channelId,
+  })
+  const { data } = catalog
+  const cards = (data?.configured !== false && data?.items) || []
+  const isThere = !channelId || (data && data.configured !== false)
+  const nameOf = (id: string) => [...cards, ...known].find(card => card.id === id)?.name ?? '笔记卡片（请核对授权）'
+  // What has ended on the account can still be taken out.
+  const ended = value.filter(id => !cards.some(card => card.id === id)).map(id => ({ id, name: nameOf(id) }))
+  return (
+    <>
+      <ChecklistPicker
+        key={channelId}
+        label="请选择笔记卡片"
+        placeholder="请选择笔记卡片"
+        summary={`已选择 ${value.length} 条笔记卡片`}
+        searchLabel="搜索笔记卡片"
+        searchHint="搜索..."
+        empty="没有找到选项"
+        notice={
+          !isThere && (
+            <CardCatalogNotice catalog={catalog} loading="正在读取笔记卡片…" unconfigured="该账号的卡片服务尚未配置" />
+          )
+        }
+        options={[...cards, ...ended]}
+        most={MOST_CARDS}
+        value={value}
+        disabled={disabled}
+        onChange={onChange}
+      />
+      {value.length > 0 && (
+        <ul className="chosen-cards">
+          {value.map(id => (
+            <li key={id} className="small quiet">
+              {nameOf(id)}
+            </li>
+          ))}
+        </ul>
+      )}
     </>
   )
 }

@@ -19,9 +19,8 @@ import {
   SideSheetTitle,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
-import { useFormSave } from '../../shared/use-form-save.ts'
-import { AccountsWaiting } from './accounts-waiting.tsx'
-import { ReferenceLearningSheet } from './learning-sheet.tsx'
+import { useFormSave } from '../../shared/form-save.tsx'
+import { AccountsWaiting, ReferenceLearningSheet } from './learning-sheet.tsx'
 import { type ReferenceKnowledge, useReferenceLearning } from './reference.ts'
 import { ReferenceEditor } from './reference-editor.tsx'
 

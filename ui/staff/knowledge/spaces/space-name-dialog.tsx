@@ -2,8 +2,7 @@ import { useState } from 'react'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-record-writes.ts'
 import { DialogTitle, Field, Input, onEnter } from '#ui/kit/parts/index.ts'
-import { type DialogForm, FormDialog } from '../../shared/form-dialog.tsx'
-import { FormFoot } from '../../shared/form-foot.tsx'
+import { type DialogForm, FormDialog, FormFoot } from '../../shared/form-save.tsx'
 import { type KnowledgeSpace, spaceNameTrouble } from './spaces.ts'
 
 type SpaceNameDialogProps = {

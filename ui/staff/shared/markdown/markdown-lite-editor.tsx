@@ -1,8 +1,19 @@
 import { Bold, List, ListOrdered, Maximize2, Minimize2 } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
-import { EditableSurface } from '#ui/console/shared/editors/editable-surface.tsx'
-import { NativeSelect, Tab, TabList, TabPanel, Tabs, Tool } from '#ui/kit/parts/index.ts'
-import { useMarkdownSurface } from './use-markdown-surface.ts'
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { EditableSurface, type SurfaceHandle } from '#ui/console/shared/editors/editable-surface.tsx'
+import {
+  Dialog,
+  DialogContent,
+  DialogTitle,
+  NativeSelect,
+  Tab,
+  TabList,
+  TabPanel,
+  Tabs,
+  Tool,
+} from '#ui/kit/parts/index.ts'
+import { markdownToHtml } from './markdown-lite.ts'
+import { htmlToMarkdown, sanitizeClipboardHtml } from './to-markdown.ts'
 import './markdown.css'
 
 /** A text to put in; another `sequence` is another request. */
@@ -125,4 +136,121 @@ export function MarkdownLiteEditor(props: MarkdownLiteEditorProps) {
       </TabPanel>
     </Tabs>
   )
+}
+
+type MarkdownLiteFieldProps = {
+  label: string
+  value: string
+  onChange(value: string): void
+  insertion?: Insertion
+  /** Help below the text. */
+  footer?: ReactNode
+}
+
+/** Puts the caret behind the text. */
+function writeOnAt(surface: HTMLElement) {
+  surface.focus()
+  getSelection()?.selectAllChildren(surface)
+  getSelection()?.collapseToEnd()
+}
+
+/** A long instruction for staff. It can be written over the whole window, too. */
+export function MarkdownLiteField({ label, footer, ...text }: MarkdownLiteFieldProps) {
+  const [expanded, setExpanded] = useState(false)
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: one text with its tools is no set of fields
+    <div className="markdown-field" role="group" aria-label={label}>
+      <MarkdownLiteEditor {...text} expanded={false} active={!expanded} toggle={() => setExpanded(true)} />
+      {footer}
+      <Dialog open={expanded} onOpenChange={setExpanded}>
+        <DialogContent
+          className="markdown-dialog"
+          aria-describedby={undefined}
+          closeLabel="关闭"
+          // The text stays in the field below.
+          holdsWork={false}
+          onOpenAutoFocus={event => {
+            event.preventDefault()
+            const surface =
+              event.target instanceof Element && event.target.querySelector<HTMLElement>('.markdown-surface')
+            if (surface) writeOnAt(surface)
+          }}
+        >
+          <DialogTitle>{label}</DialogTitle>
+          <MarkdownLiteEditor {...text} expanded toggle={() => setExpanded(false)} />
+          {footer}
+        </DialogContent>
+      </Dialog>
+    </div>
+  )
+}
+
+/** The value that stands on a surface, and the same as the surface would write it: that may be spelt otherwise. */
+type Standing = { value: string | null; text: string }
+
+/** Keeps a formatted surface and its markdown alike. */
+function useMarkdownSurface(value: string, active: boolean, onChange: (value: string) => void) {
+  const surface = useRef<SurfaceHandle>(null)
+  const standing = useRef<Standing>({ value: null, text: '' })
+  const loaded = useRef<Standing>(standing.current)
+  /** The surface tells of these edits, too; they are read once they are whole. */
+  const running = useRef(false)
+
+  const read = () => {
+    const element = surface.current?.element
+    return element ? htmlToMarkdown(element) : standing.current.text
+  }
+  useLayoutEffect(() => {
+    const element = surface.current?.element
+    // What the user has just typed comes back: the text stays as it is, and with it the caret.
+    if (!element || !active || standing.current.value === value) return
+    element.innerHTML = markdownToHtml(value)
+    surface.current?.forgetPlace()
+    standing.current = loaded.current = { value, text: htmlToMarkdown(element) }
+  }, [value, active])
+
+  function tell(next: Standing & { value: string }) {
+    standing.current = next
+    onChange(next.value)
+  }
+  /** After an edit. One that is taken back brings back the value as it was spelt. */
+  function report() {
+    const text = read()
+    if (running.current || text === standing.current.text) return
+    tell({ value: (text === loaded.current.text && loaded.current.value) || text, text })
+  }
+  function run(command: string, argument?: string) {
+    running.current = true
+    surface.current?.restorePlace('end')
+    surface.current?.execute(command, argument)
+    surface.current?.keepPlace()
+    running.current = false
+    report()
+  }
+  /** The page has one history for all its texts: a step that was made elsewhere isn't this one's to take back. */
+  function step(command: 'undo' | 'redo') {
+    if (!document.queryCommandEnabled(command)) return
+    const before = surface.current?.element?.innerHTML
+    run(command)
+    if (surface.current?.element?.innerHTML === before) run(command === 'undo' ? 'redo' : 'undo')
+  }
+
+  return {
+    surface,
+    report,
+    run,
+    step,
+    paste({ html, text }: { html: string; text: string }) {
+      const clean = sanitizeClipboardHtml(html)
+      if (clean) run('insertHTML', clean)
+      else run('insertText', text)
+    },
+    /** Spells the value as the surface would. */
+    respell() {
+      const text = read()
+      if (text === value) return
+      loaded.current = { value: text, text }
+      tell({ value: text, text })
+    },
+  }
 }

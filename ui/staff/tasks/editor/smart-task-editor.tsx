@@ -19,14 +19,13 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { TASK_LEAD_SCOPES, TASK_SCOPES } from '#ui/staff/shared/vocabularies.ts'
-import { type Catalogue, useCatalogue } from '../../shared/form.ts'
-import { RecordMultiSelect } from '../../shared/record-multi-select.tsx'
 import { ActionSection } from './action-section.tsx'
 import { faultOf, type TaskForm, taskDataFrom, taskFormOf, withWord } from './form.ts'
 import { TriggerSection } from './trigger-section.tsx'
 import '../tasks.css'
 import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-record-writes.ts'
+import { type Catalogue, RecordMultiSelect, useCatalogue } from '../../shared/form.tsx'
 
 const LONGEST_NAME = 30
 const nothing = '没有找到选项'

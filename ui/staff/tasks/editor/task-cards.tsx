@@ -14,7 +14,7 @@ import {
   RemoveTool,
   SearchInput,
 } from '#ui/kit/parts/index.ts'
-import type { Catalogue } from '../../shared/form.ts'
+import type { Catalogue } from '../../shared/form.tsx'
 import { emptyCard } from './form.ts'
 
 const MOST = { sent: 100, met: 20 }

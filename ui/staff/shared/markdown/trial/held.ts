@@ -1,5 +1,5 @@
 import type { markdownToHtml } from '#ui/staff/shared/markdown/markdown-lite.ts'
-import type { sanitizeClipboardHtml } from '../pasted.ts'
+import type { sanitizeClipboardHtml } from '../to-markdown.ts'
 
 declare global {
   interface Window {

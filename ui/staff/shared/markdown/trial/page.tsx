@@ -4,10 +4,8 @@ import '#ui/kit/look/tokens.css'
 import '#ui/kit/look/base.css'
 import '#ui/kit/look/shapes.css'
 import { markdownToHtml } from '#ui/staff/shared/markdown/markdown-lite.ts'
-import type { Insertion } from '../markdown-lite-editor.tsx'
-import { MarkdownLiteField } from '../markdown-lite-field.tsx'
-import { sanitizeClipboardHtml } from '../pasted.ts'
-import { htmlToMarkdown } from '../to-markdown.ts'
+import { type Insertion, MarkdownLiteField } from '../markdown-lite-editor.tsx'
+import { htmlToMarkdown, sanitizeClipboardHtml } from '../to-markdown.ts'
 import type {} from './held.ts'
 
 const noop = () => {}

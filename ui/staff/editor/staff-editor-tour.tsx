@@ -1,0 +1,177 @@
+import { X } from 'lucide-react'
+import { type KeyboardEvent, type RefObject, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { Button, Tool } from '#ui/kit/parts/index.ts'
+import { type Box, createShade, holeOf } from '#ui/kit/parts/over/shade.ts'
+import { scrollerOf } from '#ui/kit/parts/scroll-tabs.tsx'
+import { useLatest } from '#ui/kit/use-latest.ts'
+import { STAFF_TOUR_STEPS } from './places.ts'
+import '#ui/kit/parts/over/shade.css'
+
+type StaffEditorTourProps = {
+  /** What it explains lies in here. */
+  root: RefObject<HTMLElement | null>
+  step: number
+  move(step: number): void
+  close(): void
+}
+
+/** Walks a new staff member's employer through the texts that are worth a look. */
+export function StaffEditorTour({ root, step, move, close }: StaffEditorTourProps) {
+  const anchor = STAFF_TOUR_STEPS[step]?.anchor ?? ''
+  const highlight = useAnchor(root, anchor)
+  const latest = useLatest({ anchor, close })
+  useEffect(() => {
+    const end = (event: globalThis.KeyboardEvent) => {
+      if (event.key === 'Escape') latest.current.close()
+    }
+    addEventListener('keydown', end)
+    return () => removeEventListener('keydown', end)
+  }, [])
+  // The keyboard goes on from what was explained last.
+  useLayoutEffect(
+    () => () => {
+      const place = `[data-guide="${latest.current.anchor}"]`
+      const control = `:is(${place}, ${place} *):is(button, input, select, textarea)`
+      root.current?.querySelector<HTMLElement>(control)?.focus({ preventScroll: true })
+    },
+    [root],
+  )
+  return highlight && createPortal(<Step highlight={highlight} step={step} move={move} close={close} />, document.body)
+}
+
+type StepProps = Omit<StaffEditorTourProps, 'root'> & { highlight: Highlight }
+
+function Step({ highlight: { hole, area }, step, move, close }: StepProps) {
+  const id = useId()
+  const layer = useRef<HTMLDivElement>(null)
+  const card = useRef<HTMLDivElement>(null)
+  const shade = useRef<ReturnType<typeof createShade>>(null)
+  const { title, text } = STAFF_TOUR_STEPS[step] ?? {}
+  const isLast = step === STAFF_TOUR_STEPS.length - 1
+  const { width, left, top } = cardPlace(hole, area)
+
+  useLayoutEffect(() => {
+    if (layer.current) shade.current ??= createShade(layer.current)
+    shade.current?.draw(area, [hole])
+  }, [area, hole])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at every step
+  useEffect(() => card.current?.focus({ preventScroll: true }), [step])
+
+  /** The page behind is out of reach for the keyboard, too. */
+  function stay(event: KeyboardEvent) {
+    if (event.key !== 'Tab') return
+    const buttons = [...(card.current?.querySelectorAll('button') ?? [])]
+    const [edge, other] = event.shiftKey ? [buttons[0], buttons.at(-1)] : [buttons.at(-1), buttons[0]]
+    if (document.activeElement !== edge && document.activeElement !== card.current) return
+    event.preventDefault()
+    other?.focus()
+  }
+  return (
+    <div ref={layer} className="staff-tour">
+      <div
+        ref={card}
+        className="menu stack"
+        role="alertdialog"
+        aria-labelledby={`${id}title`}
+        aria-describedby={`${id}text`}
+        tabIndex={-1}
+        style={{ width, left, top }}
+        onKeyDown={stay}
+      >
+        <header className="beside">
+          <h3 id={`${id}title`}>{title}</h3>
+          <Tool className="push" label="关闭引导" onClick={close}>
+            <X className="icon" />
+          </Tool>
+        </header>
+        <p id={`${id}text`}>{text}</p>
+        <footer className="beside">
+          <span className="small quiet">
+            {String(step + 1).padStart(2, '0')} / {String(STAFF_TOUR_STEPS.length).padStart(2, '0')}
+          </span>
+          {step > 0 && (
+            <Button variant="ghost" size="sm" className="push" onClick={() => move(step - 1)}>
+              上一步
+            </Button>
+          )}
+          <Button size="sm" className={step > 0 ? undefined : 'push'} onClick={isLast ? close : () => move(step + 1)}>
+            {isLast ? '完成' : '下一步'}
+          </Button>
+        </footer>
+      </div>
+    </div>
+  )
+}
+
+const WIDTH = 280
+const RIM = 12
+/** So much room the card needs below or above what it explains. */
+const HEIGHT = 160
+
+/** Where the card stands: below the hole, or above it where the window ends. */
+function cardPlace(hole: Box, area: { width: number; height: number }) {
+  const width = Math.min(WIDTH, area.width - 2 * RIM)
+  const centred = (hole.left + hole.right - width) / 2
+  return {
+    width,
+    left: Math.max(RIM, Math.min(centred, area.width - width - RIM)),
+    top: hole.bottom + HEIGHT <= area.height ? hole.bottom + RIM : Math.max(RIM, hole.top - HEIGHT),
+  }
+}
+
+const MARGIN = 8
+/** A section draws itself within a few frames; one that never does has no such place. */
+const MOST_LOOKS = 30
+
+type Highlight = { hole: Box; area: { width: number; height: number } }
+
+/** A long text goes on below the edge of what scrolls it. */
+const inBoth = (one: Box, other: Box): Box => ({
+  left: Math.max(one.left, other.left),
+  top: Math.max(one.top, other.top),
+  right: Math.min(one.right, other.right),
+  bottom: Math.min(one.bottom, other.bottom),
+})
+
+/** Where the element with this `data-guide` stands in the window, wherever it moves; null until it is found. */
+function useAnchor(root: RefObject<HTMLElement | null>, anchor: string): Highlight | null {
+  const [found, setFound] = useState<(Highlight & { anchor: string }) | null>(null)
+  useEffect(() => {
+    const life = new AbortController()
+    const { signal } = life
+    let frame = 0
+    let sizes: ResizeObserver | undefined
+
+    function follow(element: Element) {
+      const scroller = scrollerOf(element)
+      const measure = () => {
+        const area = { width: innerWidth, height: innerHeight }
+        const seen = inBoth(element.getBoundingClientRect(), scroller.getBoundingClientRect())
+        const hole = holeOf(seen, { left: 0, top: 0, right: area.width, bottom: area.height }, MARGIN)
+        setFound(hole && { hole, area, anchor })
+      }
+      element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+      measure()
+      sizes = new ResizeObserver(measure)
+      sizes.observe(element)
+      addEventListener('resize', measure, { signal })
+      // What scrolls is mostly inside the page.
+      addEventListener('scroll', measure, { signal, capture: true, passive: true })
+    }
+    function look(left: number) {
+      frame = requestAnimationFrame(() => {
+        const element = root.current?.querySelector(`[data-guide="${anchor}"]`)
+        if (element) follow(element)
+        else if (left > 1) look(left - 1)
+      })
+    }
+    look(MOST_LOOKS)
+    return () => {
+      life.abort()
+      cancelAnimationFrame(frame)
+      sizes?.disconnect()
+    }
+  }, [root, anchor])
+  return found?.anchor === anchor ? found : null
+}

@@ -1,0 +1,86 @@
+import { type ReactNode, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
+import { isOutdated, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { Button, Dialog, DialogContent, DialogFooter } from '#ui/kit/parts/index.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
+
+/** What a dialog or sheet writes, one thing at a time, and why it didn't work. What was typed stays there. */
+export function useFormSave(otherwise = '保存失败') {
+  const refresh = useConsoleRefresh()
+  const { busy, alone } = useAlone()
+  const [error, setError] = useState('')
+
+  return {
+    busy,
+    error,
+    setError,
+    /** True once it is stored. `form` holds what was typed, `before` what stood there. */
+    run: (write: () => Promise<unknown>, form?: unknown, before?: unknown) =>
+      alone(async () => {
+        const scope = workspaceScopeKey()
+        setError('')
+        try {
+          await write()
+          return scope === workspaceScopeKey()
+        } catch (failure) {
+          setError(cleanBridgeError(failure, otherwise))
+          // Whoever begins again has the newest.
+          if (isOutdated(failure)) void refresh()
+          offerWritten(failure, form, before)
+          return false
+        }
+      }),
+  }
+}
+
+export type FormSave = ReturnType<typeof useFormSave>
+
+type FormFootProps = {
+  saving: FormSave
+  onCancel(): void
+  onConfirm(): void
+  disabled?: boolean
+  confirmLabel?: string
+}
+
+/** Why a form wasn't stored, and its buttons. */
+export const FormFoot = ({ saving, onCancel, onConfirm, disabled, confirmLabel = '确定' }: FormFootProps) => (
+  <>
+    {saving.error && (
+      <p className="trouble" role="alert">
+        {saving.error}
+      </p>
+    )}
+    <DialogFooter>
+      <Button variant="outline" disabled={saving.busy} onClick={onCancel}>
+        取消
+      </Button>
+      <Button busy={saving.busy} disabled={disabled} onClick={onConfirm}>
+        {saving.busy ? '保存中…' : confirmLabel}
+      </Button>
+    </DialogFooter>
+  </>
+)
+
+/** What the form in a dialog is given. */
+export type DialogForm = { saving: FormSave; onClose(): void }
+
+type FormDialogProps = { open: boolean; onClose(): void; children(form: DialogForm): ReactNode }
+
+/** A dialog with a form. It stays open while it saves, and opens again without the last failure. */
+export function FormDialog({ open, onClose, children }: FormDialogProps) {
+  const saving = useFormSave()
+  function close() {
+    saving.setError('')
+    onClose()
+  }
+  return (
+    <Dialog open={open} onOpenChange={next => !next && !saving.busy && close()}>
+      <DialogContent aria-describedby={undefined} closeDisabled={saving.busy}>
+        {children({ saving, onClose: close })}
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,2 +1,0 @@
-export { PublicTaskList, type PublicTaskListProps } from './public-task-list.tsx'
-export { StaffTaskTab, type StaffTaskTabProps } from './staff-task-tab.tsx'
