@@ -1,4 +1,4 @@
-// Draws the QR codes that stand in for a persona's own while the cloud's can't be had: they say so when scanned.
+// Draws the placeholder QR codes for personas whose own can't be loaded. Scanned, they give a text that says so.
 // Byte mode, error correction M. Run it again after a change of the texts.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -28,14 +28,14 @@ const masks = [
   (x, y) => (((x + y) % 2) + ((x * y) % 3)) % 2,
 ]
 
-/** Multiplies in the field of 256 elements that the code counts in. */
+/** Multiplication in GF(256). */
 function times(a, b) {
   let product = 0
   for (let bit = 7; bit >= 0; bit--) product = (product << 1) ^ ((product >> 7) * 0x11d) ^ (((b >> bit) & 1) * a)
   return product
 }
 
-/** The remainder that lets a reader mend the block. */
+/** The block's Reed-Solomon error correction bytes. */
 function correction(block, length) {
   let divisor = [1]
   for (let step = 0, factor = 1; step < length; step++, factor = times(factor, 2))
@@ -50,7 +50,7 @@ function correction(block, length) {
   return rest.slice(block.length)
 }
 
-/** All bytes in the order in which they are drawn: the blocks' first, second … bytes, then their corrections'. */
+/** All bytes in drawing order: the blocks' bytes interleaved, then their correction bytes. */
 function codewords(text, [room, length, blocks]) {
   const bytes = [...new TextEncoder().encode(text)]
   const bits = [4, 8, ...Array(bytes.length).fill(8)].map((size, at) =>
@@ -64,7 +64,7 @@ function codewords(text, [room, length, blocks]) {
   return [...interleave(data), ...interleave(data.map(block => correction(block, length)))]
 }
 
-/** The squares of a code by row: 1 is dark. */
+/** The modules of a code by row; 1 is dark. */
 function draw(text) {
   const version = sizes.findIndex(([room]) => new TextEncoder().encode(text).length + 2 <= room) + 1
   const size = 17 + 4 * version
@@ -120,7 +120,7 @@ function draw(text) {
     })
     return squares
   })
-  /** Readers like a code best that has few plain areas. */
+  /** The penalty of a mask: readers work best with few plain areas. */
   const plain = squares =>
     squares.slice(1).reduce((sum, row, y) => {
       const same = row.filter(

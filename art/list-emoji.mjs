@@ -1,5 +1,5 @@
 // Writes the table of emoji that rich messages offer: node art/list-emoji.mjs
-// Kept to those that every customer's telephone has drawn for years.
+// Only emoji that all phones have supported for years.
 import { writeFileSync } from 'node:fs'
 import groups from 'unicode-emoji-json/data-by-group.json' with { type: 'json' }
 
@@ -12,7 +12,7 @@ const bare = emoji => emoji.replace(/\ufe0f$/, '')
 const byBare = new Map([...known.keys()].map(emoji => [bare(emoji), emoji]))
 const inOrder = [...known.keys()]
 
-/** "a-b" is everything between the two as Unicode lists it; other entries stand for themselves. */
+/** Expands a list of emoji. "a-b" is a range of code points. */
 function list(text) {
   return text
     .trim()
@@ -25,10 +25,10 @@ function list(text) {
 }
 const without = (text, left) => list(text).filter(emoji => !list(left).includes(emoji))
 
-/** Of those that exist as a person, a man and a woman, the woman and the man; the plain sign is one of the two. */
+/** Of emoji with a neutral, male and female form two are listed: the neutral one looks like one of the others. */
 const ZWJ = '\u200d'
 const [WOMAN, MAN] = ['♀️', '♂️'].map(sign => ZWJ + sign)
-/** Signs that are drawn as a woman unless they say otherwise. */
+/** Emoji whose neutral form is drawn as a woman. */
 const drawnAsWoman = list('🙍 🙎 🙅 🙆 💁 🙋 💆 💇 👯')
 const both = list('🦸 🦹 🧙 🧚 🧛 🧜 🧝 🧞 🧟')
 function pair(sign) {
@@ -92,7 +92,7 @@ const categories = {
 }
 
 const flagName = emoji => known.get(emoji).replace('flag_', '')
-/** Land without people, and doubles of other flags. */
+/** Flags of uninhabited places, and those that equal another flag. */
 const uninhabited = list('🇦🇨 🇧🇻 🇨🇵 🇪🇦 🇩🇬 🇭🇲 🇸🇯 🇹🇦 🇲🇫 🇺🇲')
 const countries = inOrder
   .filter(emoji => /^[\u{1f1e6}-\u{1f1ff}]/u.test(emoji) && emoji !== '🇺🇳' && !uninhabited.includes(emoji))
@@ -105,7 +105,7 @@ categories.旗帜 = [
   ...list('🇺🇳 🏴‍☠️'),
 ]
 
-/** What people call them, where Unicode's own name is longer. */
+/** Common names where Unicode's are longer. */
 const usual = new Map(
   `💯 100,🔢 1234,❤️ heart,🧡 orange heart,❣️ heavy heart exclamation,💓 heartbeat,💗 heartpulse,💘 cupid,
   💝 gift heart,💟 heart decoration,♥️ hearts,♠️ spades,♣️ clubs,♦️ diamonds,🃏 black joker,🀄 mahjong,🕉️ om,
@@ -149,13 +149,13 @@ function labelOf(emoji) {
     const place = emoji.codePointAt(0) - 0x1f550
     return `clock${(place % 12) + 1}${place < 12 ? '' : '30'}`
   }
-  // The plain sign is one of a pair, and called like it.
+  // The neutral form replaces one of the pair and takes its name.
   const gendered = drawnAsWoman.includes(emoji) ? WOMAN : MAN
   const slug = (!both.includes(emoji) && known.get(emoji + gendered)) || known.get(emoji)
   return slug.replace(/^flag_|(?<!moon)_face$|_(?:sign|symbol)$/g, '').replaceAll('_', ' ')
 }
 
-/** Drawn in colour by themselves: these need no selector behind them. */
+/** Groups whose emoji are drawn in colour without a variation selector. */
 const plain = ['人类', '食物和饮品', '活动', '物件']
 const isPlain = (emoji, category) => emoji === '⛩️' || (plain.includes(category) && emoji > '\u{1f000}')
 const rows = Object.entries(categories).map(([category, items]) => ({

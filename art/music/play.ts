@@ -2,8 +2,8 @@ import type { Instrument } from './instruments.ts'
 import type { Performance } from './score.ts'
 
 /**
- * Plays a performance and answers its two channels, one sample of each in turn, as floats in base64.
- * It runs in a page, so it uses nothing outside itself.
+ * Synthesises a performance and returns stereo samples (interleaved floats in base64).
+ * It is evaluated in a browser page, so it must not refer to anything outside itself.
  */
 export async function play({ seconds, room, parts, rate, loudness }: Performance & { rate: number; loudness: number }) {
   const length = Math.round(seconds * rate)
@@ -18,7 +18,7 @@ export async function play({ seconds, room, parts, rate, loudness }: Performance
     samples[at] = (samples[at] ?? 0) + value
   }
 
-  /** Hertz, strength and decay of everything that rings in a note. */
+  /** The partials of a note: hertz, strength and decay. */
   function modesOf({ string, modes = [], decay = 1, damping = 0 }: Instrument, hertz: number) {
     if (!string) return modes.map(([ratio, strength, time]) => [ratio * (hertz || 1), strength, time] as const)
     return Array.from({ length: 40 }, (_, index) => {
@@ -59,7 +59,7 @@ export async function play({ seconds, room, parts, rate, loudness }: Performance
         return [own, strength / dulled, decay] as const
       })
     const sum = Math.hypot(...modes.map(([, strength]) => strength))
-    // Of two strings one dies soon and the other sings on.
+    // Of two strings one decays quickly and the other slowly.
     const strings = beating
       ? [-0.5, 0.5].map(side => [2 ** ((side * beating) / 1200), 0.5 - side * 0.3, 0.9 + side * 0.8])
       : [[]]
@@ -100,7 +100,7 @@ export async function play({ seconds, room, parts, rate, loudness }: Performance
     const body = (instrument.body ?? []).map(([hertz, gain]) => filter(context, 'peaking', hertz, gain))
     body.reduce<AudioNode>((from, to) => from.connect(to), bus).connect(context.destination)
     for (const { at, length: held, pitch, force } of notes) {
-      // A string that is struck again begins anew.
+      // A note that is struck again ends the earlier one.
       const again = pitch ? notes.filter(other => other.pitch === pitch && other.at > at + 0.03) : []
       const until = Math.min(at + held, ...again.map(other => other.at))
       const envelope = new GainNode(context, { gain: force ** 1.6 })
@@ -111,7 +111,7 @@ export async function play({ seconds, room, parts, rate, loudness }: Performance
     return context.startRendering()
   }
 
-  /** As broadcasters measure it: weighted for the ear, in blocks of 0.4 seconds, without the quiet ones. */
+  /** The integrated loudness (LUFS): K-weighted and gated, in blocks of 0.4 seconds. */
   async function loudnessOf(sound: AudioBuffer): Promise<number> {
     const context = new OfflineAudioContext(sound.numberOfChannels, length, rate)
     const shelf = filter(context, 'highshelf', 1500, 4)
@@ -132,7 +132,7 @@ export async function play({ seconds, room, parts, rate, loudness }: Performance
     return 10 * Math.log10(meanAbove(meanAbove(1e-7) / 10)) - 0.69
   }
 
-  /** Noise that dies away, and gets duller as it does. */
+  /** An impulse response for reverb: decaying noise that gets duller. */
   function echoOfRoom(time: number): AudioBuffer {
     const echo = new AudioBuffer({ numberOfChannels: 2, length: Math.round(time * rate), sampleRate: rate })
     for (const channel of [0, 1]) {

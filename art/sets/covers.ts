@@ -1,5 +1,5 @@
-// The pictures that covers are chosen by. The local cloud's painter draws them, each over a frame that is staged here:
-// one of the presets' people, cut out and set before one of their rooms. Needs cc.
+// The previews of the cover templates. The local cloud's painter draws them over a frame that is composed here: one of
+// the presets' people, cut out, in front of one of their rooms. Needs cc.
 import { execFile } from 'node:child_process'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -18,7 +18,7 @@ import { withWorkFolder } from '#platform/cloud/studio/cutter.ts'
 import { loadPicture, newSheet, type Picture, paintText, webpOf } from '#platform/cloud/studio/painter.ts'
 import { paintCover } from '#platform/cloud/studio/painter-cover.ts'
 
-/** The person stands in the middle, or so many pixels right of it and lower. */
+/** The person is centred, or moved right and down by these pixels. */
 type Scene = readonly [room: string, person: string, right?: number, lower?: number]
 
 const scenes: Record<LegacyCoverStyle | PurchasedCoverId, Scene> = {
@@ -67,7 +67,7 @@ const scenes: Record<LegacyCoverStyle | PurchasedCoverId, Scene> = {
   'purchased-cover-cp20261014-c018-v1': ['restaurant', 'fashion-women-red-v3'],
 }
 
-/** Who the local cloud answers with when a person is customised. */
+/** The sample people for customised covers. */
 const customised = [
   ['tea', 'fashion-women-sage-v3', 0, -90],
   ['cafe', 'apron', 0, -90],
@@ -77,7 +77,7 @@ const customised = [
 const run = promisify(execFile)
 const preset = (name: string) => loadPicture(`common/assets/photo-edit/${name}.webp`)
 
-/** A person without the wall behind. The edge is drawn in by a pixel, where the wall's colour is mixed into it. */
+/** A person without the background. The outline is shrunk by a pixel, whose colour is mixed with the wall's. */
 async function cutOut(silhouettes: string, name: string): Promise<Picture> {
   const picture = await preset(name)
   const { width, height } = picture
@@ -100,7 +100,7 @@ async function stage(room: string, person: Picture, right = 0, lower = 0): Promi
   pen.filter = 'blur(2px)'
   pen.drawImage(await preset(room), -8, -8, width + 16, height + 16)
   pen.filter = 'drop-shadow(0 8px 26px #2a160880)'
-  // The person always reaches the lower edge: whoever stands higher is nearer.
+  // The person always reaches the lower edge, so a higher one is drawn larger.
   const top = 170 + lower
   const wide = ((height - top + 4) * person.width) / person.height
   pen.drawImage(person, (width - wide) / 2 + right, top, wide, height - top + 4)

@@ -1,4 +1,4 @@
-// The stills that the grades are chosen by: one picture with skin, food and a wall, through the cutter's own filters.
+// The previews of the colour grades: one picture with skin, food and a wall, through the local cloud's own filters.
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { COLOR_GRADE_IDS } from '#common/creation/effects.ts'
@@ -8,7 +8,7 @@ import { loadPicture, newSheet, pngOf, webpOf } from '#platform/cloud/studio/pai
 import { cutOut, preset } from '../styles/pictures.ts'
 
 const FOLDER = 'common/assets/grades'
-/** Half of a tile that compares, at twice its size. */
+/** Half of a before/after tile, at double resolution. */
 const [WIDTH, HEIGHT] = [448, 510]
 
 async function paintScene() {

@@ -1,4 +1,4 @@
-// The posters and clips that the styles are chosen by: Chromium steps through each page of art/styles and photographs it.
+// The posters and clips of the styles: Chromium takes screenshots of each page of art/styles at every frame's time.
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
@@ -31,7 +31,7 @@ async function film(browser: Browser, style: string, drawing: string) {
   await page.setContent(pageOf(drawing))
   await withWorkFolder(async folder => {
     for (let frame = 0; frame < SECONDS * FRAME_RATE; frame++) {
-      // The clip begins with the poster, so that nothing jumps when it takes the poster's place.
+      // The clip starts with the poster's frame, so that nothing jumps when it replaces the poster.
       const ms = (COMPLETE_AT + frame / FRAME_RATE) * 1000
       await page.evaluate(`for (const each of document.getAnimations()) { each.pause(); each.currentTime = ${ms} }`)
       await writeFile(join(folder, `${frame}.png`), await page.screenshot({ timeout: 0 }))

@@ -1,7 +1,7 @@
 import { cutOut } from './pictures.ts'
 import { at, enters, filtered, ground, image, sways, times } from './stage.ts'
 
-/** Gives a flat shape a kneaded outline, a belly of this depth, thumb marks and a shadow. */
+/** Filters that give a flat shape a kneaded outline, relief of this depth, thumb marks and a shadow. */
 const kneading = (id: string, depth: number) => `
   <filter id="${id}" filterUnits="userSpaceOnUse" x="-160" y="-160" width="900" height="560" color-interpolation-filters="sRGB">
     <feTurbulence type="fractalNoise" baseFrequency=".045" numOctaves="2" seed="4" result="marks"/>
@@ -23,7 +23,7 @@ const ball = (x: number, y: number, radius: number, fill: string) =>
 const roll = (path: string, colour: string, width: number) =>
   `<path d="${path}" fill="none" stroke="${colour}" stroke-width="${width}"/>`
 
-/** Moved by hand, a few times a second. */
+/** Stop motion: a few steps a second. */
 const BY_HAND = 'steps(9)'
 
 const cloud = large(

@@ -8,8 +8,8 @@ export async function preset(name: string): Promise<Pen> {
 }
 
 /**
- * A person without the wall, which is whatever can be reached from the picture's edges without a step in colour.
- * That holds for people who stand out from their wall: look at the result.
+ * A person without the wall, found by flood fill from the picture's edges. It needs people who differ clearly from
+ * their wall: check the result.
  */
 export async function cutOut(name: string): Promise<Pen> {
   const pen = await preset(name)
@@ -29,7 +29,7 @@ export async function cutOut(name: string): Promise<Pen> {
   for (const at of wall) image.data[at * 4 + 3] = 0
   pen.putImageData(image, 0, 0)
 
-  // Blurred and cut anew, the outline loses its specks and the wall's seam.
+  // Blurring and thresholding the mask removes specks and the wall's seam.
   const soft = await newSheet(width, height)
   soft.filter = 'blur(3px)'
   soft.drawImage(pen.canvas, 0, 0)

@@ -2,7 +2,7 @@ import type { Pen } from '#platform/cloud/studio/painter.ts'
 
 /** A style is an SVG drawing of this size whose animations all repeat after `SECONDS`. */
 export const [WIDTH, HEIGHT, SECONDS] = [640, 360, 3]
-/** Everything has entered, and nothing has begun to leave. */
+/** The second at which everything has entered and nothing has begun to leave. */
 export const COMPLETE_AT = 2.6
 
 export const SERIF = `font-family="Noto Serif CJK SC"`
@@ -18,7 +18,7 @@ export const pageOf = (drawing: string) => `<style>
 export const times = (count: number, draw: (index: number) => string) =>
   Array.from({ length: count }, (_, index) => draw(index)).join('')
 
-/** Between -1 and 1, and the same at every run. */
+/** A pseudo-random number between -1 and 1, fixed for each seed. */
 export const chance = (seed: number) => ((Math.abs(Math.sin(seed * 127.1 + 3.7)) * 43758.5453) % 2) - 1
 
 export const at = (x: number, y: number, content: string, turn = 0, scale = 1) =>

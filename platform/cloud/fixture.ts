@@ -28,7 +28,7 @@ export function formOf(fields: Record<string, string>, files: Record<string, Uin
 
 type Sent = { token?: string; key?: string; body?: unknown; headers?: Record<string, string> }
 
-/** A cloud of its own for each test, with a clock that only the test moves. */
+/** Starts a cloud for each test, with a clock that only the test moves. */
 export function cloudForEachTest() {
   const sms: [phone: string, code: string][] = []
   let folder: string

@@ -9,13 +9,13 @@ import { families } from './routes/index.ts'
 export type { Counts, LoginReceipt, Order, Seen, Standing }
 
 export type LocalCloudOptions = {
-  /** Accounts, records and media live here and survive a restart. */
+  /** The folder for accounts, records and media, which survive a restart. */
   folder: string
   /** 0 or absent: any free port. */
   port?: number
-  /** Milliseconds since 1970. Tokens, links and jobs follow it. */
+  /** Milliseconds since 1970, for tokens, links and jobs. */
   clock?: () => number
-  /** Gets the code that a real cloud would send to the phone. */
+  /** Receives the codes that a real cloud would send by text message. */
   onSms?: (phone: string, code: string) => void
   /** How long access tokens live; an hour if absent. */
   tokenSeconds?: number
@@ -23,23 +23,23 @@ export type LocalCloudOptions = {
   testLoginKey?: string
   /** The folder of the sample results, for a program that was bundled away from it. */
   samples?: string
-  /** About once a minute a customer writes by itself, as long as somebody looks at the console's inbox. */
+  /** Simulates customers: one writes about once a minute while the console's inbox is open. */
   visitors?: boolean
 }
 
-/** A cloud service on this machine, in place of the real one: the whole program runs against it, and trouble can be ordered. */
+/** A cloud service on this machine that stands in for the real one. It can simulate faults on order. */
 export type LocalCloud = {
-  /** What `DOVREL_API_ORIGIN` must name. */
+  /** The value for `DOVREL_API_ORIGIN`. */
   origin: string
-  /** Orders trouble, or moves on what would happen elsewhere. */
+  /** Simulates a fault, or what a phone, platform or customer does. */
   order(order: Order): Standing
-  /** How often things were really done since the start. */
+  /** How often things were really done since the start: repeated requests don't count. */
   counts: Readonly<Counts>
-  /** The last requests, oldest first. */
+  /** The log of the last requests, oldest first. */
   requests: readonly Readonly<Seen>[]
-  /** The folder of published files: what lies in it is served below `<origin>/downloads/`. */
+  /** The folder of published files, served below `<origin>/downloads/`. */
   releases: string
-  /** Signs a number in without the detour by text message. */
+  /** Signs in by phone number, without a code. */
   signIn(phone: string): LoginReceipt
   close(): Promise<void>
 }

@@ -55,7 +55,7 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   await press(program, '使用生成结果')
   await expect.poll(async () => (await texts(program))[0]).not.toContain('我自己加的')
   expect(await articleBody(program).textContent()).not.toContain('我自己加的')
-  // What was asked for is done now.
+  // The instruction is cleared once it has been carried out.
   await expect.poll(() => page.getByRole('textbox', { name: '写作指令' }).inputValue()).toBe('')
   await press(program, '返回')
   await said(program, '我的文章')

@@ -17,7 +17,7 @@ async function generate(program: RunningProgram, articleId: string, task: Partia
   return key
 }
 
-/** Looks at the task until it is as wanted. */
+/** Polls the task until it is in the wanted state. */
 async function seen(program: RunningProgram, key: string, wanted: (task: PublicTask) => boolean): Promise<PublicTask> {
   for (;;) {
     const task = await growth<PublicTask>(program, 'task', { key }).catch(() => null)

@@ -28,7 +28,7 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   const begun = (await articleBody(program).textContent())?.length ?? 0
   await wish(program).fill('再短一点')
   await expect.poll(async () => (await articleBody(program).textContent())?.length).toBeGreaterThan(begun)
-  // It goes on while the user is elsewhere.
+  // The task continues while the user is on another screen.
   await press(program, '返回')
   await press(program, '我的文章')
   await said(program, '正在生成，可离开页面')
@@ -45,7 +45,7 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   await press(program, '同步到微信')
   await bindAndSync(program)
   await said(program, '请先生成文章封面，再同步到微信')
-  // The way there stands beside the reason.
+  // The message has a link to where it can be solved.
   await press(program, '封面生成')
   await page.getByRole('dialog').getByRole('figure').waitFor()
   const cover = async () => (await storedArticle(program)).cover?.assetId

@@ -43,7 +43,7 @@ hurriedJourney('what was typed last is there, however the program ends', patient
 hurriedJourney('nobody leaves an article that can’t be saved without knowing', async ({ program }) => {
   await begin(program)
   const file = join(ownerFolder(join(program.userData, 'wechat-growth'), await program.owner()), 'content-v1.json')
-  // In place of a lock or a full disk.
+  // Simulates a locked file or a full disk.
   renameSync(file, `${file}.away`)
   mkdirSync(file)
   await title(program).fill('存不下的标题')

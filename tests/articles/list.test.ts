@@ -10,12 +10,12 @@ hurriedJourney('an article is renamed, deleted and taken back, and stays with it
   await open('console')
   await press(program, '开始写作')
   await page.getByPlaceholder('文章标题').fill('面包店的早晨')
-  // One dialog follows the other, and the last one gives the focus back.
+  // The first dialog opens another, and the last one restores the focus.
   await press(program, '◉ 预览')
   await page.getByRole('button', { name: '选择锋芒主题' }).click()
   await press(program, '应用主题')
   await expect.poll(() => page.locator(':focus').textContent()).toBe('◉ 预览')
-  // At once: what was typed is saved on the way out.
+  // Without a pause: the text is saved on leaving.
   await press(program, '返回')
   await page.getByRole('button', { name: '面包店的早晨' }).waitFor()
 

@@ -15,7 +15,7 @@ export async function storedArticle(program: RunningProgram): Promise<GrowthArti
   return (await program.call('wechatGrowth', { operation: 'read', articleId })) as GrowthArticle
 }
 
-/** Binds the first account and sends the article that waits for it. */
+/** Authorises the first official account and syncs the open article. */
 export async function bindAndSync(program: RunningProgram): Promise<void> {
   await press(program, '绑定公众号')
   await program.page.getByAltText('微信官方公众号授权二维码').waitFor()
@@ -23,5 +23,5 @@ export async function bindAndSync(program: RunningProgram): Promise<void> {
   await press(program, '同步到草稿箱')
 }
 
-/** What the readers would get, as the local cloud shows it. */
+/** The page of the local cloud with all synced drafts. */
 export const receivedDrafts = async ({ cloud }: RunningProgram) => (await fetch(`${cloud.origin}/~drafts`)).text()

@@ -24,7 +24,7 @@ test('the isolated page decodes what a browser can show, and says so of anything
 test('a public page is photographed without its scripts; what isn’t public is never asked for', async () => {
   const { network } = await pretendInternet({ 'news.example': ['8.8.8.8'], 'home.example': ['10.0.0.1'] }, () => {})
   const content = '<body style="background:#f60"><script>document.body.remove()</script><h1>新闻'
-  // No page of the open network can be reached here: this one comes in its place.
+  // Tests can't reach the internet: this page replaces the one from outside.
   const createWindow: DesktopShell['createWindow'] = async options => {
     const window = await setting.shell.createWindow(options)
     const load = () => window.page.load(`data:text/html;charset=utf-8,${encodeURIComponent(content)}`)

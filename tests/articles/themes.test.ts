@@ -5,7 +5,7 @@ import type { GrowthArticle } from '#common/articles/records.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { press, said } from '../support/moves.ts'
 
-/** Every text of an element with the look that it has on the screen. */
+/** Every text of an element with its computed style. */
 function looks(root: Element): string[] {
   const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   const found: string[] = []

@@ -13,7 +13,7 @@ const webPage =
 
 const body = ({ page }: RunningProgram) => page.frameLocator('iframe[title="文章正文编辑器"]').getByRole('textbox')
 
-/** Writes one word as an input method does: spelled first, then chosen. */
+/** Types a word through an input method: composition first, then the chosen word. */
 async function compose({ page }: RunningProgram, word: string) {
   const keyboard = await page.context().newCDPSession(page)
   for (const text of ['p', 'pi', 'pin'])

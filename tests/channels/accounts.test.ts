@@ -63,7 +63,7 @@ hurriedJourney(
     await said(program, '内容已在别处更新，请重新打开后再修改')
     await page.getByRole('dialog').getByRole('button', { name: '取消' }).click()
 
-    // An operation that is still open when the page is left holds the next ones until it is asked about.
+    // An operation that was pending when the page was left blocks the next ones until it is queried.
     const held = cloud.order({ do: 'platform', as: 'hold' })
     await remove('想订蛋糕吗？')
     await said(program, '平台正在处理，请稍后查询。')
@@ -110,7 +110,7 @@ hurriedJourney('a remark that a colleague writes meanwhile is not overwritten un
   const account = '抖音 · 小满面包房'
   await openAccounts(program)
   await choose(program, account, '编辑备注')
-  // Of changes the page learns from its first look on.
+  // The page polls for changes from now on.
   await expect.poll(() => cloud.requests.some(({ path }) => path.endsWith('/events?after=0'))).toBe(true)
   cloud.order({ do: 'colleague', kind: 'channel', record: account, data: { remark: '城西店' } })
   await said(program, '城西店')

@@ -28,14 +28,14 @@ journey(
     await press(program, '删除')
     await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
     await page.getByText('暂无密钥').waitFor()
-    // A key that was made and can't be read yet isn't offered to be made once more.
+    // While the new key can't be read, the page doesn't offer to create another.
     cloud.order({ do: 'lose', when: 'before', method: 'GET', path: '/v1/private-customer/api-key' })
     await press(program, '生成密钥')
     await press(program, '重试')
     await button(program, '显示secret_key').waitFor()
     expect(await secret.textContent()).toBe(mask)
 
-    // A key that was deleted though nobody said so leaves the page, and its secret never stands beside the next one.
+    // A deletion whose answer was lost also removes the key from the page. The next key doesn't show the old secret.
     await press(program, '显示secret_key')
     await button(program, '复制secret_key').waitFor()
     cloud.order({ do: 'lose', when: 'after', method: 'DELETE', path: '/v1/private-customer/api-key' })

@@ -13,7 +13,7 @@ async function openFlows(program: RunningProgram) {
   await openSettings(program, '自动化列表')
   await button(program, '企微新对话欢迎语').waitFor()
 }
-/** What the cloud holds. */
+/** The rules as the cloud has stored them. */
 async function stored(program: RunningProgram): Promise<AutomationFlow[]> {
   const path = `${API}/automations?q=&offset=0&limit=100`
   return ((await program.call('privateCustomerRequest', { method: 'GET', path })) as RecordPage<AutomationFlow>).items
@@ -35,7 +35,7 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   // The second press of a hasty user falls on what the dialog had covered.
   await inPalette(program, '延迟等待').dispatchEvent('click', { detail: 2 })
   const word = page.getByLabel('条件关键词输入 1')
-  // The word is taken and moves the button that is being pressed.
+  // The press also commits the keyword, which moves the button under the pointer.
   await word.fill('蛋糕')
   await press(program, '添加条件')
   await page.getByLabel('移除条件 2').click()
@@ -75,7 +75,7 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   await press(program, '查询原保存结果')
   await said(program, '规则已保存')
 
-  // It turns when the list has been read again.
+  // The switch changes once the list has been reloaded.
   await page.getByLabel('关键词自动回复状态').click()
   const flows = async () => (await stored(program)).filter(({ name }) => name === '关键词自动回复')
   await expect.poll(async () => (await flows()).map(({ data }) => data.enabled)).toEqual([true])

@@ -25,11 +25,11 @@ journey(
     await row.getByRole('button', { name: '回复', exact: true }).click()
     const dialog = page.getByRole('dialog', { name: '私信回复' })
     await dialog.getByLabel('回复内容').fill('有的，下午两点见！')
-    // Neither a slip of the pointer nor an Escape takes what was written.
+    // Neither a click outside nor Escape discards the text.
     await page.mouse.click(8, 300)
     await page.keyboard.press('Escape')
     expect(await dialog.getByLabel('回复内容').inputValue()).toBe('有的，下午两点见！')
-    // What the channel turns down can be sent again as it stands.
+    // A reply that the platform refuses can be sent again unchanged.
     cloud.order({ do: 'platform', as: 'fail', kind: 'comment' })
     await dialog.getByRole('button', { name: '确定' }).click()
     await said(program, '渠道操作失败')

@@ -21,7 +21,7 @@ journey('a new role decides what a new colleague finds after signing in', patien
   await page.keyboard.press('Escape')
   await page.getByRole('checkbox', { name: '顾客' }).check()
 
-  // Whoever leaves is asked about what isn't saved yet.
+  // Leaving with unsaved changes asks for confirmation.
   await press(program, '客服列表')
   await press(program, '保存后，继续')
   await press(program, '添加客服')
@@ -57,7 +57,7 @@ journey('a team is handed over once, however long the cloud takes', patient, asy
   cloud.order({ do: 'platform', as: 'fail', kind: 'team' })
   await query.click()
   await said(program, '操作失败')
-  // The new menus may take the page away before anybody could ask what became of it.
+  // The new permissions may close the page before the operation can be queried.
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/private-customer/team/operations' })
   await confirm.click()
   await said(program, '转让成功，你的角色权限已变成「普通用户」')
@@ -84,7 +84,7 @@ journey('a team is closed once though the answer is lost', patient, async ({ pro
   expect(await others.allTextContents()).toEqual(['小满咖啡（筹备中）'])
   await page.keyboard.press('Escape')
 
-  // Nothing of the closed shop can be opened any more: every page leads to the other one.
+  // The closed workspace can't be opened any more: every page shows the other one.
   await press(program, '对话')
   await expect.poll(() => button(program, '切换企业').textContent()).toBe('小满咖啡（筹备中）')
   // It is new, and has a role for its first colleague all the same.
@@ -141,7 +141,7 @@ journey('people are put into another order, and back where the cloud refuses it'
   await drag(1, 2)
   await expect.poll(names).toEqual([before[0], before[2], before[1]])
   const sent = cloud.requests.flatMap(({ path, body }) => (path.endsWith('/team/assignment') && body ? [body] : []))
-  // Whoever was dragged is moved, not the neighbour who gave way.
+  // The dragged member is moved, not the neighbour.
   expect(sent).toMatchObject([{ position: 1 }, { position: 2 }])
 
   await page.getByRole('button', { name: '客服权重' }).click()

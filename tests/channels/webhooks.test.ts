@@ -57,7 +57,7 @@ journey(
     await page.locator('tr', { hasText: '会员系统同步' }).getByText('已开启').waitFor()
     await remove.click()
     await said(program, '已删除')
-    // One whose answer is lost has been done all the same: nothing is left to press.
+    // A deletion whose answer was lost has taken place: the row disappears.
     await press(program, '删除客资进群')
     cloud.order({ do: 'lose', when: 'after', method: 'DELETE', path: `${API}/webhooks/<id>` })
     await remove.click()

@@ -62,7 +62,7 @@ journey('a copy of the library becomes a topic, a copy of its own, and a publish
   await program.page.getByRole('checkbox', { name: '已生成' }).uncheck()
   await topic(program, title).waitFor()
   expect(await topic(program, '第一炉面包几点出炉').count()).toBe(0)
-  // An agent host that was started would have left its own files there.
+  // The agent host wasn't started: it would have left files here.
   expect(readdirSync(await homeOf(program))).toEqual(['ip-companion'])
 })
 
@@ -100,7 +100,7 @@ journey(
   'an unchanged calendar is not sent again; a change from elsewhere is, and only to its own account',
   async ({ program }) => {
     const { page } = program
-    // The mentor writes it from a process of its own.
+    // The mentor writes to the same file from another process.
     const mentor = createCompanionStore(await homeOf(program))
     await mentor.execute('save_topic', { topic: topicOn(0, '第一炉面包几点出炉') })
     await openCalendar(program)

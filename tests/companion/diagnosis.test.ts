@@ -6,7 +6,7 @@ import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, openTab, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
-/** How many questions the mentor was ever asked. */
+/** The number of questions to the mentor so far. */
 async function asked(program: RunningProgram): Promise<number> {
   const home = accountHome(program.userData, ownerKey(await program.owner()))
   const { requests } = JSON.parse(readFileSync(join(home, 'mentor-agent-index-v1.json'), 'utf8'))

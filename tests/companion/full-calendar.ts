@@ -7,7 +7,7 @@ import type { RunningProgram } from '../support/program.ts'
 
 const DAY_MS = 86_400_000
 
-/** A topic for the day that lies so far from today. */
+/** A topic for a day relative to today. */
 export const topicOn = (days: number, title = '第一次来门店，先看哪三个细节？') => ({
   id: randomUUID(),
   title,
@@ -18,7 +18,7 @@ export const topicOn = (days: number, title = '第一次来门店，先看哪三
   angle: '从一位老顾客的问题讲起，回答第一次来的人最担心的事。',
 })
 
-/** Puts copies of the one topic of this home beside it, as so many saves would. */
+/** Replaces the account's one topic with `count` copies, in place of that many saves. */
 export function multiply(home: string, count: number, dayOf: (index: number) => number): void {
   const file = join(home, 'ip-companion/state-v1.json')
   const state = JSON.parse(readFileSync(file, 'utf8')) as CompanionState
@@ -29,7 +29,7 @@ export function multiply(home: string, count: number, dayOf: (index: number) => 
   writeFileSync(file, JSON.stringify({ ...state, topics }))
 }
 
-/** Fills the calendar of whoever is signed in, before its screen is opened. */
+/** Fills the signed-in user's calendar. To be called before its screen is opened. */
 export async function fillCalendar(program: RunningProgram, count: number, dayOf: (index: number) => number) {
   const input = { topic: topicOn(0) }
   await program.call('mentorAgent', { operation: 'companion', action: 'save_topic', input })

@@ -8,7 +8,7 @@ import { openConsole } from './moves.ts'
 const API = '/v1/private-customer'
 const names = ['赶路的人', '等车的人', '排队的人', '加班的人', '早起的人']
 
-/** All that people of the shop have said to a customer, as the cloud has it. */
+/** All messages of the shop's people to a customer, as the cloud has stored them. */
 async function saidTo(program: RunningProgram, name: string) {
   const read = (path: string) => program.call('privateCustomerRequest', { method: 'GET', path: API + path })
   const { items } = (await read('/conversations?filter=all&limit=100&offset=0')) as ConversationListPage
@@ -42,7 +42,7 @@ journey(
       while (answers.length < 20) {
         const name = names[((answers.length / 2) * 3) % names.length] ?? ''
         await list.getByRole('button', { name }).click()
-        // The text box, or the cover that stands in its place while the AI answers.
+        // The text box, or the notice in its place while the AI answers.
         await page
           .getByLabel('输入消息')
           .or(page.getByRole('button', { name: /激活输入框/ }))

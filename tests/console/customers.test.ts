@@ -119,7 +119,7 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   expect(await panel.getByRole('button', { name: '移除标签 已成交' }).count()).toBe(0)
   await page.keyboard.press('Escape')
 
-  // A colleague's word that arrives while the box is open is neither taken back nor written over.
+  // A colleague's change that arrives while the editor is open is neither undone nor overwritten.
   const birthday = panel.locator('dl > div').filter({ hasText: '生日' }).getByRole('button')
   const colleagueWrites = async (date: string) => {
     const data = { fields: { birthday: date }, summary: `生日是${date}` }
@@ -137,7 +137,7 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   await press(program, '查询当前顾客资料')
   await expect.poll(() => birthday.innerText()).toBe('9月2日')
 
-  // The colleague's change isn't known here yet.
+  // The screen hasn't polled the colleague's change yet.
   cloud.order({ do: 'delay', method: 'GET', path: `${API}/events` })
   cloud.order({ do: 'colleague', kind: 'customer', record: '林知夏', data: { remark_name: '林姐' } })
   await birthday.click()

@@ -12,7 +12,7 @@ async function openInbox(program: RunningProgram) {
   await program.page.getByRole('link', { name: 'AI客服' }).click()
   await press(program, '对话')
 }
-/** The list hears of news every three seconds. */
+/** The list polls every three seconds. */
 const open = ({ page }: RunningProgram, name: string) =>
   page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name }).click()
 const box = ({ page }: RunningProgram) => page.getByLabel('输入消息')
@@ -41,7 +41,7 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await box(program).fill('九块钱一个')
   await press(program, '查询原请求')
   await said(program, '上一条消息提交结果待确认，请先查询原请求')
-  // The notice asks for it, too: nobody has to type the first text again, and the new one stays.
+  // The notice offers the retry, too: the first text needn't be typed again, and the new one stays.
   await page.getByRole('region', { name: /通知/ }).getByRole('button', { name: '查询原请求' }).click()
   await expect.poll(() => bubbles(program).filter({ hasText: '刚出炉' }).count()).toBe(1)
   expect(await box(program).inputValue()).toBe('九块钱一个')
@@ -57,7 +57,7 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await page.getByLabel('选择图片').setInputFiles(join(samples, 'photo.jpg'))
   const dialog = page.getByRole('dialog', { name: '发送图片' })
   await dialog.waitFor()
-  // The Enter that follows by habit sends it, and the next words go into the box.
+  // An Enter pressed out of habit sends it, and the next words go into the text box.
   await page.keyboard.press('Enter')
   const query = dialog.getByRole('button', { name: '查询原图片请求' })
   await query.click()
@@ -69,7 +69,7 @@ journey('what was sent without an answer reaches the customer once', patient, as
   expect(posted(program, '/image-uploads')).toHaveLength(1)
 })
 
-/** As the page asks the cloud; the enterprise is the one that the cloud picks. */
+/** Sends a request as the page does, for the workspace that the cloud picks. */
 const ask = (program: RunningProgram, path: string, body: unknown, idempotencyKey: string) =>
   program.call('privateCustomerRequest', { method: 'POST', path: `${API}${path}`, body, idempotencyKey }) as Promise<{
     id: string
@@ -111,7 +111,7 @@ journey('a colleague who ends the conversation frees the inbox from an open pict
   for (const name of ['赶路的人', '等车的人']) cloud.order({ do: 'customer', name, text: '在吗', account: 'wecom' })
   await open(program, '赶路的人')
   await press(program, /激活输入框/)
-  // Whoever reads the end still does when a picture above it has arrived.
+  // The list stays scrolled to its end when a picture above has loaded.
   cloud.order({ do: 'customer', name: '赶路的人', picture: true, file: '清单', account: 'wecom' })
   await bubbles(program).locator('img').waitFor()
   const below = () => page.locator('.thread').evaluate(t => t.scrollHeight - t.clientHeight - t.scrollTop)

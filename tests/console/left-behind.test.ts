@@ -51,7 +51,7 @@ journey('what fails for a customer who was left is told, and saved again', patie
   await known(program).getByRole('button', { name: '移除标签 待回电' }).waitFor()
   expect(await button(program, '重新保存').count()).toBe(0)
 
-  // The next change doesn't wait for the one before, and both are made of the customer as the screen shows them.
+  // The second change isn't blocked by the first, and builds on what the screen shows.
   const held = cloud.order({ do: 'delay', method: 'PUT', path: `${API}/conversations/<id>/customer-fields` })
   await typePhone(program)
   await button(program, '移除标签 待回电').click()
@@ -67,7 +67,7 @@ journey('what is written stays in hand when a colleague ends the conversation', 
   await openInbox(program)
   const writes = (text: string) => cloud.order({ do: 'customer', name: '赶路的人', text, account: 'wecom' })
   writes('在吗')
-  // As it is copied from a sheet.
+  // With tabs, as copied from a spreadsheet.
   await page.getByLabel('搜索对话').fill('赶路\t的人\t')
   await said(program, '暂无聊天记录')
   await page.getByLabel('搜索对话').fill('赶路的人\t')
@@ -92,7 +92,7 @@ journey('a text that could not be sent is told, and stands in its box again', pa
   for (const name of ['赶路的人', '等车的人']) cloud.order({ do: 'customer', name, text: '在吗', account: 'wecom' })
   await row(program, '赶路的人').click()
   await button(program, /激活输入框/).waitFor()
-  // Taking over fails: a colleague is in charge.
+  // Taking over fails because a colleague has the conversation.
   const held = cloud.order({
     do: 'answer',
     when: 'before',
@@ -101,7 +101,7 @@ journey('a text that could not be sent is told, and stands in its box again', pa
     method: 'PUT',
     path: `${API}/conversations/<id>/control`,
   })
-  // Both are sent before the first comes back into its box.
+  // Both are sent before the first one's failure puts its text back.
   const slow = cloud.order({ do: 'delay', method: 'PUT', path: `${API}/conversations/<id>/control` })
   await press(program, /激活输入框/)
   for (const text of ['海盐卷九块一个', '刚出炉']) {

@@ -1,7 +1,7 @@
 import { press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
-/** The shop's console, for whoever is signed in. */
+/** Opens the customer-service console. */
 export const openConsole = ({ page }: RunningProgram) => page.getByRole('link', { name: 'AI客服' }).click()
 
 export async function openSettings(program: RunningProgram, section: string): Promise<void> {

@@ -8,7 +8,7 @@ import type { RunningProgram } from '../support/program.ts'
 
 const PHONE = '13712345678'
 
-/** The cards of the report, by what they are called. */
+/** The report's cards by their titles. */
 async function reported({ page }: RunningProgram): Promise<Record<string, string>> {
   const cards = page.locator('.console-figure')
   await expect.poll(() => cards.first().locator('b').innerText()).toMatch(/\d/)
@@ -19,7 +19,7 @@ async function reported({ page }: RunningProgram): Promise<Record<string, string
 journey('a new customer is answered, served, found again and counted', patient, async ({ program }) => {
   const { page, cloud, dialogs, home } = program
   await program.signIn()
-  // A day of the report is one of the shop's.
+  // The report's days are those of China's time zone.
   const inspector = await page.context().newCDPSession(page)
   await inspector.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Shanghai' })
   await page.getByRole('link', { name: 'AI客服' }).click()

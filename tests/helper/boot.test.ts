@@ -11,7 +11,7 @@ const home = mkdtempSync(join(tmpdir(), 'morvia-boot-'))
 mkdirSync(join(home, 'workspace'))
 afterAll(() => rmSync(home, { recursive: true, force: true }))
 
-/** Runs the host until it ends by itself; `hear` plays the main process. */
+/** Runs the host until it exits; `hear` plays the main process. */
 async function run(hear: (message: ChildMessage, send: (message: MainMessage) => void) => unknown) {
   const child = forkHost(home, resolve(dist, 'harness-host/privacy.patch.yml'))
   const heard: string[] = []
@@ -67,7 +67,7 @@ test('a host that is stopped in mid-start leaves nothing running; one that fails
 
   const profile = join(home, 'profiles/morvia/profile.json')
   rmSync(profile)
-  // In place of a lock.
+  // Simulates a locked file.
   mkdirSync(profile)
   const failed = await run(() => {})
   expect([failed.heard.at(-1), failed.code]).toEqual(['fatal', 1])

@@ -6,7 +6,7 @@ import { dist } from '../support/program.ts'
 
 const script = 'main/helper/host/plugins/merchant-advisor/skills/merchant-product-image/scripts/render-card.mjs'
 
-/** Writes the request and runs the skill's script on it, as the helper's commands do. */
+/** Runs the skill's script on a request, as the helper's shell commands do. */
 export async function runCardScript(file: string, request: object, temporary: string) {
   writeFileSync(file, JSON.stringify(request))
   const env = {

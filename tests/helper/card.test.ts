@@ -10,7 +10,7 @@ for (const folder of [work, temporary]) mkdirSync(folder)
 symlinkSync(root, join(work, 'outside'))
 afterAll(() => rmSync(root, { recursive: true, force: true }))
 
-/** The renderer gives up after half a minute, which a machine busy with all the tests may need for the browser's start. */
+/** Retries timeouts: the renderer gives up after half a minute, which a busy machine may need to start the browser. */
 async function render(name: string, request: object) {
   for (let attempt = 1; ; attempt++) {
     const result = await runCardScript(join(work, `${name}.json`), request, temporary)
@@ -20,7 +20,7 @@ async function render(name: string, request: object) {
   }
 }
 
-/** Width and height, as the file itself tells them. */
+/** Width and height from the PNG's header. */
 const sizeOf = (path: string) => {
   const bytes = readFileSync(path)
   return [bytes.readUInt32BE(16), bytes.readUInt32BE(20)]
@@ -28,7 +28,7 @@ const sizeOf = (path: string) => {
 
 test('a card with a photo of 5 MB has its exact size, and the renderer leaves nothing else', async () => {
   const photo = join(work, 'photo.jpg')
-  // What follows the picture's end is no part of it.
+  // Bytes behind the picture's end are ignored.
   const picture = readFileSync(join(import.meta.dirname, '../../platform/cloud/samples/photo.jpg'))
   writeFileSync(photo, Buffer.concat([picture, Buffer.alloc(5_000_000)]))
   const outputPath = join(work, 'card.png')

@@ -7,7 +7,7 @@ import type { ContentPart, LogData, LogEvent, LogType, StreamChunk, StreamFrame 
 import type { PresetInfo, RemoteMethods, SessionRow, SocketItem, SocketUp } from '#common/agent/wire.ts'
 import { dist } from '../support/program.ts'
 
-/** A host for the chat page whose every word the test decides. It keeps to common/agent/wire.ts and nothing else. */
+/** A fake host for the chat page, controlled by the test. It implements common/agent/wire.ts. */
 
 export type Entry = { [Type in LogType]: { type: Type; data: LogData[Type] } }[LogType]
 type Answers = {
@@ -67,7 +67,7 @@ export async function startChatHost() {
     }
   }
 
-  /** A conversation of the list; what its log gets is told at once. */
+  /** Adds a conversation to the list. New entries of its log are sent to the page at once. */
   function talk(sessionId: string, { title = '', time = Date.now(), ...more }: Partial<SessionRow> & TalkOptions = {}) {
     const inbox = { 'next-turn': [], 'next-step': [] }
     const values = { agentPreset: 'standard', title, inbox }
@@ -217,14 +217,14 @@ export async function startChatHost() {
     prompts,
     answers,
     attached,
-    /** The next call of that method is carried out, but its answer never arrives. */
+    /** Carries out the next call of the method but loses its answer. */
     loseAnswer: (method: keyof RemoteMethods) => void losing.add(method),
-    /** The next call of that method is refused with this sentence. */
+    /** Refuses the next call of the method with this message. */
     refuse: (method: keyof RemoteMethods, message: string) => void refusing.set(method, message),
     dropSockets() {
       for (const socket of sockets.keys()) socket.terminate()
     },
-    /** The connections are dead, and no page hears of it. */
+    /** Stops sending on all connections without closing them. */
     forgetSockets: () => sockets.clear(),
     async close() {
       for (const socket of sockets.keys()) socket.terminate()

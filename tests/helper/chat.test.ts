@@ -29,7 +29,7 @@ afterEach(async () => {
 const composer = () => page.getByLabel('消息')
 const shown = (text: string) => page.getByText(text, { exact: true })
 
-/** The page's calls of this method wait until the returned function lets them go. */
+/** Holds the page's calls of a method until the returned function is called. */
 async function holdCalls(method: keyof RemoteMethods) {
   let release = () => {}
   const released = new Promise<void>(resolve => {
@@ -45,7 +45,7 @@ async function holdCalls(method: keyof RemoteMethods) {
 test('lost answers and broken connections cost no word and no second order', async () => {
   await page.goto(host.url)
   await composer().fill('端午礼盒怎么定价')
-  // An input method's Enter only ends the spelling.
+  // An Enter during composition doesn't send the message.
   await composer().dispatchEvent('keydown', { key: 'Enter', isComposing: true })
   expect(host.prompts).toEqual([])
   host.loseAnswer('session/prompt')
@@ -63,7 +63,7 @@ test('lost answers and broken connections cost no word and no second order', asy
   host.dropSockets()
   talk.stream('try', { type: 'text-delta', text: '再看**老顾客' })
   await shown('老顾客').waitFor()
-  // What was still half a mark ends where the text has come to.
+  // Unfinished Markdown is closed at the end of the streamed text.
   expect(await page.locator('.markdown').innerText()).toBe('先看成本，再看老顾客')
   host.dropSockets()
   talk.end('try')
@@ -92,12 +92,12 @@ test('lost answers and broken connections cost no word and no second order', asy
 })
 
 test('a refused message is written on, with a photo that a model can see', async () => {
-  // What the phone has begun keeps its kind of helper: the page makes a conversation of its own.
+  // A conversation begun on the phone keeps its persona, so the page creates another.
   host.talk('morvia-shared-helper-1')
   await page.goto(host.url)
   await composer().waitFor()
   await page.locator('main').evaluate(async target => {
-    // Noise, which no format makes small: more than models take in.
+    // Noise can't be compressed, so the picture exceeds the models' limit.
     const canvas = new OffscreenCanvas(1200, 1200)
     const noise = new ImageData(1200, 1200)
     for (let at = 0; at < noise.data.length; at += 65_536) crypto.getRandomValues(noise.data.subarray(at, at + 65_536))
@@ -124,7 +124,7 @@ test('a refused message is written on, with a photo that a model can see', async
   expect(host.prompts[0]?.sessionId).toMatch(/^session-/)
 })
 
-/** Sends a message whose file isn't there before the test lets it arrive. */
+/** Sends a message whose file is uploaded only when the test allows it. */
 async function sendWithSlowFile() {
   const arrive = await holdCalls('session/attach')
   await composer().fill('看看卖得怎么样')
@@ -240,7 +240,7 @@ test('a long talk opens at its end, stays where it is read, and grows at the top
   const top = (text: string) => shown(text).evaluate(element => element.getBoundingClientRect().top)
   expect(await top('回答 120')).toBeLessThan(800)
   expect(await shown('问题 60').count()).toBe(0)
-  // A window that was made higher, and lower again, still shows the end.
+  // Resizing the window keeps the end in view.
   for (const height of [1100, 500, 910]) {
     await page.setViewportSize({ width: 1456, height })
     await expect.poll(() => top('回答 120')).toBeLessThan(height)

@@ -74,7 +74,7 @@ test('the host keeps what its plugins rely on, and no prompt is lost or asked tw
     ...['tool/call', 'tool/result', 'tool/call', 'tool/result', 'assistant/message', 'turn/end'],
   ])
 
-  // The stream: every frame one revision further, the pieces counted from 0, and their sum the logged call.
+  // The stream: revisions increase by one, pieces are numbered from 0, and together they give the logged call.
   const frames = (): StreamFrame[] =>
     page.lists.flatMap(({ items }) => items.flatMap(item => (item.kind === 'frame' ? item.frame : [])))
   await expect.poll(() => frames().filter(({ type }) => type === 'end')).toHaveLength(2)
@@ -91,7 +91,7 @@ test('the host keeps what its plugins rely on, and no prompt is lost or asked tw
   await expect(child.call('shopLedger/read', { sessionId: 'x' })).rejects.toMatchObject({ code: 'gateway/bad-request' })
   await expect(child.call('shopLedger/remove', {})).rejects.toMatchObject({ code: 'gateway/not-found' })
 
-  // A prompt behind a failing turn is answered in its own.
+  // A prompt queued behind a failing turn gets its own turn.
   await create(child, 'talk', 'standard')
   replies.push({ text: '说到一半', hold: true }, '第二个回答')
   await ask(child, 'talk', 'one')
@@ -102,7 +102,7 @@ test('the host keeps what its plugins rely on, and no prompt is lost or asked tw
     .poll(async () => turns(await log(child, 'talk')))
     .toEqual([...['turn 1', 'one', 'error'], ...['turn 2', 'two', 'completed']])
 
-  // Behind a stop it ends with it.
+  // Stopping a turn also interrupts the prompt queued behind it.
   replies.push({ text: '说到一半', hold: true })
   await ask(child, 'talk', 'three')
   await expect.poll(() => child.requests).toHaveLength(5)
@@ -127,7 +127,7 @@ test('the host keeps what its plugins rely on, and no prompt is lost or asked tw
   await expect.poll(async () => turns(await log(child, 'talk')).at(-1)).toBe('completed')
   expect(child.requests).toHaveLength(1)
 
-  // An orderly end says so in the log, too.
+  // An orderly shutdown is logged, too.
   replies.push({ text: '说到一半', hold: true })
   await ask(child, 'talk', 'eight')
   await expect.poll(() => child.requests).toHaveLength(2)

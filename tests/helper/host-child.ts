@@ -11,7 +11,7 @@ import { dist } from '../support/program.ts'
 const built = resolve(dist)
 const runtime = join(built, `harness-runtime/${process.platform}-${process.arch}`)
 
-/** Puts a plugin of the test's own into an account home, and answers the patch file that mounts it. */
+/** Installs a test's plugin into an account's home; returns the patch file that mounts it. */
 export async function installPlugin(home: string, source: string, modules: readonly string[]): Promise<string> {
   const folder = join(home, 'profiles/morvia/packages/@shop/contract')
   await mkdir(folder, { recursive: true })
@@ -37,7 +37,7 @@ export const forkHost = (home: string, overlay: string): ChildProcess =>
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
 
-/** The same, ready to be asked, with the test in the main process's place. */
+/** Starts the child process and waits until it is ready. The test plays the main process. */
 export async function startChild(home: string, overlay: string, answer: (request: ModelRequest, call: number) => Said) {
   await mkdir(join(home, 'workspace'), { recursive: true })
   const requests: ModelRequest[] = []
@@ -71,7 +71,7 @@ export async function startChild(home: string, overlay: string, answer: (request
   return {
     ...(await signIn(url)),
     requests,
-    /** Ends the answers that were held open before they are complete. */
+    /** Ends the held answers before they are complete. */
     breakOff() {
       for (const requestId of open.keys()) send({ kind: 'model-response', requestId, done: true })
       open.clear()

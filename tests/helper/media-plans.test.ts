@@ -8,7 +8,7 @@ import { cloudForEachTest } from '#platform/cloud/fixture.ts'
 import { cloudAccount, downloadsIn } from '../support/cloud-account.ts'
 import { samples } from '../support/program.ts'
 
-/** What the helper plans, orders and uploads, against the local cloud by the program's own client. */
+/** The helper's media plans, orders and uploads against the local cloud, through the program's own client. */
 
 type Task = { status: string; job_id: string | null; project_id: string; error?: string }
 type Answer = Record<string, unknown> & { plan_id: string; tasks: Task[]; error?: { code: string; message: string } }
@@ -20,7 +20,7 @@ let home: string
 let start: () => MediaService
 let service: MediaService
 let now: number
-/** What the user picks in the next dialogs. */
+/** The files that the user picks in the next dialogs. */
 let picked: (string | null)[]
 let abort: AbortController
 
@@ -68,7 +68,7 @@ const planOf = async (count = 1) => {
   const edit = await photoEdit()
   return call('prepare', { tasks: Array.from({ length: count }, () => edit) })
 }
-/** How far the tasks have come by what lies on the disk. */
+/** The states of the tasks in the stored plan. */
 const saved = async (planId: string) =>
   JSON.parse(await readFile(join(home, 'media-plans', `${planId}.json`), 'utf8')).tasks.map(
     ({ state }: { state: string }) => state,
@@ -109,7 +109,7 @@ test('a store video and a photo edit: offered, planned, ordered once, fetched', 
   expect(await call('result', { plan_id })).toMatchObject({ outputs: [{ ready: false }, { ready: false }] })
 
   pass(60_000)
-  // The results are painted by then, or the first look would find one of them only.
+  // Waits until all results are painted; otherwise the first poll would find only one.
   for (const { job_id } of (await call('generate', { plan_id })).tasks)
     await expect.poll(() => ask(`/v1/jobs/${job_id}`)).toMatchObject({ status: 'succeeded' })
   const done = await call('result', { plan_id })

@@ -74,11 +74,11 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   const offered = [...tools.keys(), 'skill', 'ask_user', 'present']
   return {
     token,
-    /** What the user says, and where the model comes to rest. Each of its looks waits `longestMs` for news. */
+    /** Sends a message and runs the model to its final answer. Its polls wait up to `longestMs` for news. */
     async say(words: string, { longestMs = 120_000 } = {}) {
       const done: Done[] = []
       said.push(words)
-      // A busy machine takes long over a film.
+      // Rendering a film takes long on a busy machine.
       look = createLooks({ everyMs: 50, longestMs })
       for (let step = 0; step < 60; step++) {
         const talk = { system, tools: offered, words, said, done, before, serverTool: null }

@@ -20,7 +20,7 @@ hurriedJourney('a store video plays in the talk, and its project opens filled in
   await expect.poll(() => film.evaluate(video => (video as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
   expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
 
-  // A summary of the talk must not lose what was ordered in it.
+  // Compaction must keep the ids of orders.
   await helper.say('/compact')
   await helper.shown('已把前面的对话整理成摘要，可以接着聊。')
   await helper.say('好了吗')
@@ -82,7 +82,7 @@ hurriedJourney('the adviser’s product card stands in the talk in its exact siz
   const helper = await openHelper(program)
   await helper.press(/^Corvane · 生意参谋/)
   await helper.page.getByRole('button', { name: /^Corvane · 生意参谋/, pressed: true }).waitFor()
-  // What follows the picture's end is no part of it.
+  // Bytes behind the picture's end are ignored.
   const buffer = Buffer.concat([readFileSync(join(samples, 'photo.jpg')), Buffer.alloc(5_000_000)])
   await helper.page.locator('input[type=file]').setInputFiles({ name: '桃.jpg', mimeType: 'image/jpeg', buffer })
   await helper.say('做一张商品卡：今早摘的桃，39 元/盒')

@@ -72,7 +72,7 @@ test('what was handed over without a word back stays open, and a refusal is fina
   prompt.mockRestore()
   expect(await ask(id, 'question-1')).toEqual({ status: 'failed', message: '这位帮手已停用' })
 
-  // As a kill between writing the question down and asking it leaves the file.
+  // The file as after a kill between storing the question and sending it.
   const stored = JSON.parse(await readFile(index, 'utf8'))
   stored.requests['question-1'] = { ...stored.requests['question-1'], state: 'prepared', message: undefined }
   await writeFile(index, JSON.stringify(stored))
@@ -129,7 +129,7 @@ test('what only screens have asked stays off the user’s list, also what an ear
   again()
   await expect.poll(listed).toEqual([talk])
 
-  // It stood open while it was taken off the list.
+  // The conversation was open while it was removed from the list.
   await host.say(earlier, '第三条再讲讲')
   await host.settled(earlier)
   expect(await listed()).toEqual([earlier, talk])

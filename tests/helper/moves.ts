@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { RunningProgram } from '../support/program.ts'
 
-/** What a user does with the business helper. Free of the test runner. */
+/** User actions in the business helper, without the test runner. */
 export async function openHelper(program: RunningProgram) {
   await program.page.getByRole('link', { name: '生意帮手' }).click()
   const page: Page = await program.helperPage()
@@ -9,11 +9,11 @@ export async function openHelper(program: RunningProgram) {
   return {
     page,
     press: (name: string | RegExp) => page.getByRole('button', { name }).last().click(),
-    /** Waits for a text of the talk: the newest place where it stands. */
+    /** Waits for a text in the conversation; its last occurrence counts. */
     shown: (text: string | RegExp) => page.getByText(text).last().waitFor(),
     async say(text: string) {
       await page.getByLabel('消息').fill(text)
-      // It can't be pressed before all files are there.
+      // The button is disabled until all files are uploaded.
       await page.getByRole('button', { name: '发送' }).click()
     },
   }

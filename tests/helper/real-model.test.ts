@@ -22,7 +22,7 @@ journey('a model that can’t wait, is cut short and thinks aloud still does its
   await helper.say('用这张门店照片做一条探店视频')
   await helper.shown(/请在弹出的窗口里再选一次/)
   const lookedUp = () => cloud.requests.filter(({ method, path }) => method === 'GET' && /^\/v1\/jobs\/\w+$/.test(path))
-  // Looks that weren't held back would have run out by then.
+  // Without long polling the model would have given up by then.
   await expect.poll(() => lookedUp().length, { timeout: 120_000 }).toBeGreaterThan(8)
   making.end()
   await helper.shown(/^视频做好了/)

@@ -19,14 +19,14 @@ export type ToolsReport = {
 type Ordered = { status?: string; state?: string; job_id?: string | null }
 type Answer = { plan_id?: string; flow_id?: string; tasks?: Ordered[]; steps?: Ordered[]; error?: unknown }
 
-/** One thing that an agent has made: how it is planned, ordered, and what the cloud takes for it at most. */
+/** One order of an agent: how it is planned and ordered, and the most that the cloud may charge for it. */
 type Wish = { name: 'plans' | 'flows'; path: string; prepare: object; cost: Record<string, number> }
 
 const TRIES = 12
 
 /**
- * An agent that asks again and again for its plans and flows, in a program that has nothing but trouble: the cloud loses,
- * delays and refuses answers, the program dies before or after a request, and a stored file is damaged then. Counts what was paid for it.
+ * An agent that retries its plans and flows under constant faults: the cloud loses, delays and refuses answers, the
+ * program is killed before or after a request, and a stored file is damaged then. Counts what was charged.
  */
 export async function soakTools(
   cloud: LocalCloud,
@@ -39,7 +39,7 @@ export async function soakTools(
   const home = await mkdtemp(join(tmpdir(), 'soak-'))
   let isCalm = true
 
-  /** The service for one life of the program. What a dead one waits for never comes, so it does nothing any more. */
+  /** The service for one run of the program. After a simulated kill its requests never settle. */
   function start() {
     let die = () => {}
     const death = new Promise<null>(resolve => {
@@ -68,7 +68,7 @@ export async function soakTools(
   }
   let life = start()
 
-  /** What the agent reads; nothing when the program died meanwhile. */
+  /** A tool call's result; null if the program died meanwhile. */
   async function call(operation: string, args: object): Promise<Answer | null> {
     const context = { owner: user.id, home, workspace: home, sessionId: 'talk', signal: new AbortController().signal }
     const answer = await Promise.race([life.service.execute(operation, args, context), life.death])
@@ -95,7 +95,7 @@ export async function soakTools(
     { name: 'flows', path: '/v1/text/generate', prepare: { steps }, cost: { copy: 1, voice: 1 } },
   ]
 
-  /** Presses on through all trouble, and answers how everything stands once it is over. */
+  /** Retries through all faults until everything has ended; returns the final states. */
   async function order({ name, path, prepare }: Wish): Promise<Ordered[]> {
     const isPlan = name === 'plans'
     const act = (action: string, more: object) =>

@@ -23,7 +23,7 @@ test('a new user is walked through the program, also when a menu gets in between
     const inside = helper.locator('#morvia-onboarding [role=dialog]')
     await inside.getByRole('heading', { name: '生意帮手' }).waitFor()
     expect(await tip.count()).toBe(0)
-    // The program's own menu covers the view, and the tip comes back with it.
+    // The program's menu covers the view; afterwards the tip is shown again.
     await page.keyboard.press('Alt')
     await expect.poll(() => inside.count()).toBe(0)
     await page.keyboard.press('Escape')

@@ -11,7 +11,7 @@ import { libraryCopies, workPage } from '#platform/cloud/catalog/library/copies.
 import { cloudForEachTest } from '#platform/cloud/fixture.ts'
 import { cloudAccount } from '../support/cloud-account.ts'
 
-/** Every step of the video flows and every section of their catalogue, against the local cloud by the program's own client. */
+/** All steps of the video flows and sections of their catalogue, against the local cloud, through the program's client. */
 
 type Step = { id: string; type: StepType; input: object; state?: string; output?: Record<string, unknown> }
 type View = { flow_id: string; state: string; next_action: string; steps: Step[]; questions?: unknown; error?: unknown }
@@ -25,7 +25,7 @@ beforeEach(async () => {
   const account = cloudAccount(() => local.cloud)
   const { client, user, snapshot } = account
   token = account.token()
-  // Texts are answered once they are written: the cloud's time has to pass meanwhile.
+  // Text requests block until the text is written, so the cloud's clock must run meanwhile.
   const time = setInterval(() => local.pass(300), 20)
   onTestFinished(() => clearInterval(time))
   const home = await mkdtemp(join(tmpdir(), 'flows-'))
@@ -42,11 +42,11 @@ beforeEach(async () => {
 
 const upload = (kind: string, sample: string) => local.upload(token, kind, sample)
 
-/** Follows what each answer says is next, as the agent does. */
+/** Runs a flow by the `next_action` of each answer, as the agent does. */
 async function finish(...steps: Step[]): Promise<Record<string, Record<string, unknown>>> {
   let view = await execute({ action: 'prepare', steps })
   expect(view).toMatchObject({ state: 'prepared' })
-  // Ends a hang, and nothing else.
+  // A timeout against hanging.
   const latest = Date.now() + 200_000
   for (let turn = 0; view.next_action !== 'result'; turn++) {
     view = await execute({ action: turn ? view.next_action : 'run', flow_id: view.flow_id })

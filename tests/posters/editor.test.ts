@@ -35,7 +35,7 @@ hurriedJourney(
     for (let step = 0; step < 4; step++) await press('撤销')
     expect(await field('横向位置').inputValue()).toBe('70')
 
-    // A text that is left for another layer stays with its own.
+    // A text that is being edited when another layer is selected is saved in its own layer.
     await press('复制图层')
     await field('文字内容').fill('买一送一')
     await posterButton(program, '编辑周末半价').click({ position: { x: 2, y: 2 } })

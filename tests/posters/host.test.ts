@@ -6,7 +6,7 @@ import { openPosters, poster, posterButton, pressPoster } from './moves.ts'
 
 const isAt = ({ page }: RunningProgram, place: string) => page.waitForURL(({ hash }) => hash === `#/poster/${place}`)
 
-/** What is typed here lives in the frame's page: another page in its place would know nothing of it. */
+/** The typed name is lost if the frame is reloaded, which shows that it wasn't. */
 const nameField = (program: RunningProgram) => poster(program).getByLabel('店铺或商品名')
 
 journey('neither a project that opens late nor another scene or step takes the posters away', async ({ program }) => {
@@ -57,7 +57,7 @@ hurriedJourney(
     const first = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/jobs' })
     await pressPoster(program, '生成 1 张海报')
     await first.met
-    // Another project mounts nearly everything anew.
+    // Another project remounts most of the page.
     await goTo(program, '商品视频')
     await program.page.waitForURL(/#\/product-video/)
     first.end()
@@ -69,7 +69,7 @@ hurriedJourney(
     await program.page.evaluate(() => location.assign('#/poster/moments/setup'))
     await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
 
-    // The press takes the page to its next step, in the same moment as the user leaves the scene.
+    // The page navigates to its next step at the moment at which the user leaves the scene.
     const plan = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/plans' })
     await posterButton(program, '生成 1 张海报').evaluate((press: HTMLButtonElement) => {
       press.click()

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { FrameLocator } from 'playwright-core'
 import { type RunningProgram, samples } from '../support/program.ts'
 
-/** What a user does in the poster workspace, which is a page in a frame. Free of the test runner: the bench goes this way, too. */
+/** User actions in the poster workspace, a page in a frame. Without the test runner, for benchmarks. */
 
 export const poster = ({ page }: RunningProgram): FrameLocator => page.frameLocator('iframe[title="海报获客创作区"]')
 
@@ -10,7 +10,7 @@ export const posterButton = (program: RunningProgram, name: string | RegExp) =>
   poster(program).getByRole('button', { name, exact: true })
 export const pressPoster = (program: RunningProgram, name: string | RegExp) => posterButton(program, name).click()
 
-/** Opens the workspace at a step. From then on it asks for its posters every 0.3 seconds instead of 4. */
+/** Opens the workspace at a step, and has it poll for its posters every 0.3 seconds instead of 4. */
 export async function openPosters(program: RunningProgram, scene: string, step = 'setup'): Promise<void> {
   await program.page.evaluate(to => location.assign(to), `#/poster/${scene}/${step}`)
   await poster(program)

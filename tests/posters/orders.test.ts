@@ -14,7 +14,7 @@ hurriedJourney('a lost answer costs no second poster, and the rest is ordered on
   await poster(program).getByLabel('商品名称').fill('海盐芝士面包')
   await pressPoster(program, '一键整套')
 
-  // The first order waits until the trouble for the second one stands.
+  // Delays the first order until the fault for the second one is set up.
   const first = cloud.order({ do: 'delay', ...ORDERS })
   await pressPoster(program, '生成 8 张图片')
   await first.met
@@ -36,7 +36,7 @@ hurriedJourney('a lost answer costs no second poster, and the rest is ordered on
   others.end()
   await expect.poll(() => pictures(program).count()).toBe(8)
   expect(paid(program)).toBe(8)
-  // Whoever types while posters arrive notices nothing of it.
+  // Arriving posters don't disturb typing.
   await page.keyboard.insertText('大')
   expect(await title.inputValue()).toBe('面大包')
   expect(await picture?.evaluate(image => image.isConnected)).toBe(true)
@@ -68,7 +68,7 @@ hurriedJourney('a refused redo gives the poster back, and a new title costs noth
   const title = frame.getByLabel('海报标题')
   await title.waitFor()
 
-  // Usage is reported every now and then.
+  // Telemetry isn't counted.
   const asked = () => cloud.requests.filter(({ path }) => !path.startsWith('/v1/telemetry/'))
   const before = asked().length
   await title.fill('周末第二只半价')

@@ -29,13 +29,13 @@ async function lookOf(file: Uint8Array) {
   return context.getImageData(0, 0, width, height).data
 }
 type Look = Awaited<ReturnType<typeof lookOf>>
-/** How many points of the one picture aren't those of the other. */
+/** The number of pixels that differ. */
 const difference = (one: Look, other: Look) =>
   one.filter((value, at) => at % 4 === 0 && Math.abs(value - (other[at] ?? 0)) > 48).length
 
 const ORDERS = { method: 'POST', path: '/v1/posters/jobs' }
 
-/** Orders posters of which the first is finished before the cloud takes the others; it keeps these until it is told. */
+/** Orders a set whose first poster is finished while the others are held. Returns the order that holds them. */
 async function orderWithOneAhead({ cloud }: RunningProgram, order: () => Promise<void>) {
   const first = cloud.order({ do: 'delay', ...ORDERS })
   await order()
@@ -44,7 +44,7 @@ async function orderWithOneAhead({ cloud }: RunningProgram, order: () => Promise
   const { assets } = cloud.counts
   first.end()
   await second.met
-  // Time passes in the cloud whenever it is asked for something. It paints the bare picture, and one with its words.
+  // Each request lets the cloud's jobs proceed. It paints two pictures: the bare one, and one with the texts.
   await expect.poll(() => fetch(cloud.origin).then(() => cloud.counts.assets)).toBe(assets + 2)
   const others = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'queued' })
   second.end()

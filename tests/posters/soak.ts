@@ -8,7 +8,7 @@ export type PostersReport = { ordered: number; paid: number; lost: number; paidT
 
 const PATIENCE_MS = 120_000
 
-/** Where posters are planned and ordered, and where is asked what became of them. */
+/** The paths for planning, ordering and polling posters. */
 const paths = [
   ...['/v1/posters/plans', '/v1/posters/jobs', '/v1/posters/plans/by-key/<key>', '/v1/posters/jobs/by-key/<key>'],
   ...['/v1/posters/jobs/<id>', '/v1/assets/<id>/media'],
@@ -29,13 +29,13 @@ const wishes: readonly Wish[] = [
   { scene: 'activity', posters: 1, fill: program => poster(program).getByLabel('活动主题').fill('小满周年庆') },
 ]
 
-/** Runs in the poster page: counts the scene's finished posters, and presses whatever brings the others nearer. */
+/** Runs in the poster page: counts the scene's finished posters, and clicks the button for the others. */
 function glance(): number {
   const buttons = [...document.querySelectorAll('button')]
   const next = buttons.find(
     ({ disabled, textContent }) => !disabled && /^\s*(只重做未完成项|生成 \d+ 张.*)\s*$/.test(textContent ?? ''),
   )
-  // Beside this button the other one orders a further set.
+  // Where this button exists, the other one would order another set.
   if (!buttons.some(({ textContent }) => textContent?.trim() === '查看生成结果')) next?.click()
   return buttons.filter(({ ariaLabel }) => /^查看(?!参考).*大图$/.test(ariaLabel ?? '')).length
 }
@@ -65,7 +65,7 @@ export async function soakPosters(
   const report: PostersReport = { ordered: 0, paid: 0, lost: 0, paidTwice: 0, killed: 0 }
   const paid = () => cloud.counts.chargesByKind.poster ?? 0
 
-  /** Goes back to a scene until its posters are there. */
+  /** Returns to a scene until its posters are there. */
   async function finish({ scene, posters }: Wish): Promise<boolean> {
     await openPosters(program, scene, 'adjust')
     for (const giveUp = Date.now() + PATIENCE_MS; Date.now() < giveUp; await pause(100))

@@ -23,7 +23,7 @@ hurriedJourney(
     const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
     await page.getByRole('link', { name: '我的作品' }).click()
     await page.getByText('共 2 个作品').waitFor()
-    // The first is the list's own filter.
+    // The first match is the list's filter.
     await page
       .getByText(/^生成中( \d+%)?$/)
       .nth(1)

@@ -29,7 +29,7 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await page.getByText('早班', { exact: true }).waitFor()
   expect(await opening(program).inputValue()).toBe('今天的吐司刚出炉')
 
-  // An answer that was lost stands in nobody's way: neither here nor when the rest is saved.
+  // A lost answer blocks neither a retry nor saving the rest.
   const info = page.getByRole('dialog', { name: 'AI 信息' })
   const saveInfo = () => info.getByRole('button', { name: '保存' }).click()
   await press(program, '编辑 AI 信息')
@@ -50,12 +50,12 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await press(program, '保存')
   await said(program, '已保存')
 
-  // Two ends of a day are no period, one is none; only what is complete is stored.
+  // Only complete periods are stored.
   await press(program, '工作范围')
   await press(program, '自定义接待')
   await page.getByText('周一', { exact: true }).click()
   for (const _ of [1, 2, 3]) await press(program, '添加时间段')
-  // Pressed twice, it takes one.
+  // A double click removes one period only.
   await button(program, '删除时间段').first().dblclick()
   expect(await button(program, '删除时间段').count()).toBe(2)
   const incomplete = button(program, '时间段 开始时间 至 结束时间')
@@ -76,7 +76,7 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await press(program, '保存')
   await incomplete.waitFor({ state: 'detached' })
 
-  // Whoever opens a refused form again has what the colleague has stored.
+  // Reopened after a refusal, the form shows the colleague's version.
   await press(program, '编辑 AI 信息')
   cloud.order({ do: 'colleague', kind: 'staff', record: '小麦店长', data: { remark: '晚班' } })
   await page.getByLabel('备注信息').fill('夜班')
@@ -98,7 +98,7 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await page.locator('.toast.danger').waitFor()
   await question.getByRole('button', { name: '关闭' }).click()
   expect(await opening(program).inputValue()).toBe('这句话还没保存')
-  // What is stored by itself still can be, more than once.
+  // Fields that are saved separately still can be, more than once.
   for (const remark of ['白班', '全天']) {
     await press(program, '编辑 AI 信息')
     await page.getByLabel('备注信息').fill(remark)

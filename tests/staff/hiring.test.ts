@@ -26,12 +26,12 @@ journey(
     await press(program, '教育培训')
     expect(await tables()).toBe(before + 1)
     await page.getByRole('group', { name: '场景' }).getByRole('button', { name: '职业技能' }).click()
-    // Whoever presses everything twice still sees each question.
+    // Double clicks skip no question.
     for (const _ of [1, 2]) await button(program, '下一步').dblclick()
     const fields = page.getByRole('list', { name: '收集字段' }).getByRole('checkbox')
     expect(await fields.and(page.locator(':checked')).count()).toBe(5)
     expect(await fields.and(page.locator(':disabled')).count()).toBe(7)
-    // Whoever goes elsewhere is asked first.
+    // Leaving asks for confirmation.
     await press(program, '顾客')
     await page.getByRole('dialog', { name: '有未保存的更改' }).getByRole('button', { name: '关闭' }).click()
     await press(program, '跳过，不收集')
@@ -45,7 +45,7 @@ journey(
     await press(program, '进入员工详情页')
     await press(program, '关闭引导')
 
-    // Customers would be greeted with what the template has left to the merchant.
+    // Otherwise customers would be greeted with the template's placeholders.
     const opening = page.getByRole('textbox', { name: '开场白' })
     const reception = page.getByRole('switch', { name: '接待', exact: true })
     const isRefused = async () => {
@@ -89,7 +89,7 @@ journey(
     await press(program, '顾客信息')
     await page.getByRole('dialog', { name: '顾客信息' }).getByText('13812345678', { exact: true }).waitFor()
     await page.keyboard.press('Escape')
-    // What nobody knows the outcome of doesn't keep a new conversation away.
+    // A request with an unknown outcome doesn't block a new conversation.
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/previews/<id>/messages` })
     await input.fill('多少钱')
     await input.press('Enter')

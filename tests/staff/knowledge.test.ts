@@ -72,7 +72,7 @@ journey('a price list goes into a space once, and comes out as it was', patient,
   await download(kept)
   await expect.poll(() => digest(kept)).toBe(digest(file))
 
-  // One that had arrived unseen and was deleted isn't taken for the next.
+  // An upload whose answer was lost and that was then deleted isn't mistaken for the next one.
   const remove = async () => {
     await press(program, '价目表.csv操作')
     await choose(program, '删除')
@@ -130,7 +130,7 @@ journey('what notes are about is learnt, corrected, and never saved over a colle
   await press(program, '确定')
   await page.getByRole('cell', { name: '周末两点以后才有' }).waitFor()
 
-  // The refusal brings the newest switches, and what was set on the old ones still doesn't go over them.
+  // After a refusal the newest switches are shown, and the earlier choice doesn't overwrite them.
   await press(program, '自动学习')
   await press(program, '全部关闭')
   cloud.order({ do: 'colleague', kind: 'reference_learning', record: '' })

@@ -30,7 +30,7 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   await press(program, '添加技能专属知识')
   await save()
 
-  // Another type of card is another matter for each account.
+  // Another type of card needs a new choice for each account.
   await press(program, /^获线/)
   await press(program, '添加指定平台')
   await page.getByRole('menuitem', { name: '抖音', exact: true }).click()

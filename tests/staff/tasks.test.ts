@@ -26,7 +26,7 @@ journey('a task of the library is made once, and a staff member follows it', pat
   await openTab(program, '智能任务')
   await press(program, '新建智能任务')
   await dialog.getByLabel('任务名称').fill('桂花季')
-  // Nothing that was typed goes with a press beside the sheet.
+  // A click outside the sheet doesn't discard what was typed.
   await page.mouse.click(300, 400)
   await press(program, '批量添加')
   await page.getByLabel('文本录入输入框').fill('桂花\n\n 桂花 \n新品')
@@ -72,7 +72,7 @@ journey('a task of the library is made once, and a staff member follows it', pat
   await dialog.getByLabel('指定文本').fill('桂花酥下周再来')
   await press(program, '确定')
   await row('桂花季').getByText('桂花酥下周再来').waitFor()
-  // A read that gets lost behind the deletion takes neither the workbench away nor leaves the old list standing.
+  // A failed reload after the deletion neither closes the workbench nor leaves the old list.
   for (const path of ['/capabilities', '/smart-tasks'])
     cloud.order({ do: 'lose', when: 'before', method: 'GET', path: API + path })
   await menu(program, '桂花季操作', '删除')

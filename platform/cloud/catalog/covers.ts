@@ -20,7 +20,7 @@ const featured = [
   ...['干货清单', '金字侧排', '金色双栏', '宋韵上下', '霓虹夜场'],
 ]
 
-/** The texts that a look asks for. A place for one sign holds no second; the others take twice what they are made for. */
+/** The text slots of a look. A slot for one character takes one; the others take twice the length of their example. */
 export const textSlotsOf = (look: Look): (CoverTextSlot & { example: string })[] =>
   look.flatMap(layer => {
     if (layer.is !== 'text') return []
@@ -30,7 +30,7 @@ export const textSlotsOf = (look: Look): (CoverTextSlot & { example: string })[]
     return [{ key, label: key, max_length, multiline: false, example }]
   })
 
-/** The covers that can be made. */
+/** The cover templates. */
 export const covers: readonly StaticCoverTemplate[] = Object.entries(recipes).map(([id, { name, category, look }]) => {
   const text_slots = textSlotsOf(look)
   const image_slots = look.flatMap(layer =>
@@ -45,7 +45,7 @@ export const covers: readonly StaticCoverTemplate[] = Object.entries(recipes).ma
     definition_sha256: sha256(JSON.stringify([id, text_slots, image_slots])),
     text_slots,
     ...(image_slots.length > 0 && { image_slots }),
-    // Whoever is filmed upright has the face above the middle.
+    // In portrait videos the face is above the middle.
     source_defaults: { crop_focus: { x: 0.5, y: 0.35 }, crop_zoom: 1 },
     featured: featured.includes(name),
     categories: [category],
@@ -63,5 +63,5 @@ const looks = new Map<unknown, Look>([
   ...LEGACY_COVER_STYLE_ORDER.map(id => [id, numberedStyles[id].look] as const),
 ])
 
-/** The look of a recipe's id or a style's number; that of the first cover for any other. */
+/** The look for a recipe's id or a style's number; for unknown ones that of the first cover. */
 export const lookOf = (id: unknown): Look => looks.get(id) ?? boldRecipes['purchased-cover-68-s03-v1'].look

@@ -1,4 +1,4 @@
-/** What the mentor's knowledge base holds: five pieces for each kind of question that the planner offers. */
+/** The mentor's knowledge base: five pieces for each kind of question that the planner offers. */
 export const mentorAdvice: readonly { title: string; content: string }[] = [
   // 定位
   {

@@ -8,7 +8,7 @@ type NamedModel = CreationModel & { name: string }
 
 export const CATALOG_REVISION = '2026-12-1'
 
-/** The video models. `name` stands in the snapshots of their jobs. */
+/** The video models. Snapshots of their jobs contain the `name`. */
 export const models: readonly NamedModel[] = [
   {
     id: 'seedance',
@@ -99,7 +99,7 @@ export const models: readonly NamedModel[] = [
   },
 ]
 
-/** Which models each way of creating offers, the usual one first. */
+/** The models for each mode of creation, the default first. */
 export const scenes: ModelCatalog['scenes'] = (
   [
     ['creative', 'seedance', 'kling_omni', 'happyhorse'],

@@ -11,7 +11,7 @@ export type Example = readonly [person: string, title: string, speech: string]
 type Design = Pick<Entry, 'id' | 'name' | 'summary'> & {
   look: CaptionLook
   example: Example
-  /** A package that decides everything itself, and can be downloaded. */
+  /** A standard package: it can be downloaded and has no options. */
   standard?: true
   more?: Partial<Entry>
 }
@@ -29,7 +29,7 @@ const designs: readonly Design[] = [
       emphasis: '#ffe14d',
     },
     example: ['chef', '招牌菜的秘密', '好味道没有捷径，每天现熬高汤，来了一定要尝'],
-    // The client knows this one's form.
+    // The client has a built-in form for this template.
     more: { supported_inputs: undefined, input_schema: undefined },
   },
   {
@@ -188,7 +188,7 @@ const designs: readonly Design[] = [
 
 export const PACKAGE_FORM = { schema: 'morvia.template-package', schema_version: 1 }
 
-/** The same bytes at every start: requests name a package by their hash. */
+/** Deterministic: requests identify a package by the hash of its bytes. */
 function archiveOf({ id, name, look }: Design): Uint8Array {
   const text = (value: unknown) => strToU8(JSON.stringify(value, null, 2))
   const files = { 'manifest.json': text({ ...PACKAGE_FORM, template_id: id, name }), 'look.json': text(look) }

@@ -127,7 +127,7 @@ export const people: readonly Person[] = [
   },
 ]
 
-/** What a look of the platform's people is called in orders. */
+/** The id of a platform person's look in orders. */
 export const lookId = ({ id }: Pick<Person, 'id'>, place: number) => `platform_${id}_${place + 1}`
 
 /** The ready-made people, two looks each; `url` is the picture's name. */

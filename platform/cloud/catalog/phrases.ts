@@ -1,6 +1,6 @@
-/** What the writer makes copies of: sentences that any shop owner could say, whatever the shop sells. */
+/** Building blocks for copies: sentences that any shop owner could say, whatever the shop sells. */
 
-/** How a copy opens, by the name of the hook that was asked for. */
+/** Opening sentences by the name of the hook. */
 export const hookOpenings: Readonly<Record<string, string>> = {
   痛点提问: '为什么你钱没少花，到手的东西还是不称心？',
   人群点名: '正在挑来挑去、还没拿定主意的朋友，先听我一句。',
@@ -44,7 +44,7 @@ export const hookOpenings: Readonly<Record<string, string>> = {
   真实权益: '来店里能享受什么、有什么条件，我一次说清。',
 }
 
-/** The five ways to build a new copy, each with its own beginning, turn and end. */
+/** The five structures of a copy, each with its own beginning, turn and end. */
 export const structures = [
   {
     listed: {

@@ -1,17 +1,17 @@
 import type { PosterTextStyle } from '#common/posters/orders.ts'
 
-/** What a poster can show: its pictures (common/assets/posters) and how words look on their calm part. */
+/** A subject for posters: its pictures (common/assets/posters), and the lettering on their calm part. */
 export type PosterSubject = {
   name: string
-  /** Words of a brief that ask for it. */
+  /** Words in a brief that select the subject. */
   words: RegExp
-  /** Those among them that the second of its two arrangements shows better. */
+  /** Those of these words that the second of its two pictures suits better. */
   second?: RegExp
   headline: Pick<PosterTextStyle, 'font' | 'weight' | 'color'>
   body: Pick<PosterTextStyle, 'font' | 'weight' | 'color' | 'background' | 'radius'>
-  /** What an offer stands on, and its letters. */
+  /** The background and letters of an offer. */
   plate: { background: string; color: string }
-  /** What a shop would print where the user gave no words, one for each picture of a set. */
+  /** Default texts, one for each picture of a set. */
   lines: readonly (readonly [headline: string, body: string])[]
 }
 
@@ -92,13 +92,13 @@ export const posterSubjects: readonly PosterSubject[] = [
   },
 ]
 
-/** Without a name it is what any shop can show. */
+/** The subject of this name; by default the last, which suits any shop. */
 export const subjectCalled = (name?: string): PosterSubject =>
   posterSubjects.find(subject => subject.name === name) ?? (posterSubjects.at(-1) as PosterSubject)
 
 /**
- * The pictures' formats. Width and height are those of the canvas; `calm` is where words can stand, in its pixels: above
- * the things that are shown, or beside them in a wide picture. `largest` is the size of a headline that has room.
+ * The pictures' formats. `calm` is the area for texts in the canvas's pixels: above the subject, or beside it in a wide
+ * picture. `largest` is the largest size of a headline.
  */
 export const posterFormats = {
   '1:1': { file: '1x1', width: 1080, height: 1080, calm: [72, 64, 936, 216], largest: 122 },
@@ -112,10 +112,10 @@ export const posterFormats = {
 export type PosterRatio = keyof typeof posterFormats
 export const posterRatios = Object.keys(posterFormats) as readonly PosterRatio[]
 
-/** Those that posters are made in come in two arrangements. */
+/** Whether there are two pictures of each subject in a format. */
 export const hasSecondPicture = (ratio: PosterRatio) => ['1:1', '3:4', '9:16'].includes(ratio)
 
-/** What the first poster says where the user has chosen a theme. */
+/** The first poster's default texts by the chosen theme. */
 export const themeLines: ReadonlyMap<string, readonly [headline: string, body: string]> = new Map([
   ['新品推荐', ['新品上市', '刚刚到店，先到先得']],
   ['到店邀约', ['来店里坐坐', '带上朋友，随时欢迎']],
@@ -123,7 +123,7 @@ export const themeLines: ReadonlyMap<string, readonly [headline: string, body: s
   ['节日问候', ['节日快乐', '谢谢每一位常来的你']],
 ])
 
-/** What a detail screen says, by what its title is about. */
+/** Default texts of detail screens, by their titles. */
 export const screenLines: readonly (readonly [title: RegExp, headline: string, body: string])[] = [
   [/首屏/, '', '用心做好每一件'],
   [/卖点/, '好在哪里', '看得见的用料，说得清的来历'],

@@ -44,7 +44,7 @@ const view = <Data extends PlainRecord>(row: Row): Work<Data> => {
 
 /**
  * Long-running requests to platforms. Work is stored under its idempotency key, proceeds by the clock and takes effect
- * once, at the end. The order `{ do: 'platform' }` holds the next one, leaves it unknown until it is queried, or fails it.
+ * once, at the end. The order `{ do: 'platform' }` holds one, fails it, or leaves it unknown until it is queried.
  */
 export function createPlatformWork({ platformTrouble: trouble }: Pick<Core, 'platformTrouble'>) {
   const kinds = new Map<string, WorkRules<PlainRecord>>()

@@ -15,7 +15,7 @@ export type LoginReceipt = { user: PublicUser; access_token: string; refresh_tok
 
 const CODE_SECONDS = 300
 
-/** The number as it is stored: eleven digits for the mainland, whatever the user typed between them. */
+/** The phone number as it is stored: without spaces and hyphens, and mainland numbers without their country code. */
 export function phoneNumber(value: unknown): string {
   const digits = typeof value === 'string' ? value.replace(/[\s-]/g, '').replace(/^\+?86(?=1\d{10}$)/, '') : ''
   if (!/^\+?\d{10,29}$/.test(digits)) throw refusal(422, '请输入有效的手机号')
@@ -27,7 +27,7 @@ const publicUser = ({ id, phone }: User): PublicUser => ({
   phone_masked: `${phone.slice(0, 3)}****${phone.slice(-4)}`,
 })
 
-/** Who may sign in, with which text-message code, and whose tokens are whose. */
+/** Users, text-message codes, sessions and their tokens. */
 export function createAccounts(needs: {
   store: Store
   clock: () => number
@@ -47,7 +47,7 @@ export function createAccounts(needs: {
     const now = clock()
     const tokens = { access_token: newToken(), refresh_token: newToken(), expires_in: tokenSeconds() }
     const fresh = { token: sha256(tokens.access_token), until: now + tokens.expires_in * 1000 }
-    // Requests that left with the former access token are still good: it ends by its own time.
+    // Earlier access tokens stay valid until they expire: requests may be under way with them.
     const valid = access.filter(({ until }) => until > now)
     sessions.put({ id, user: user.id, refresh: sha256(tokens.refresh_token), access: [...valid, fresh] })
     return { user: publicUser(user), ...tokens }
@@ -78,10 +78,10 @@ export function createAccounts(needs: {
       challenges.delete(String(challengeId))
     },
 
-    /** Signs a number in; its first time makes the user. */
+    /** Signs in by phone number. The first time creates the user. */
     signIn: (phone: string): LoginReceipt => issue(userWith(phone), newId(), []),
 
-    /** Whoever has this number, or will have signed in with it. */
+    /** The user with this phone number, created if there is none yet. */
     withPhone: (phone: string): PublicUser => publicUser(userWith(phone)),
     publicOf(id: string): PublicUser | undefined {
       const user = users.get(id)
@@ -125,12 +125,12 @@ export function createAccounts(needs: {
   }
 }
 
-/** A sign-in that somebody confirms on a phone. `phone` is the number of whoever confirmed. */
+/** A sign-in by QR code. `phone` is the number of the user who confirms it on a phone. */
 export type Attempt = { id: string; secret: string; status: string; until: number; phone: string }
 
 const MINUTES = 5
 
-/** The sign-ins by code picture that are under way. The phone's side of them is played by `move`. */
+/** The open sign-ins by QR code. `move` plays the phone's part. */
 export function createSignIns({ clock }: { clock: () => number }) {
   const attempts = new Map<string, Attempt>()
   return {
@@ -140,7 +140,7 @@ export function createSignIns({ clock }: { clock: () => number }) {
       return attempt
     },
 
-    /** The attempt that only its starter can name; null when there is none. */
+    /** The attempt with this id and secret, which only its starter knows; null when there is none. */
     find(id: unknown, secret: unknown): Attempt | null {
       const attempt = attempts.get(String(id))
       return attempt && attempt.secret === secret ? attempt : null
@@ -149,7 +149,7 @@ export function createSignIns({ clock }: { clock: () => number }) {
     secondsLeft: ({ until }: Attempt) => Math.max(0, Math.floor((until - clock()) / 1000)),
     end: (id: string) => attempts.delete(id),
 
-    /** What the phone did: moves one attempt, or the newest, to a status. */
+    /** Sets the status of an attempt, by default the newest. */
     move({ id, status, phone }: { id?: string; status: string; phone?: string }) {
       const attempt = id === undefined ? [...attempts.values()].at(-1) : attempts.get(id)
       if (!attempt) throw refusal(404, 'No sign-in is under way')

@@ -40,10 +40,10 @@ export type OpenFile = { file: string; size: number; format: string }
 type Described = { owner: string; kind: string; name: string; listed: boolean; more?: Partial<Asset> }
 
 const LINK_SECONDS = 300
-/** Owns what everybody may use and nobody may remove. */
+/** The owner of assets that all users may use and none may remove. */
 const EVERYBODY = ''
 
-/** Everything that has bytes: uploads and results, and the links under which their bytes can be fetched. */
+/** Files with their metadata: uploads and results, and signed links to download them. */
 export async function createAssets(needs: {
   store: Store
   folder: string
@@ -101,7 +101,7 @@ export async function createAssets(needs: {
   const usableRow = (owner: string, id: string) => ownRow(owner, id) ?? ownRow(EVERYBODY, id)
 
   return {
-    /** Takes over an uploaded file. */
+    /** Stores an uploaded file: it is moved, not copied. */
     async store(file: string, described: Described, accepts: readonly MediaFacts['family'][]): Promise<Asset> {
       const facts = await mediaFacts(file)
       if (!facts || !accepts.includes(facts.family)) throw refusal(422, '素材格式不支持，请重新选择')
@@ -118,7 +118,7 @@ export async function createAssets(needs: {
       writeFileSync(join(folder, id), bytes)
       return add(id, described, { ...facts, size: bytes.length })
     },
-    /** A result that sounds like something its owner has; like the sample voice once that is gone. */
+    /** A result with the sound of another asset of the user; without one, with that of the sample voice. */
     fromSound(source: string, described: Described): Asset {
       const row = ownRow(described.owner, source)
       const isSound = row && !isOver(row.asset) && mediaTypeOf(row.asset.format).startsWith('audio/')
@@ -129,19 +129,19 @@ export async function createAssets(needs: {
       return add(id, described, { size, duration, format }, row.sample)
     },
 
-    /** Lets everybody use a file of common/assets. */
+    /** Makes a file of common/assets available to all users. */
     share(id: string, path: string, asset: Pick<Asset, 'kind' | 'name' | 'size' | 'duration' | 'format'>): void {
       const sample = join('../../../common/assets', path)
       rows.put({ id, owner: EVERYBODY, listed: false, sample, asset: { id, ...asset, created_at: 0 } })
     },
 
-    /** Where the bytes lie, for a job that works on them; it fails when the user has them no more. */
+    /** The path of an asset's file, for a job that reads it. Fails when the user no longer has it. */
     file(owner: string, id: unknown): string {
       const row = usableRow(owner, String(id))
       if (!row || isOver(row.asset)) throw invalidMedia()
       return fileOf(row)
     },
-    /** Fails with 404 or 410 when the user has it no more. */
+    /** Fails with 404 or 410 when the user no longer has it. */
     get: (owner: string, id: string) => alive(usableRow(owner, id)).asset,
     has(owner: string, id: string): boolean {
       const row = usableRow(owner, id)
@@ -156,7 +156,7 @@ export async function createAssets(needs: {
         .map(({ asset }) => asset)
         .reverse(),
 
-    /** An asset that somebody has kept a record of, as it is now; not available once it is gone. */
+    /** The present state of an asset from a stored copy of its metadata; `available` is false once it is gone. */
     recall(asset: Asset) {
       const row = rows.get(asset.id)
       const { expires_at = null, ...now } = row?.asset ?? asset
@@ -165,14 +165,14 @@ export async function createAssets(needs: {
 
     remove: (owner: string, id: string) => drop(alive(ownRow(owner, id))),
 
-    /** Removes what was made, expired or not, and answers what that was. What the user has in the library stays. */
+    /** Removes results, expired ones too, and returns their ids. Assets of the user's library stay. */
     removeResults(owner: string, ids: readonly string[]): string[] {
       const results = ids.flatMap(id => ownRow(owner, id) ?? []).filter(({ listed }) => !listed)
       results.forEach(drop)
       return results.map(({ id }) => id)
     },
 
-    /** Where the bytes can be fetched for a short while; `still` is where a picture out of the film is, if there is one. */
+    /** A signed link that expires after some minutes; `still` is one to a frame of a film. */
     ticket(owner: string, id: string) {
       const row = alive(usableRow(owner, id))
       const until = seconds() + LINK_SECONDS
@@ -186,13 +186,13 @@ export async function createAssets(needs: {
       }
     },
 
-    /** One of the samples itself. */
+    /** A sample's own file. */
     sample: (name: string): OpenFile => ({ file: join(samples, name), ...sampleFacts(name) }),
 
-    /** Where a file of common/assets lies. */
+    /** The path of a file of common/assets. */
     shipped: (path: string) => join(samples, '../../../common/assets', path),
 
-    /** A file that is made when it is first asked for, and kept. A JPEG named like an asset goes with that asset. */
+    /** A file made on first request and cached. A JPEG with an asset's id as its name is removed with the asset. */
     derived: (name: string, format: string, make: () => Promise<Uint8Array>): Promise<OpenFile> =>
       deriving(`${name}.${format}`, async () => {
         const file = join(folder, `${name}.${format}`)
@@ -203,7 +203,7 @@ export async function createAssets(needs: {
         return { file, size: statSync(file).size, format }
       }),
 
-    /** The file behind a link, for whoever holds it. */
+    /** The file behind a signed link. */
     open(id: string, until: string | null, signature: string | null): OpenFile & { isFilm: boolean } {
       const wanted = Buffer.from(signatureOf(`${id}:${until}`, secret))
       const given = Buffer.from(signature ?? '')

@@ -5,10 +5,10 @@ const MODULES = 33
 const MARGIN = 4
 const PIXELS = 8
 
-/** A corner mark is a ring around a square; `x` and `y` count from its middle. */
+/** Whether a module of a corner mark (a ring around a square) is black; `x` and `y` count from its middle. */
 const cornerMark = (x: number, y: number) => Math.max(Math.abs(x), Math.abs(y)) !== 2
 
-/** A black module? The data area is filled from a digest of the text: it looks like a code, and each text like another. */
+/** Whether a module is black. The data area is filled from a digest of the text, so each text has its own picture. */
 function isDark(x: number, y: number, noise: Buffer): boolean {
   const far = MODULES - 4
   for (const [cx, cy] of [
@@ -31,7 +31,7 @@ function chunk(type: string, data: Buffer): Buffer {
   return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)])
 }
 
-/** A PNG that looks like a code to scan. Nothing is encoded in it. */
+/** A PNG that looks like a QR code but encodes nothing. */
 export function codePicture(text: string): Buffer {
   const noise = createHash('shake256', { outputLength: Math.ceil((MODULES * MODULES) / 8) })
     .update(text)

@@ -10,26 +10,26 @@ import { refusal, type Upgrade } from './route.ts'
 import { createScriptedReplies } from './scripted-replies.ts'
 import { createStore } from './store.ts'
 
-/** How often things were really done since the start, however often they were asked for. */
+/** How often things were really done since the start: repeated requests don't count. */
 export type Counts = {
   jobs: number
   assets: number
   charges: number
   refreshes: number
   acknowledgements: number
-  /** The same jobs and charges by what they were for; what never happened has no entry. */
+  /** Jobs and charges by kind; kinds that never occurred have no entry. */
   jobsByKind: Record<string, number>
   chargesByKind: Record<string, number>
 }
 
-/** One request as it is remembered for whoever looks for trouble. Tokens and signatures are never in it. */
+/** One entry of the request log. It never contains tokens or signatures. */
 export type Seen = {
   at: number
   method: string
   path: string
   key: string | null
   range: string | null
-  /** The JSON that a signed-in user sent, once it has been read. */
+  /** The JSON body of a signed-in user's request, without secrets. */
   body?: PlainRecord
 }
 
@@ -45,7 +45,7 @@ export type CoreOptions = {
   visitors: boolean
 }
 
-/** What all path families share. Each keeps its own records in a table of `store`. */
+/** The services that all families of routes share. Each family keeps its records in tables of `store`. */
 export async function createCore(options: CoreOptions) {
   const { folder, samples, clock, onSms, testLoginKey } = options
   let { tokenSeconds } = options
@@ -65,15 +65,15 @@ export async function createCore(options: CoreOptions) {
   const assets = await createAssets({ store, folder: join(folder, 'media'), samples, clock, counts })
   const jobs = createJobs({ store, clock, counts })
   const projects = createProjects({ store, assets, clock })
-  /** Each answers whether the id was one of its own. A family adds a rule for records that can expire. */
+  /** Functions that expire a record by its id, each returning whether it has one. Families add their own. */
   const expiry = [accounts.expire, signIns.expire, assets.expire]
   const scriptedReplies = createScriptedReplies()
-  /** The console's own orders; its family carries them out. */
+  /** Carries out orders for the console; set by its family. */
   const consoleOrders: { carryOut(order: ConsoleOrder): void } = { carryOut() {} }
   const platformTrouble = createPlatformTrouble()
-  /** The same for the desktops that wait for their phones. */
+  /** Carries out orders for desktops that wait for their phones; set by the phone's family. */
   const desktopOrders: { carryOut(order: DesktopOrder): void } = { carryOut() {} }
-  /** Who takes the connections to a path that become sockets. */
+  /** Handlers of WebSocket upgrades, by path. */
   const upgrades = new Map<string, Upgrade>()
   const orders = createOrders({
     atDesktop: order => desktopOrders.carryOut(order),
@@ -90,7 +90,7 @@ export async function createCore(options: CoreOptions) {
     },
   })
   const ledger = createLedger({ store })
-  /** What new copies can be made from, by `source_kind`. The family that keeps such texts adds its way to them. */
+  /** Look-ups of the texts that copies can be made from, by `source_kind`. Families with such texts add theirs. */
   const copySources = new Map<string, (owner: string, id: string) => CopySource | undefined>()
   return {
     clock,
@@ -112,10 +112,10 @@ export async function createCore(options: CoreOptions) {
     orders,
     scriptedReplies,
     testLoginKey,
-    /** Where the sources lie. */
+    /** The root folder of the program's sources. */
     root: join(samples, '../../..'),
     visitors: options.visitors,
-    /** Files that anybody may fetch: see routes/releases.ts. */
+    /** The folder of files that are public: see routes/releases.ts. */
     releases: join(folder, 'releases'),
   }
 }

@@ -9,7 +9,7 @@ import type { Store } from './store.ts'
 
 export type Stage = { stage: string; label: string; ms: number }
 type Progress = { stage: string; percent: number; label: string }
-/** Picks jobs by what they make; without a kind all of them. */
+/** Holds jobs of a kind at a stage; without a kind, all jobs. */
 export type Hold = { kind?: string; stage: string }
 export type Doom = { kind: string; stage?: string; code?: string }
 
@@ -24,13 +24,13 @@ export type Job = {
   request: PlainRecord
   /** It skips the stages of its kind. */
   atOnce?: boolean
-  /** An end that somebody has wished for it. */
+  /** The failure that was ordered for it. */
   doom?: Doom
-  /** Absent while it is under way. */
+  /** Absent until the job has ended. */
   end?: { status: 'succeeded' | 'failed' | 'cancelled'; progress: Progress; error?: string; result?: PlainRecord }
 }
 
-/** What a finished job shows beside its usual members: `artifact_id`, and in `snapshot` what is added to the request. */
+/** Members that a finished job adds to its view: `artifact_id` …; `snapshot` is merged into that of the request. */
 type Result = PlainRecord & { snapshot?: PlainRecord }
 
 export type JobKind = {
@@ -45,7 +45,7 @@ export type JobKind = {
   finish(job: Job, signal: AbortSignal): Result | Promise<Result>
 }
 
-/** Fails the job whose file can't be read, or isn't there any more. */
+/** The failure of a job whose file is missing or can't be read. */
 export const invalidMedia = () => refusal(422, '素材无法读取，请重新选择', 'INVALID_MEDIA')
 
 const usualStages: readonly Stage[] = [
@@ -57,10 +57,10 @@ const usualStages: readonly Stage[] = [
 const noWait: readonly Stage[] = [{ stage: 'generating', label: '正在生成', ms: 0 }]
 const completed: Progress = { stage: 'completed', percent: 100, label: '生成完成' }
 
-/** The picture is finished, but fetching it has failed. */
+/** The picture was generated, but downloading it has failed. */
 const RESULT_LOST = 'IMAGE_DOWNLOAD_FAILED'
 
-/** Whether ordering a failed job anew can't pay twice for one result. */
+/** Whether a failed job may be ordered again without the risk of paying twice for one result. */
 export const canRetry = ({ end }: Job) =>
   end?.status === 'failed' && end.error !== RESULT_LOST && end.error !== 'PROVIDER_SUBMISSION_UNKNOWN'
 
@@ -70,7 +70,7 @@ const count = (counts: Record<string, number>, name: string) => {
 
 const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { ms }) => sum + ms, 0)
 
-/** When a stage begins; never, where there is none of this name. */
+/** Milliseconds until a stage begins; infinite for an unknown stage. */
 function startOf(stages: readonly Stage[], wanted: string | undefined): number {
   const index = stages.findIndex(({ stage }) => stage === wanted)
   return index < 0 ? Number.POSITIVE_INFINITY : lengthOf(stages.slice(0, index))
@@ -82,24 +82,24 @@ function progressAt(stages: readonly Stage[], ms: number): Progress {
 }
 
 /**
- * Work that takes a while. Nothing runs in between: how far a job is follows from the clock,
- * and `settle` makes the results of those whose time has come.
+ * Long-running jobs. There is no timer: a job's progress follows from the clock, and `settle` makes the results that
+ * are due.
  */
 export function createJobs({ store, clock, counts }: { store: Store; clock: () => number; counts: Counts }) {
   const jobs = store.table<Job>('jobs')
   const kinds = new Map<string, JobKind>()
   const holds = new Set<Hold>()
   const dooms = new Map<Doom, () => void>()
-  /** How long holds have kept a job so far. */
+  /** Milliseconds for which holds have stopped a job so far. */
   const held = new Map<string, number>()
-  /** The jobs whose results are being made. */
+  /** The jobs whose results are being made now. */
   const making = new Map<string, { stop: AbortController; done: Promise<void> }>()
   let closed = false
 
   const stagesOf = ({ kind = '', atOnce }: Partial<Job>) => (atOnce ? noWait : (kinds.get(kind)?.stages ?? usualStages))
   const spent = ({ id, at }: Job) => clock() - at - (held.get(id) ?? 0)
 
-  /** An order that no job can ever meet would let its giver wait for good. */
+  /** Refuses an unknown kind or stage: no job would ever meet the order. */
   function checkAim({ kind, stage }: { kind?: string; stage?: string }) {
     const stages = stagesOf({ kind }).map(entry => entry.stage)
     if (kind !== undefined && !kinds.has(kind)) throw refusal(422, `Jobs are called ${[...kinds.keys()].join(', ')}`)
@@ -110,7 +110,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     const stop = new AbortController()
     const end = (end: Job['end']) => void (stop.signal.aborted || jobs.put({ ...job, end }))
     const succeed = (result?: Result) => end({ status: 'succeeded', progress: completed, result })
-    // Every request settles all jobs first: one that can't be finished must not fail them all, for ever.
+    // Every request settles all jobs first, so a job that can't be finished must end as failed, not throw.
     function fail(error: unknown) {
       const code = error instanceof Failure ? error.code : undefined
       if (!code && !stop.signal.aborted) console.error('Local cloud:', error)
@@ -143,10 +143,10 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
   }
 
   return {
-    /** Teaches the engine a kind; every family does that for its own. */
+    /** Registers a kind of job; each family registers its own. */
     kind: (name: string, kind: JobKind) => void kinds.set(name, kind),
 
-    /** Orders a job. `paid` ones are charged here and nowhere else. */
+    /** Creates a job. `paid` ones are charged here and nowhere else. */
     create(order: Pick<Job, 'owner' | 'kind' | 'key' | 'request' | 'atOnce'> & { paid: boolean }): Job {
       const { paid, ...job } = order
       const [doom, taken] = [...dooms].find(([{ kind }]) => kind === job.kind) ?? []
@@ -161,7 +161,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       return jobs.put({ id: newId(), at: clock(), ...job, doom })
     },
 
-    /** Nobody but its owner can see a job. */
+    /** Fails unless the user owns the job. */
     get(owner: string, id: string): Job {
       const job = jobs.get(id)
       if (job?.owner !== owner) throw refusal(404, '任务不存在')
@@ -177,13 +177,13 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       return jobs.put({ ...job, end: { status: 'cancelled', progress: progressAt(stagesOf(job), spent(job)) } })
     },
 
-    /** Lets a failed job go on where its result was lost on the way: nothing is made or paid for again. */
+    /** Resumes a job whose finished result was lost in the download: nothing is generated or charged again. */
     recover(job: Job): Job {
       const lost = job.end?.error === RESULT_LOST
       return lost ? jobs.put({ ...job, doom: undefined, end: undefined }) : job
     },
 
-    /** Lets a failed job begin anew under its own id. */
+    /** Restarts a failed job under its own id. */
     restart(job: Job): Job {
       if (job.end?.status !== 'failed') return job
       held.delete(job.id)
@@ -199,16 +199,16 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       return { id, kind, status, error: end?.error, progress, snapshot: { ...request, ...snapshot }, ...result }
     },
 
-    /** Lets the time pass for all jobs. Every request begins with it. */
+    /** Finishes all jobs that are due. Runs before every request. */
     settle,
 
-    /** The job once the results that are being made for it are there. One whose time hasn't come is answered as it is. */
+    /** Waits for the job's results if they are being made now. A job that isn't due yet is returned as it is. */
     async whenMade(job: Job): Promise<Job> {
       await making.get(job.id)?.done
       return jobs.get(job.id) ?? job
     },
 
-    /** The job once it has ended, for a request that waits for it; as it is when the cloud stops. */
+    /** Waits until the job has ended, or the cloud stops. */
     async whenEnded(job: Job): Promise<Job> {
       for (;;) {
         settle()
@@ -218,14 +218,14 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       }
     },
 
-    /** Breaks off what is being made. */
+    /** Aborts all work on results. */
     async close() {
       closed = true
       for (const { stop } of making.values()) stop.abort()
       await Promise.all([...making.values()].map(({ done }) => done))
     },
 
-    /** Jobs stop when they reach the stage, until the returned function is called. */
+    /** Stops jobs when they reach the stage, until the returned function is called. */
     hold(where: Hold): () => void {
       checkAim(where)
       settle()
@@ -236,7 +236,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
       }
     },
 
-    /** The next job of a kind will fail: at a stage or at its end, with a code or without. `taken` tells when it has come. */
+    /** Fails the next job of a kind, at a stage or at its end. Calls `taken` when that job is created. */
     doom(next: Doom, taken: () => void): () => void {
       checkAim(next)
       dooms.set(next, taken)

@@ -6,7 +6,7 @@ import type { Store } from './store.ts'
 
 type Entry = { id: string; route: string; request: string; answer: unknown }
 
-/** A conflict is mended by reading the version anew, so the repeat differs in it and is still the same request. */
+/** Left out of the comparison: after a conflict the client repeats the same request with a newer version. */
 const versionFields = ['expected_version', 'expected_revision']
 
 function sorted(_: string, value: unknown) {
@@ -14,7 +14,7 @@ function sorted(_: string, value: unknown) {
   return Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
 }
 
-/** The same for the same request. */
+/** A digest that is equal for equal requests, whatever the order of their members. */
 export function requestDigest(path: string, body: unknown): string {
   const compared = isRecord(body)
     ? Object.fromEntries(Object.entries(body).filter(([name]) => !versionFields.includes(name)))
@@ -22,14 +22,14 @@ export function requestDigest(path: string, body: unknown): string {
   return sha256(JSON.stringify([path, compared], sorted))
 }
 
-/** What was created under which key: the same user and key get the first answer again, never a second effect. */
+/** Deduplicates requests by user and idempotency key: a repeat gets the first answer and has no second effect. */
 export function createLedger({ store }: { store: Store }) {
   const entries = store.table<Entry>('ledger')
   const running = new Map<string, { request: string; answer: Promise<unknown> }>()
   const idOf = (owner: string, key: string) => sha256(`${owner}:${key}`)
 
   return {
-    /** Runs `work`, or repeats what it answered before. A refusal is not remembered. */
+    /** Runs `work`, or returns its earlier answer. A refusal leaves the key unused. */
     async once(
       { owner, key, route, path, body }: { owner: string; key: string; route: string; path: string; body: unknown },
       work: () => unknown,
@@ -50,7 +50,7 @@ export function createLedger({ store }: { store: Store }) {
       }
     },
 
-    /** What `route`, as its table names it, answered under this key; unclear while that is under way. */
+    /** The answer of `route` under this key; unclear while the request is still running. */
     find(owner: string, key: string, route: string): Found<unknown> {
       const id = idOf(owner, key)
       const entry = entries.get(id)

@@ -13,7 +13,7 @@ const HEAD_END = Buffer.from('\r\n\r\n')
 
 const malformed = () => refusal(400, '上传内容不完整，请重试')
 
-/** The body as pieces that end where a mark begins. It holds no more than one piece of it. */
+/** Reads a body up to given marks, with one piece of it in memory at a time. */
 function readUpTo(request: IncomingMessage) {
   const source = request.iterator({ destroyOnReturn: false })
   let held = Buffer.alloc(0)
@@ -100,7 +100,7 @@ export async function readForm(request: IncomingMessage, folder: string, maxFile
   }
 }
 
-/** Removes the files that nobody has taken over. */
+/** Removes the uploaded files that no route has moved away. */
 export async function discard({ files }: Form) {
   for (const { path } of Object.values(files)) await rm(path, { force: true })
 }

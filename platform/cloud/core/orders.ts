@@ -13,8 +13,8 @@ import {
 type When = 'before' | 'after'
 
 /**
- * Trouble with requests: those of a method (any, if absent) whose path fits the pattern (`/v1/jobs/<id>`, `/v1/*`).
- * It meets one request, or as many as `times` says.
+ * Faults for requests with this method (any, if absent) and path pattern (`/v1/jobs/<id>`, `/v1/*`): for one request or
+ * as many as `times` says.
  */
 type RequestOrder = { method?: string; path: string; times?: number | 'all' } & (
   | { do: 'lose'; when: When }
@@ -32,7 +32,7 @@ export type ConsoleOrder =
       account?: string
       picture?: boolean
       file?: string
-      /** The note or video below which the text stands, in place of a message. */
+      /** The title of a note or video: the text is a comment on it, not a message. */
       below?: string
     }
   | ({ do: 'colleague'; name?: string } & (
@@ -41,17 +41,17 @@ export type ConsoleOrder =
     ))
   | { do: 'console-access'; access?: string; menus?: readonly string[] }
 
-/** Ends the connections on which desktops wait for their phones; without a code the cloud falls silent on them. */
+/** Closes the sockets on which desktops wait for their phones; without a code it stops sending on them. */
 export type DesktopOrder = { do: 'desktop'; code?: number }
 
 /**
- * What somebody who tries trouble can ask of the cloud: in code through `order`, by hand through `/~orders`.
+ * Orders for the local cloud that simulate faults and other people, given in code by `order`, by hand by `/~orders`.
  *
  * lose          cuts the connection before the work, or after it was done
- * answer        answers this instead; a text goes out as a page, as gateways do it
+ * answer        answers this instead; a text is sent as an HTML page, as gateways do it
  * cut           cuts the connection after so many bytes of the answer
- * ignore-range  answers a range with the whole
- * delay         lets the request wait before the work; without `ms` until the order is taken back
+ * ignore-range  answers a range request with the whole file
+ * delay         holds the request back before the work; without `ms` until the order is taken back
  * hold-jobs     jobs stop at a stage until the order is taken back; texts are jobs, too
  * fail-job      the next job of a kind fails, at a stage or at its end; a poster with the code compose_fix comes with
  *               its words over the picture's subject
@@ -62,11 +62,11 @@ export type DesktopOrder = { do: 'desktop'; code?: number }
  * expire        ends an asset, a sign-in, a text-message code, or all access tokens of a user
  * sign-in       what the phone does in a sign-in by code picture: the one with this id, or the newest
  * token-life    how long access tokens live from now on
- * desktop       closes the desktops' sockets with this code; without one nothing more is said on them
- * platform      the next thing that a platform is asked for stands still until the order is taken back ("hold"), is
- *               unknown until somebody asks again ("unknown"), or fails ("fail"): at once if it is one that waits so
+ * desktop       closes the desktops' sockets with this code; without one it stops sending on them
+ * platform      the next request to a platform stands still until the order is taken back ("hold"), is unknown until it
+ *               is queried ("unknown"), or fails ("fail"), which also applies to one that is held or unknown already
  *
- * In the workspace of the customer-service console that somebody was in last:
+ * In the workspace of the customer-service console that was opened last:
  * customer        a customer, known by the name or new, writes on an account, with a picture or a file if wished,
  *                 or a comment "below" a note or video
  * colleague       ends or takes a conversation, or changes a record, as the other people of the shop do
@@ -89,11 +89,11 @@ export type Standing = {
   id: number
   /** Settles when the first request, or the job that is to fail, meets the order. */
   met: Promise<void>
-  /** Takes the order back and lets go whatever it holds. */
+  /** Takes the order back and releases the requests and jobs that it holds. */
   end(): void
 }
 
-/** All that was ordered for one request. */
+/** All faults that were ordered for one request. */
 export type Trouble = {
   waits: Promise<unknown>[]
   before?: Reply | 'lose'
@@ -109,7 +109,7 @@ const replyOf = (status: number, body: unknown = { detail: '服务暂不可用�
     ? new Reply(status, { 'Content-Type': 'text/html; charset=utf-8' }, () => [body])
     : json(status, body)
 
-/** The trouble that was ordered and is still to come. */
+/** The orders that are still in effect. */
 export function createOrders(needs: {
   jobs: Jobs
   scriptedReplies: ScriptedReplies
@@ -124,7 +124,7 @@ export function createOrders(needs: {
   const standing = new Map<number, Entry>()
   let last = 0
 
-  /** How to undo an order that stands; null for what is done at once. `used` tells that it has had its effect. */
+  /** Returns how to undo the order; null where it is done at once. Calls `used` once it has had its whole effect. */
   function carryOut(order: Order, met: () => void, used: () => void): (() => void) | null {
     switch (order.do) {
       case 'hold-jobs':
@@ -228,7 +228,7 @@ type PlatformOrder = {
 
 type PlatformEntry = { order: PlatformOrder; work: string; kind: string; met(): void; used(): void }
 
-/** What was ordered for the work of the platforms. An order meets one piece of work and stays with it. */
+/** The faults ordered for requests to platforms. Each applies to one request and stays with it. */
 export function createPlatformTrouble() {
   const entries = new Set<PlatformEntry>()
   const fits = ({ kind }: PlatformOrder, name: string) => kind === undefined || kind === name
@@ -244,11 +244,11 @@ export function createPlatformTrouble() {
   }
 
   return {
-    /** The way back lets go whatever the order holds. */
+    /** Returns how to undo the order, which also releases held work. */
     give(order: PlatformOrder, met: () => void, used: () => void): () => void {
       if (!platformFaults.includes(order.as)) throw refusal(422, `How? "as" is one of ${platformFaults.join(', ')}`)
       const entry: PlatformEntry = { order, work: '', kind: '', met, used }
-      // What already waits is what somebody wants to see fail.
+      // Work that is already held or unknown is what the caller wants to see fail.
       const held = order.as === 'fail' && [...entries].find(({ work, kind }) => work && fits(order, kind))
       if (held) {
         bind(entry, held.work, held.kind)
@@ -257,7 +257,7 @@ export function createPlatformTrouble() {
       entries.add(entry)
       return () => entries.delete(entry)
     },
-    /** New work meets the oldest order that waits for it. */
+    /** Binds new work to the oldest order that fits it. */
     meet(work: string, kind: string) {
       const entry = [...entries].find(({ order, work }) => !work && fits(order, kind))
       if (entry) bind(entry, work, kind)

@@ -52,7 +52,7 @@ export function createProjects({
     return project
   }
 
-  /** Makes a video what effects and cover work on. The one that is it already changes nothing. */
+  /** Makes a video the project's source, which effects and cover are made from. No change if it already is. */
   function confirm(project: Project, asset: Asset): Project {
     if (project.source?.id === asset.id) return project
     const source_revision = project.source_revision + 1
@@ -63,7 +63,7 @@ export function createProjects({
     return change(project, { source: asset, source_revision, outputs, version: project.version + 1 })
   }
 
-  /** Puts the result of a job into its project. There may be none, or none any more. */
+  /** Adds a job's result to its project, unless there is none or it was deleted. */
   function addResult({ id, owner, request }: Job, role: string, asset: Asset): Project | undefined {
     const project = find(owner, request.project_id)
     const output = { role, source_revision: Number(request.source_revision) || 0, job_id: id, asset }
@@ -72,7 +72,7 @@ export function createProjects({
 
   return {
     get,
-    /** The one that has changed last comes first. */
+    /** The last changed first. */
     list: (owner: string) =>
       projects
         .all()
@@ -80,7 +80,7 @@ export function createProjects({
         .reverse()
         .sort((a, b) => b.updated_at - a.updated_at),
 
-    /** Creates a project under the caller's id; asked again, it answers the one that there is. */
+    /** Creates a project under the client's id; a repeat returns the existing one. */
     create(owner: string, { id, mode, name }: { id: string; mode: unknown; name: unknown }): Project {
       if (!isMode(mode)) throw refusal(422, '创作方式无效')
       const known = projects.get(id)
@@ -91,7 +91,7 @@ export function createProjects({
       return known ?? projects.put({ id, owner, mode, name: title, ...fresh })
     },
 
-    /** One edit by a client that has read version `expected`. */
+    /** An edit with an optimistic lock: `expected` is the version that the client has read. */
     edit(project: Project, expected: unknown, changes: Partial<Pick<Project, 'name' | 'draft'>>): Project {
       checkVersion(expected, project.version)
       return change(project, { ...changes, version: project.version + 1 })
@@ -103,7 +103,7 @@ export function createProjects({
     },
 
     addResult,
-    /** The same for a video that effects and cover are to work on at once. */
+    /** Adds a video and makes it the project's source. */
     addSource(job: Job, asset: Asset): Project | undefined {
       const project = addResult(job, 'source', asset)
       return project && confirm(project, asset)

@@ -10,13 +10,13 @@ import { Failure } from '#common/failure.ts'
 import type { Core } from './core.ts'
 import type { Form } from './multipart.ts'
 
-/** The names between angle brackets in a path pattern. */
+/** The parameter names of a path pattern. */
 export type NamesIn<Path extends string> = Path extends `${string}<${infer Name}>${infer Rest}`
   ? Name | NamesIn<Rest>
   : never
 
 /**
- * A path pattern as an expression with one group a name: `/v1/assets/<id>/media`.
+ * Compiles a path pattern like `/v1/assets/<id>/media` to an expression with one group a parameter.
  * `<id>`, `<sha>`, `<key>` and `<slug>` have their own forms, any other name is one path segment; `*` is any rest.
  */
 export function pathPattern(path: string): RegExp {
@@ -30,16 +30,16 @@ export function pathPattern(path: string): RegExp {
 
 /** One request as its route sees it. */
 export type Call<Path extends string = string> = {
-  /** Who asks. An open route has nobody: looking fails with 401. */
+  /** The signed-in user. On an open route without a valid token, reading it fails with 401. */
   readonly user: PublicUser
   /** The bearer token as it came. */
   bearer: string | null
   params: { [Name in NamesIn<Path>]: string }
   query: URLSearchParams
   headers: IncomingHttpHeaders
-  /** The JSON object that was sent; empty where none was. */
+  /** The JSON body; empty where none was sent. */
   body: PlainRecord
-  /** What a `form` route was sent. Files that nobody takes are removed after the answer. */
+  /** The multipart form of a `form` route. Files that the route doesn't move away are removed after the answer. */
   form: Form
   key: string | null
   /** The request itself, for `raw` routes. */
@@ -62,15 +62,15 @@ export class Reply {
 export type Route = {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   path: string
-  /** Nobody needs to be signed in. */
+  /** Works without signing in. */
   open?: boolean
-  /** The main process sends it past the allow-list, as it does open routes and forms. */
+  /** Not checked against the allow-list: the main process sends it by itself, like open routes and forms. */
   unlisted?: boolean
   /** Creates something or costs money: the same user and idempotency key get the first answer again. */
   create?: boolean
   /** The body is a multipart form whose files may have this many bytes each. */
   form?: { maxFileBytes: number }
-  /** The route reads the body by itself as it comes in. */
+  /** The route reads the body itself, as a stream. */
   raw?: boolean
   /** A JSON value, nothing (204) or a `Reply`; a `Failure` becomes the refusal with its status. */
   handle(call: Call): unknown
@@ -81,26 +81,26 @@ type RoutePath<Method extends string, Path extends string> = [RequestAt<CloudReq
   ? Extract<CloudRequests, { method: Method }>['path']
   : Path
 
-/** What a handler may give: the answer that the request's row names, or a whole reply. */
+/** What a handler may return: the answer type of the contract, or a whole reply. */
 export type Given<Answer> = unknown extends Answer ? unknown : Told<Answer> | Reply | Promise<Told<Answer> | Reply>
-/** The client makes an address of a path on this cloud. */
+/** In place of a `url` the cloud answers a `path` on itself; the client completes it. */
 type Told<Answer> = Answer extends { url: string } ? Answer | (Omit<Answer, 'url'> & { path: string }) : Answer
 
-/** What was sent, member by member: each has yet to be looked at. */
+/** The body's known members, still unchecked. */
 export type Sent<Body> = unknown extends Body ? PlainRecord : { readonly [Name in MemberOf<Body>]?: unknown }
 type MemberOf<Body> = Body extends Body ? keyof Body : never
 
 type Handling<Path extends string, Body, Answer> = {
   handle(call: Omit<Call<Path>, 'body'> & { body: Sent<Body> }): Given<Answer>
 }
-/** A request that has no row of the contract, because it takes another way to the cloud. */
+/** A request without a row in the contract, because the client sends it past the allow-list. */
 type Unlisted<Path extends string> =
   | { open: true; path: Path extends `/v1/auth/${string}` | `/v1/public/wechat-login/${string}` ? SignInPath : Path }
   | { unlisted: true; path: TokenPath }
   | { form: NonNullable<Route['form']>; path: UploadPath }
 type UnlistedBody<Path extends string> = Path extends SignInPath ? SignInBodies[Path] : unknown
 
-/** A row of a family's table; its handler knows the names in the path, and what the request's own row says of it. */
+/** Defines a route. The types of its parameters, body and answer follow from the path and the contract. */
 export function route<Path extends string>(
   row: Omit<Route, 'path' | 'handle'> & { path: Path } & Unlisted<Path> & Handling<Path, UnlistedBody<Path>, unknown>,
 ): Route
@@ -116,7 +116,7 @@ export function route(row: Route): Route {
 }
 
 /**
- * Takes over a connection that becomes a socket. A `Failure` refuses it with its status, as long as nothing was written.
+ * Handles a WebSocket upgrade. A `Failure` refuses it with its status, as long as nothing was written.
  */
 export type Upgrade = (request: IncomingMessage, connection: Duplex, head: Buffer) => Promise<void>
 
@@ -137,10 +137,10 @@ export const file = (type: string, bytes: Uint8Array) =>
 /** The records of a list that was sent; none where it is no list. */
 export const recordsIn = (value: unknown): PlainRecord[] => (Array.isArray(value) ? value.filter(isRecord) : [])
 
-/** Fails when somebody has changed a record since the caller has read it. */
+/** Optimistic lock: fails when the record has changed since the caller read it. */
 export function checkVersion(expected: unknown, current: number) {
   if (expected !== current) throw refusal(409, '内容已在别处更新，请重新打开后再修改')
 }
 
-/** Where the caller reaches this cloud, for addresses in answers. */
+/** The cloud's origin as the caller reaches it, for addresses in answers. */
 export const originOf = ({ headers }: Pick<Call, 'headers'>) => `http://${headers.host}`

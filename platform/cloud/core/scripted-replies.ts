@@ -35,7 +35,7 @@ type QueuedFault = { fault: ArticleFault; left: number; met(): void; released: P
 
 /**
  * The answers that the model was told to give, one a call, and the faults that its articles are to have. Of an order,
- * `met` tells that it has begun, and `used` that nothing of it is left or held open. Adding answers how to take it back.
+ * `met` tells that it has begun, and `used` that nothing of it is left or held open. Adding returns how to undo it.
  */
 export function createScriptedReplies() {
   const queue: Queued[] = []

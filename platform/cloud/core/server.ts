@@ -15,7 +15,7 @@ const MAX_SEEN = 5000
 
 type Found = { route: Route; params: Record<string, string> }
 
-/** Answers the routes over plain HTTP on this machine only. */
+/** Serves the routes over plain HTTP, on this machine only. */
 export async function listen({
   core,
   routes,
@@ -24,7 +24,7 @@ export async function listen({
 }: {
   core: Core
   routes: readonly Route[]
-  /** Where uploads grow; whatever an earlier run left there is removed. */
+  /** The folder for unfinished uploads; those of an earlier run are removed. */
   incoming: string
   port: number
 }) {
@@ -57,7 +57,7 @@ export async function listen({
     try {
       const sent = route.form || route.raw ? undefined : await readJson(request)
       if (!route.open && !route.form && !route.raw && !route.unlisted) checkListed(route, request, sent, key)
-      // What open routes are sent holds codes and tokens.
+      // Bodies of open routes contain codes and tokens, so they aren't logged.
       if (!route.open) seen.body = sent && asSeen(sent)
       const body = sent ?? {}
       const call: Call = {
@@ -87,7 +87,7 @@ export async function listen({
     }
   }
 
-  /** Remembers a request and says what trouble it meets. */
+  /** Logs a request and returns the faults that were ordered for it. */
   function receive({ method = '', headers }: IncomingMessage, url: URL) {
     const byHand = url.pathname.startsWith('/~')
     const path = (url.pathname + url.search).replace(/(signature=)[^&]+/, '$1…')
@@ -118,7 +118,7 @@ export async function listen({
     const done = trouble.before ?? (await work(request, url, seen).catch(failed))
     const reply = trouble.after ?? done
     if (reply === 'lose') return request.socket.destroy()
-    // A client that still sends would see a broken connection in place of the answer.
+    // A client that is still sending would see a broken connection in place of the answer.
     if (!request.readableEnded) for await (const _ of request);
     await send(response, reply, method === 'HEAD', trouble.cut)
   }
@@ -148,7 +148,7 @@ export async function listen({
     connection.once('close', () => sockets.delete(connection))
     upgrade(request, connection, head).catch(() => connection.destroy())
   })
-  // An upload may take an hour.
+  // No time limit: an upload may take an hour.
   server.requestTimeout = 0
   // Closing an idle connection would reset a request that is just being sent over it.
   server.keepAliveTimeout = 0
@@ -168,10 +168,10 @@ export async function listen({
   }
 }
 
-/** Credentials of the shop's accounts and other systems; a proxy's address holds some. */
+/** Members with credentials of the shop's accounts and other systems; a proxy's address may contain some. */
 const secrets = /secret|password|^token$|_token$|encoding_aes_key|^proxy$/
 
-/** What is remembered of a body: no secret, and of a file, which would fill the memory, only how long it was. */
+/** A body for the log: without secrets, and with the length of a file in place of its content. */
 function asSeen(body: PlainRecord): PlainRecord {
   const look = (name: string, value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(each => look('', each))
@@ -185,7 +185,7 @@ function asSeen(body: PlainRecord): PlainRecord {
 const digests = ({ files }: Form) =>
   Object.fromEntries(Object.entries(files).map(([name, { sha256 }]) => [`file ${name}`, sha256]))
 
-/** Refuses what the program could never send, so that nothing is tried here in a way that no user can go. */
+/** Refuses requests that the program's allow-list would block, so that no test relies on them. */
 function checkListed({ method }: Route, { url, headers }: IncomingMessage, body: unknown, key: string | null) {
   const workspaceId = headers['x-private-customer-workspace']
   try {
@@ -224,8 +224,8 @@ const refuseSocket = (connection: Duplex, status: number) =>
   void connection.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
 
 async function send(response: ServerResponse, reply: Reply, headOnly: boolean, cut = Number.POSITIVE_INFINITY) {
-  // Without reuse no client repeats a request by itself when a connection breaks.
-  // A body that may break off promises more, though: at an announced end clients take what they have for the whole.
+  // Connections aren't reused, because clients silently repeat a request when a reused one breaks. A reply that may be
+  // cut still announces keep-alive: with an announced close, clients would take the part for the whole.
   const { socket } = response
   const promisesMore = cut !== Number.POSITIVE_INFINITY || !('Content-Length' in reply.headers)
   response.shouldKeepAlive = promisesMore

@@ -7,24 +7,24 @@ export type Table<Row extends Identified> = {
   get(id: string): Row | undefined
   /** Oldest first. */
   all(): Row[]
-  /** Adds or replaces; on disk before it returns. */
+  /** Adds or replaces a row; it is on disk when this returns. */
   put(row: Row): Row
   remove(id: string): void
-  /** Runs `work`, and writes all rows that it puts into one file when it has ended: for thousands at once. */
+  /** Batches writes: all rows that `work` puts go into one file at its end, for thousands at once. */
   together(work: () => void): void
 }
 
-/** `file` is the row's own, if it has one; `shared`: a file of many holds an earlier state of it. */
+/** `file` is the row's own file, if it has one; `shared`: a batch file holds an earlier state of the row. */
 type Entry<Row> = { row: Row; file: string | null; shared: boolean }
-/** Keeps a shared file's row from coming back. */
+/** A tombstone: keeps a removed row of a batch file from coming back. */
 type Removed = Identified & { removed: true }
 
-/** One file a row, or a list of rows that came together, numbered in their order of arrival. */
+/** One file a row or batch of rows, numbered in their order of arrival. */
 function openTable<Row extends Identified>(folder: string): Table<Row> {
   mkdirSync(folder, { recursive: true })
   const rows = new Map<string, Entry<Row>>()
   let last = 0
-  /** The rows of the file of many that is being made. */
+  /** The ids of the rows in the present batch. */
   let gathered: Set<string> | null = null
   for (const file of readdirSync(folder).sort()) {
     if (!file.endsWith('.json')) continue
@@ -76,14 +76,14 @@ function openTable<Row extends Identified>(folder: string): Table<Row> {
   }
 }
 
-/** Records that outlive the process. They hold secrets, so the cloud's whole folder is closed to other users. */
+/** Tables on disk. They hold secrets, so the cloud's whole folder is closed to other users of the machine. */
 export function createStore(cloudFolder: string) {
   mkdirSync(cloudFolder, { recursive: true })
   chmodSync(cloudFolder, 0o700)
   const folder = join(cloudFolder, 'records')
   const open = new Map<string, unknown>()
   return {
-    /** The table of this name, the same one for everybody who asks. */
+    /** The table of this name; repeated calls return the same one. */
     table<Row extends Identified>(name: string): Table<Row> {
       const table = (open.get(name) as Table<Row> | undefined) ?? openTable<Row>(join(folder, name))
       open.set(name, table)

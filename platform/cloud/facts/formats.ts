@@ -1,11 +1,11 @@
 import type { FileHandle } from 'node:fs/promises'
 
-/** What a video or sound file says of itself. Sounds have no width. */
+/** The metadata in a video or sound file. Sounds have no width. */
 export type Track = { duration: number; width?: number; height?: number; has_audio?: boolean }
 
 const WINDOW = 64 * 1024
 
-/** Small reads anywhere in a file of any size; neighbouring ones touch the disk once. */
+/** Random access to a file, buffered for reads that lie close together. */
 export function createReader(file: FileHandle, size: number) {
   let start = 0
   let window: Buffer = Buffer.alloc(0)
@@ -33,7 +33,7 @@ export async function wavDuration(reader: Reader): Promise<number | null> {
     const name = head.toString('latin1', 0, 4)
     const length = head.readUInt32LE(4)
     if (name === 'fmt ') bytesPerSecond = head.readUInt32LE(16)
-    // A recorder that never came back to write the length leaves it 0 or at its maximum.
+    // A recorder that was stopped before it wrote the length leaves it 0 or at its maximum.
     if (name === 'data' && bytesPerSecond > 0) {
       const rest = reader.size - at - 8
       return (length === 0 ? rest : Math.min(length, rest)) / bytesPerSecond
@@ -87,14 +87,14 @@ function aacFrame(head: Buffer): Frame | null {
     : { length, samples: 1024 * ((head.readUInt8(6) & 3) + 1), rate, full: true }
 }
 
-/** Where the sound begins: behind a block of titles and covers, if there is one. */
+/** The offset of the first frame, behind an ID3 tag if there is one. */
 async function startOf(reader: Reader): Promise<number> {
   const head = await reader.bytes(0, 10)
   if (head.toString('latin1', 0, 3) !== 'ID3') return 0
   return 10 + head.subarray(6, 10).reduce((sum, byte) => sum * 128 + byte, 0)
 }
 
-/** Adds up all frames: neither format has to say how long it is. */
+/** Adds up the length of all frames, since neither MP3 nor AAC has to state the duration. */
 async function framesFrom(start: number, reader: Reader, frameOf: (head: Buffer) => Frame | null) {
   let seconds = 0
   let count = 0
@@ -104,7 +104,7 @@ async function framesFrom(start: number, reader: Reader, frameOf: (head: Buffer)
     seconds += frame.samples / frame.rate
     at += frame.length
   }
-  // A single match may be chance in a file of any other kind.
+  // A single match may be chance in a file of another kind.
   return count < 2 ? null : seconds
 }
 
@@ -113,7 +113,7 @@ export async function mp3Duration(reader: Reader): Promise<number | null> {
   const first = await reader.bytes(start, 200)
   const frame = mp3Frame(first)
   const tag = Math.max(first.indexOf('Xing'), first.indexOf('Info'))
-  // This first frame carries no sound, only the number of those that follow.
+  // A Xing or Info frame carries no sound, only the number of the frames that follow.
   if (frame && tag > 0 && first.readUInt32BE(tag + 4) & 1)
     return (first.readUInt32BE(tag + 8) * frame.samples) / frame.rate
   return framesFrom(start, reader, mp3Frame)
@@ -123,7 +123,7 @@ export const aacDuration = async (reader: Reader) => framesFrom(await startOf(re
 
 type Box = { type: string; from: number; to: number }
 
-/** The boxes between two offsets. Their contents are read only by whoever wants them. */
+/** The MP4 boxes between two offsets, without reading their contents. */
 async function* boxes(reader: Reader, start: number, end: number): AsyncGenerator<Box> {
   for (let at = start; at + 8 <= end; ) {
     const head = await reader.bytes(at, 16)
@@ -164,7 +164,7 @@ export async function mp4Facts(reader: Reader): Promise<Track | null> {
   return found
 }
 
-/** Phones film lying down and note a quarter turn in the track's matrix. */
+/** The size as shown. Phones film in landscape and store a rotation by 90° in the track's matrix. */
 function shownSize(tkhd: Buffer) {
   const matrix = tkhd.readUInt8(0) === 1 ? 52 : 40
   const width = Math.round(tkhd.readUInt32BE(matrix + 36) / 65_536)
@@ -192,7 +192,7 @@ const SIMPLE_BLOCK = 0xa3
 
 const containers = [SEGMENT, INFO, TRACKS, TRACK, VIDEO, CLUSTER, BLOCK_GROUP]
 
-/** A number whose first byte tells its length by its leading zeros; as a size it comes without that mark. */
+/** An EBML number: the leading zeros of its first byte give its length. Sizes come without that mark, ids with it. */
 function variableNumber(bytes: Buffer, at: number, keepMark: boolean) {
   const length = Math.clz32(bytes.readUInt8(at)) - 23
   let value = keepMark ? bytes.readUInt8(at) : bytes.readUInt8(at) & (0xff >> length)
@@ -200,7 +200,7 @@ function variableNumber(bytes: Buffer, at: number, keepMark: boolean) {
   return { value, length }
 }
 
-/** Duration and picture size. A recording made in a page has no duration in its head: its last block tells it. */
+/** Duration and picture size. A recording made in a browser has no duration in its head, only times of its blocks. */
 export async function webmFacts(reader: Reader): Promise<Track | null> {
   const found: Track = { duration: 0 }
   let scale = 1_000_000
@@ -224,7 +224,7 @@ export async function webmFacts(reader: Reader): Promise<Track | null> {
       const track = variableNumber(head, start, false)
       last = Math.max(last, clusterTime + head.readInt16BE(start + track.length))
     }
-    // Containers are walked into, so their size doesn't matter: while recording it is unknown.
+    // Only the heads of containers are skipped: their size may be unknown while recording.
     at += start + (containers.includes(id.value) ? 0 : size.value)
   }
   return { ...found, duration: ((found.duration || last) * scale) / 1e9 }

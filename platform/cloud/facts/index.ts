@@ -45,7 +45,7 @@ const mediaTypes: Record<string, string> = {
 }
 export const mediaTypeOf = (format: string) => mediaTypes[format] ?? 'application/octet-stream'
 
-/** What a media file is by its own bytes; null when it is none that the cloud can use. */
+/** Detects a media file's format and metadata from its bytes; null for unsupported files. */
 export async function mediaFacts(path: string): Promise<MediaFacts | null> {
   const file = await open(path)
   try {
@@ -57,7 +57,7 @@ export async function mediaFacts(path: string): Promise<MediaFacts | null> {
     const sound = family === 'video' && { has_audio: has_audio === true }
     return { family, format, size, duration: Math.round(duration * 1000) / 1000, ...picture, ...sound }
   } catch (error) {
-    // A file that ends in the middle of a record.
+    // The file is truncated.
     if (error instanceof RangeError) return null
     throw error
   } finally {

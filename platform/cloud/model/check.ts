@@ -35,7 +35,7 @@ function checkPicture({ source }: PlainRecord, where: string) {
   if (source.data.length > MAX_PICTURE_TEXT) throw wrong(where, 'the picture exceeds 5 MB')
 }
 
-/** A message's blocks; those inside a result are checked alike. */
+/** Checks a message's blocks, and those inside tool results. */
 function checkContent(content: unknown, where: string, empty = false) {
   const blocks = blocksOf(content)
   if (!empty && !blocks.length) throw wrong(where, 'the content is empty')
@@ -48,7 +48,7 @@ function checkContent(content: unknown, where: string, empty = false) {
   }
 }
 
-/** Within a turn, the model goes on from what it thought before its calls. */
+/** Within a turn, the thinking before a call must be sent back unchanged. */
 function checkThinking(messages: readonly unknown[], model: string) {
   const blocks = messages.map(message => blocksOf(isRecord(message) ? message.content : []))
   const start = messages.findLastIndex(
@@ -68,7 +68,7 @@ function checkThinking(messages: readonly unknown[], model: string) {
   }
 }
 
-/** Refuses what a real model refuses, so that no conversation gets stuck where a script would go on. */
+/** Refuses requests that a real model's API would refuse, so that tests find them. */
 export function checkModelRequest(body: PlainRecord): void {
   if (typeof body.model !== 'string' || !body.model) throw wrong('model', 'is missing')
   if (!isWhole(body.max_tokens, 1)) throw wrong('max_tokens', 'must be a whole number of at least 1')

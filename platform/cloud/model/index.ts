@@ -17,7 +17,7 @@ const searchSubject = (words: string) =>
     .replace(/\s+/g, ' ')
     .slice(0, 24) || '小店经营'
 
-/** The cloud's own search: three results with what was found in each. The addresses are made up to be examples. */
+/** The cloud's web search, with three invented results. */
 const search: Role = {
   fits: ({ serverTool }) => serverTool !== null,
   next({ words }) {
@@ -48,7 +48,7 @@ const search: Role = {
   },
 }
 
-/** Sums a long talk up, as the runtime asks for it when the talk grows beyond the model's window. */
+/** Summarises a conversation, for the runtime's compaction when it outgrows the context window. */
 const summary: Role = {
   fits: ({ system, tools }) => tools.length === 0 && system.includes('摘要'),
   next({ words }) {
@@ -57,10 +57,10 @@ const summary: Role = {
   },
 }
 
-/** The first that fits answers. */
+/** The first role that fits the request answers it. */
 const roles: readonly Role[] = [search, summary, articles, mentor, media, helper]
 
-/** `pieceMs` is the pause behind every few characters; a test can do without. */
+/** `pieceMs` is the pause after every few characters; 0 for tests. */
 export function answerModel(body: PlainRecord, scripted: ScriptedReplies, pieceMs?: number): AsyncIterable<string> {
   checkModelRequest(body)
   const talk = talkOf(body)

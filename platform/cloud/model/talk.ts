@@ -3,26 +3,26 @@ import { recordsIn } from '../core/route.ts'
 import type { TakeFault } from '../core/scripted-replies.ts'
 import type { Answer } from './writer.ts'
 
-/** A call that the model made earlier in this turn, with what came back. */
+/** A tool call of the model with its result. */
 export type Done = { name: string; input: PlainRecord; result: string; failed: boolean }
 
-/** A request to the model, as the roles read it. */
+/** A parsed request to the model. */
 export type Talk = {
   system: string
   /** The names of the offered tools. */
   tools: readonly string[]
-  /** The type of the one tool that the cloud itself carries out, if any. */
+  /** The type of the tool that the cloud itself runs, if any. */
   serverTool: string | null
-  /** What the user said last; the calls since then stand in `done`. */
+  /** The user's last message. `done` holds the tool calls since then. */
   words: string
   done: readonly Done[]
-  /** The calls of earlier turns, the oldest first. Long results have lost their middle. */
+  /** The tool calls of earlier turns, oldest first. The middle of long results may be missing. */
   before?: readonly Done[]
-  /** Everything that the user has said, the oldest first. */
+  /** All messages of the user, oldest first. */
   said: readonly string[]
 }
 
-/** The blocks of a message's or a result's content, which may be one plain text. */
+/** The blocks of a message or tool result, whose content may also be a plain text. */
 export const blocksOf = (content: unknown): PlainRecord[] =>
   typeof content === 'string' ? [{ type: 'text', text: content }] : recordsIn(content)
 
@@ -32,7 +32,7 @@ const textOf = (content: unknown): string =>
     .map(({ text }) => String(text))
     .join('\n')
 
-/** The record that a text is; one without members where it is none. */
+/** Parses a JSON record; an empty one if the text is none. */
 export function recordIn(json: string): PlainRecord {
   try {
     const value: unknown = JSON.parse(json)
@@ -42,7 +42,7 @@ export function recordIn(json: string): PlainRecord {
   }
 }
 
-/** The calls that a summary of older turns still names, with their ids. Words of the user can look like one. */
+/** The tool calls that a summary of older turns lists, with their ids. Lines of the user may look like one. */
 const keptCalls = (summary: string): Done[] =>
   [...summary.matchAll(/^- (\w+) (\{.*\})$/gm)].map(([, name = '', ids = '']) => ({
     name,
@@ -70,10 +70,10 @@ export function talkOf(body: PlainRecord): Talk {
       const call = block.type === 'tool_result' && open.get(block.tool_use_id)
       if (call) done.push({ ...call, result: textOf(block.content), failed: block.is_error === true })
     }
-    // The summary may stand in one message with what the user says next. It is none of the user's words.
+    // The summary may share a message with the user's next words, but isn't part of them.
     const summary = blocks.find(({ text }) => String(text).startsWith('以下是此前对话的摘要'))
     before.push(...keptCalls(String(summary?.text)))
-    // A new message may follow in the same breath as the results of a turn that was ended.
+    // A new user message may be in the same request as the results of a turn that was stopped.
     const words = textOf(blocks.filter(block => block !== summary)).trim()
     if (words) {
       said.push(words)
@@ -93,26 +93,26 @@ export function talkOf(body: PlainRecord): Talk {
   }
 }
 
-/** One of the parts that the scripted model plays. It remembers nothing: all it knows stands in the request. */
+/** One of the scripted model's roles. Roles are stateless: everything they know is in the request. */
 export type Role = { fits(talk: Talk): boolean; next(talk: Talk, takeFault: TakeFault): Answer }
 
-/** One kind of work from its first call to the closing words; each request goes on where the calls so far have led. */
+/** Answers one kind of task. The tool calls so far tell which step is next. */
 export type Flow = (talk: Talk) => Answer
 
 export const call = (name: string, input: PlainRecord, text?: string): Answer => ({ text, calls: [{ name, input }] })
 
 export const lastCall = ({ done }: Talk, name: string): Done | undefined => done.findLast(entry => entry.name === name)
 
-/** A step that is skipped where its tool isn't offered, and taken once. */
+/** Whether a tool is offered and hasn't been called in this turn. */
 export const mayCall = (talk: Talk, name: string) => talk.tools.includes(name) && !lastCall(talk, name)
 
-/** The id of an offered skill whose id or description fits. */
+/** The id of an offered skill whose id or description matches. */
 export const skillFor = ({ system, tools }: Talk, subject: RegExp): string | undefined =>
   tools.includes('skill')
     ? [...system.matchAll(/^- ([\w-]+)：(.+)$/gm)].find(([line]) => subject.test(line))?.[1]
     : undefined
 
-/** Why a call failed, in words for the user: the rest of a result is meant for the model. */
+/** The first sentence of a failed call's result, for the user. The rest is meant for the model. */
 export function reasonOf({ result }: Done): string {
   if (result.includes('用户没有同意')) return '你没有允许，这一步就没有做。'
   return `${result.trim().split(/[。\n]/)[0]}。`
@@ -125,7 +125,7 @@ const short = (text: string, most: number) => {
   return first.length > most ? `${first.slice(0, most)}…` : first
 }
 
-/** What the user has saved about the business, from the prompt; empty where nothing is saved. */
+/** The user's saved business context, from the system prompt; empty where nothing is saved. */
 export function businessOf(system: string): Business {
   const [, json = '[]'] = /资料（JSON）：\s*\n(\[[\s\S]*?\n\]|\[\])/.exec(system) ?? []
   const values = new Map<string, string>()

@@ -6,21 +6,21 @@ import { newId } from '../core/secrets.ts'
 
 export type Found = { title: string; url: string; age: string; text: string }
 
-/** What the model says and which tools it asks for. */
+/** An answer of the model: text and tool calls. */
 export type Answer = Omit<ScriptedReply, 'halt'> & {
-  /** Keeps the arguments of the calls open in their middle. */
+  /** Pauses in the middle of the tool calls' arguments until this settles. */
   halfway?: Promise<void>
-  /** Results of the cloud's own search, cited by the text's paragraphs in their order. */
+  /** Results of the cloud's web search, each with the text that cites it. */
   search?: { query: string; found: Found[] }
 }
 
-/** About 400 characters a second: quick, and still seen to grow. */
+/** About 400 characters a second, slow enough to see the streaming. */
 const PIECE_MS = 10
 
-/** However long an answer is, nobody waits longer for it than some seconds. */
+/** Limits the streaming of long answers to some seconds. */
 const MOST_PIECES = 600
 
-/** Pieces of 2 to 6 characters, or more of a long text, cut wherever it falls. */
+/** Cuts a text into pieces of 2 to 6 characters; of long texts they are larger. */
 function* pieces(text: string) {
   const characters = [...text]
   const scale = Math.max(1, Math.ceil(characters.length / (4 * MOST_PIECES)))
@@ -31,16 +31,16 @@ function* pieces(text: string) {
   }
 }
 
-/** How the ids of calls begin that the model has thought before: they tell which answers must come back with thinking. */
+/** The id prefix of tool calls after thinking, which must be sent back together with that thinking. */
 export const THOUGHTFUL = 'toolu_th_'
 
-/** No other model takes it. */
+/** The signature of a thinking block. It is valid for one model only. */
 export const signatureOf = (model: string, thinking: string) =>
   createHash('sha256').update(`${model}\n${thinking}`).digest('base64')
 
 const event = (type: string, data: object) => `event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`
 
-/** One model message as server-sent events. `halted` keeps the answer open between its text and its end. */
+/** Streams an answer as server-sent events. `halted` pauses it between the text and the end. */
 export async function* answerEvents(
   model: string,
   { text, calls = [], thinking, stop, search, halfway }: Answer,
@@ -76,7 +76,7 @@ export async function* answerEvents(
       ...typed('thinking_delta', 'thinking', thinking),
       { type: 'signature_delta', signature },
     ])
-    // Of some thoughts only the service itself reads the words.
+    // Some thinking is redacted: only the service can read it.
     yield* block({ type: 'redacted_thinking', data: signature }, [])
   }
   if (search) {

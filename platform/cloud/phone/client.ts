@@ -3,15 +3,15 @@ import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import type { LaunchHistory, LaunchReceipt, Persona, RemoteCall } from '#common/phone/calls.ts'
 
-/** What the phone asks of its owner's computer. A failure has the answer's status, or none when no answer came. */
+/** The phone's client for its owner's computer. A `Failure` without a status means that no answer came. */
 export function createPhoneClient({
   origin = '',
   token,
   send = (...input) => fetch(...input),
 }: {
-  /** Where the cloud is; a page of its own needs none. */
+  /** The cloud's origin; not needed by a page that it serves. */
   origin?: string
-  /** Who asks; the page has its cookie. */
+  /** An access token; the page has a cookie instead. */
   token?: string
   send?: typeof fetch
 } = {}) {
@@ -29,14 +29,14 @@ export function createPhoneClient({
     throw new Failure(detail, { status: response.status })
   }
 
-  /** A call under a key of its own, unless it is one that was made before. */
+  /** Calls an operation under an idempotency key, by default a new one. */
   const call = (operation: string, args: RemoteCall['args'], key: string = newKey()) =>
     ask('POST', '/v1/desktop-relay/rpc', { operation, args, key } satisfies RemoteCall)
 
   return {
     ask,
     call,
-    /** What became of a call that may have been lost on its way. */
+    /** Looks up the result of a call whose answer was lost. */
     lookUp: (key: string) => ask('GET', `/v1/desktop-relay/rpc/by-key/${key}`),
     launch: (task: Task) => {
       const { key, ...args } = task
@@ -59,10 +59,10 @@ export function createPhoneClient({
 export type PhoneClient = ReturnType<typeof createPhoneClient>
 export type Task = { key: string; persona: Persona; text: string; sessionId?: string }
 
-/** What the phone's page shows of its user and the computer. */
+/** The state of the phone's page. */
 export type PhoneState = {
   user: PublicUser | null
-  /** Null while the computer can't be reached. */
+  /** Null while the computer is offline. */
   desktop: { name: string } | null
 }
 export type PhoneVideo = { id: string; name: string; still?: string }
@@ -70,12 +70,11 @@ export type PhoneVideo = { id: string; name: string; still?: string }
 /** `crypto.randomUUID` is for secure origins only. */
 export const newKey = () => Array.from(crypto.getRandomValues(new Uint32Array(4)), part => part.toString(16)).join('-')
 
-/** What the cloud answers in place of a computer that it can't reach. */
+/** The cloud's answer for a computer that is offline. */
 export const offlineSentence = '电脑不在线，请在电脑上打开 Morvia AI 并登录'
 
 /**
- * Whether a failed call was certainly not carried out. Of everything else the computer may have done all or nothing:
- * only asking by the key tells.
+ * Whether a failed call was certainly not carried out. After any other failure only a look-up by its key can tell.
  */
 export const wasRefused = (error: unknown) =>
   error instanceof Failure &&

@@ -3,17 +3,15 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { HELPER_PATH } from '#common/phone/calls.ts'
 import { CHANNEL_PATH, MAX_BODY, MAX_FRAME, validRequest } from '#common/phone/frames.ts'
 import { type Call, type Family, Reply, type Route, refusal, route } from '../core/route.ts'
-import { createDesktops, socketOptions } from './desktops.ts'
-import { pageRoutes } from './page-routes.ts'
-import { type Answer, BrokenOff } from './requests.ts'
-import { createVisitors } from './visitors.ts'
+import { type Answer, BrokenOff, createDesktops, socketOptions } from './desktops.ts'
+import { createVisitors, pageRoutes } from './page-routes.ts'
 
 const methods: readonly Route['method'][] = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
 
-/** What an app's web view adds to the helper's page: a place where its files can be saved. */
+/** Injected into the helper's page, as an app's web view would: lets it save files to the phone. */
 const webViewScript = '<script type="module" src="/~phone/web-view.js"></script>'
 
-/** Breaks the phone's connection when the answer breaks: it must never look whole. */
+/** Cuts the phone's connection when the answer breaks off, so that a part can't be taken for the whole. */
 async function* streamed({ body }: Answer, { socket }: IncomingMessage) {
   try {
     yield* body
@@ -34,7 +32,7 @@ async function withWebView(answer: Answer, request: IncomingMessage): Promise<Bu
 }
 
 /**
- * The way of a phone to its owner's computer: what it asks for becomes frames on the socket that the computer has opened.
+ * The relay between phones and their owner's computer. Requests become frames on the socket that the computer opened.
  */
 export const phoneRoutes: Family = core => {
   const desktops = createDesktops(core)
@@ -47,7 +45,7 @@ export const phoneRoutes: Family = core => {
     const { method = '' } = request
     const size = Number(headers['content-length'] ?? 0)
     const contentType = headers['content-type'] ?? ''
-    // The desktop would end the whole connection over it.
+    // The desktop would close its connection over a request of unknown length.
     if (headers['transfer-encoding'] !== undefined) throw refusal(411, '请求缺少长度')
     if (size > MAX_BODY) throw refusal(413, '内容太大，请减少后再试')
     if (!validRequest({ method, path, size, contentType })) throw refusal(422, '请求无效')
@@ -73,7 +71,7 @@ export const phoneRoutes: Family = core => {
     return new Reply(answer.status, head, () => (page ? [page] : streamed(answer, request)))
   }
 
-  /** Where somebody opens the page itself, a refusal would be a page of JSON: the phone's own page says it properly. */
+  /** A browser that navigates to the helper would show a refusal as JSON: it is redirected to the phone's page. */
   async function open(call: Call, path: string): Promise<Reply> {
     return relay(call, path).catch(error => {
       if (call.headers['sec-fetch-dest'] !== 'document' || call.request.socket.destroyed) throw error
@@ -89,14 +87,14 @@ export const phoneRoutes: Family = core => {
     let phone: WebSocket | null = null
     const channel = await desktop.openChannel({
       message(bytes, text) {
-        // Somebody else may have the phone by now.
+        // The user may have signed out on the phone meanwhile.
         if (isVisitor && !visitors.byCookie(headers)) phone?.close(1008)
         else phone?.send(bytes, { binary: !text })
       },
       close: code => phone?.close(code),
     })
     if (connection.destroyed) return channel.close(1001)
-    // The phone's side opens last, within the same step: nothing that either side says can come too early.
+    // The phone's end opens last and synchronously, so that no message of either side is lost.
     sockets.handleUpgrade(request, connection, head, socket => {
       phone = socket
       socket.on('error', () => socket.terminate())

@@ -1,11 +1,61 @@
+import type { IncomingHttpHeaders } from 'node:http'
 import { join } from 'node:path'
+import type { PublicUser } from '#common/account.ts'
 import { phoneNumber } from '../core/accounts.ts'
 import type { Core } from '../core/core.ts'
 import { type Call, file, json, Reply, type Route, refusal, route } from '../core/route.ts'
+import { newToken, sha256 } from '../core/secrets.ts'
 import { mediaTypeOf } from '../facts/index.ts'
 import type { PhoneState, PhoneVideo } from './client.ts'
 import type { createDesktops } from './desktops.ts'
-import { type createVisitors, refuseForeign } from './visitors.ts'
+
+const COOKIE = 'morvia_phone'
+const DAYS = 30
+
+type Visitor = { id: string; user: PublicUser; until: number }
+
+/**
+ * Refuses other web pages. A browser on this machine lets any page reach the cloud, and a request that gets through can
+ * have the helper act on the user's computer.
+ */
+function refuseForeign({ host = '', origin, 'sec-fetch-site': site = 'none' }: IncomingHttpHeaders) {
+  const isOwn = /^127\.0\.0\.1(:\d+)?$/.test(host) && (origin === undefined || origin === `http://${host}`)
+  if (!isOwn || !['same-origin', 'none'].includes(String(site))) throw refusal(403, '请从手机页面打开')
+}
+
+/** Identifies users of the phone's page by cookie, and those of an app by bearer token. */
+export function createVisitors({ store, accounts, clock }: Pick<Core, 'store' | 'accounts' | 'clock'>) {
+  const visitors = store.table<Visitor>('phones')
+
+  function byCookie({ cookie = '' }: IncomingHttpHeaders): Visitor | undefined {
+    const pair = cookie.split('; ').find(each => each.startsWith(`${COOKIE}=`))
+    const visitor = pair && visitors.get(sha256(pair.slice(COOKIE.length + 1)))
+    return visitor && visitor.until > clock() ? visitor : undefined
+  }
+
+  return {
+    /** The signed-in visitor of the page, if any. */
+    byCookie,
+    /** Fails without a valid cookie or token, and for other web pages. */
+    userOf(headers: IncomingHttpHeaders): PublicUser {
+      refuseForeign(headers)
+      const bearer = /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? null
+      // A token takes precedence: browsers send cookies automatically.
+      return (bearer === null && byCookie(headers)?.user) || accounts.userOf(bearer)
+    },
+    /** Signs a visitor in; returns the cookie. */
+    add(user: PublicUser): string {
+      const token = newToken()
+      visitors.put({ id: sha256(token), user, until: clock() + DAYS * 86_400_000 })
+      return `${COOKIE}=${token}; Path=/; Max-Age=${DAYS * 86_400}; HttpOnly; SameSite=Strict`
+    },
+    remove(headers: IncomingHttpHeaders): string {
+      const visitor = byCookie(headers)
+      if (visitor) visitors.remove(visitor.id)
+      return `${COOKIE}=; Path=/; Max-Age=0; HttpOnly; SameSite=Strict`
+    },
+  }
+}
 
 const types: Record<string, string> = {
   html: 'text/html; charset=utf-8',
@@ -13,7 +63,7 @@ const types: Record<string, string> = {
   css: 'text/css; charset=utf-8',
 }
 
-/** The page as a browser runs it, by file name. Few runs of the cloud ever need it, so it is made when first asked for. */
+/** Builds the page; returns its files by name. Built on first request, because few runs of the cloud need it. */
 async function buildPage(folder: string): Promise<Map<string, string | Uint8Array>> {
   const { build } = await import('vite')
   const built = await build({
@@ -38,7 +88,7 @@ async function buildPage(folder: string): Promise<Map<string, string | Uint8Arra
   return new Map(built.output.map(made => [made.fileName, made.type === 'chunk' ? made.code : made.source]))
 }
 
-/** The phone's own page: it stands in for an app. */
+/** The routes of the phone's page, which stands in for an app. */
 export function pageRoutes({
   core: { accounts, assets, root },
   desktops,
@@ -58,7 +108,7 @@ export function pageRoutes({
     return file(type, Buffer.from(content))
   }
 
-  /** Only this page itself may ask. */
+  /** Refuses requests from other pages. */
   const own =
     <Answer>(handle: (call: Call) => Answer) =>
     (call: Call) => {

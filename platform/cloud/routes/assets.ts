@@ -25,11 +25,11 @@ function checkedBrand(name: unknown, category: unknown) {
   return { name, category }
 }
 
-/** What an upload form for the picture library asks for; fails before anything is stored. */
+/** Checks an upload to the picture library before anything is stored. Returns the function that adds the picture. */
 function brandUpload(core: Core, owner: string, { name, category, brand_id }: Record<string, string>) {
   const values = checkedBrand(name, category)
   const replaced = brand_id ? brandItem(core, owner, brand_id) : null
-  /** Puts the picture into the library: as a new item, or in the place of another one's. */
+  /** Adds the picture to the library, or replaces that of an existing item. */
   return (asset: Asset): BrandAsset => {
     const id = replaced?.id ?? newId()
     const item = { id, asset_id: asset.id, ...values, revision: (replaced?.revision ?? 0) + 1, asset }
@@ -37,7 +37,7 @@ function brandUpload(core: Core, owner: string, { name, category, brand_id }: Re
   }
 }
 
-/** The user's library of brand pictures. What it loses stays readable for the works that use it. */
+/** The user's library of brand pictures. Removed pictures stay available to the works that use them. */
 export const brandAssetRoutes: Family = core => [
   route({
     method: 'GET',
@@ -73,7 +73,7 @@ const sounds: Accepts = ['sound', 'video']
 const films: Accepts = ['video']
 const pictures: Accepts = ['picture']
 
-/** What may be uploaded, and what the files must be. */
+/** The kinds of uploads, with the accepted types of files. */
 const uploadKinds = new Map<string, Accepts>([
   ['voice', sounds],
   ['voice_source', sounds],
@@ -100,7 +100,7 @@ const part = ({ form }: Call, name: string) => {
   return file.path
 }
 
-/** Uploads, the user's library, and the bytes behind its links. */
+/** Uploads, the user's library, and downloads by signed links. */
 export const assetRoutes: Family = core => {
   const { assets, ledger } = core
 
@@ -141,7 +141,7 @@ export const assetRoutes: Family = core => {
         if (name.trim() === '') throw refusal(422, '素材参数无效')
         part(call, 'side_video')
         const described = { owner: call.user.id, kind: 'avatar', name, listed: true, more: { camera_mode: 'dual' } }
-        // Nothing ever asks for the side recording again.
+        // The side recording isn't kept: no request reads it.
         return { status: 'succeeded', asset: await assets.store(part(call, 'front_video'), described, films) }
       },
     }),
@@ -188,7 +188,7 @@ export const assetRoutes: Family = core => {
   ]
 }
 
-/** A file or the one range of it that was asked for. Several ranges at once get the whole, as the standard allows. */
+/** A file or one range of it. A request for several ranges gets the whole file, as the standard allows. */
 export function ranged({ file, size, format }: OpenFile, range: string | undefined): Reply {
   const headers = { 'Content-Type': mediaTypeOf(format), 'Accept-Ranges': 'bytes' }
   const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []

@@ -1,14 +1,14 @@
 import type { Order } from '../core/orders.ts'
 import { type Call, type Family, refusal, route } from '../core/route.ts'
 
-/** Web pages reach this machine, too, through a browser that runs on it; they can't help saying where they come from. */
+/** Refuses web pages, which reach this machine through its browsers. They send an Origin or a foreign Host. */
 export function refusePages({ headers }: Pick<Call, 'headers'>) {
   const direct = /^127\.0\.0\.1(:\d+)?$/.test(headers.host ?? '') && headers.origin === undefined
   if (!direct) throw refusal(403, 'Only programs on this machine may give orders')
 }
 
 /**
- * Trying trouble by hand: the same orders as in code, as JSON.
+ * Orders for the local cloud by hand, as JSON (see core/orders.ts):
  * `curl <origin>/~orders -d '{"do":"sign-in","status":"confirmed"}'`
  */
 export const orderRoutes: Family = ({ orders, counts, seen }) => [

@@ -15,7 +15,7 @@ const mentorRules = [
   '不评价同行，不承诺流量和成交。',
 ].join('\n')
 
-/** Neighbouring characters in pairs: Chinese has no gaps between its words. */
+/** Pairs of neighbouring characters, because Chinese has no spaces between words. */
 const pairsOf = (text: string) =>
   new Set(text.match(/[\p{Script=Han}a-z\d]+/giu)?.flatMap(run => [...run].slice(1).map((next, at) => run[at] + next)))
 
@@ -53,7 +53,7 @@ export const mentorRoutes: Family = () => [
 const CAPTURE = 'account_capture'
 const FIRST_PAGE = 40
 const DAY = 86_400
-/** From one work of an account to its next. */
+/** Seconds between two works of an account. */
 const PACE = 1.5 * DAY
 
 const capabilities: readonly CaptureCapability[] = [
@@ -69,13 +69,13 @@ const titles = libraryCopies
   .sort((one, other) => chance(one) - chance(other))
   .slice(0, 60)
 
-/** What somebody calls an account: its name, or what its address ends with. */
+/** An account's name from the user's input: the name itself, or the end of the address. */
 function nameOf(input: string): string {
   const url = URL.parse(input)
   return url?.pathname.split('/').findLast(Boolean)?.slice(0, 24) ?? input
 }
 
-/** The 60 works of an account, the newest first. A few are far ahead; 小红书 shows no views and leaves gaps. */
+/** The 60 works of an account, newest first. A few are very popular; 小红书 has no views and some missing figures. */
 function worksOf(account: string, platform: string, now: number) {
   return titles.map((title, index) => {
     const roll = (what: string) => chance(`${what} ${account} ${title}`)
@@ -96,7 +96,7 @@ function worksOf(account: string, platform: string, now: number) {
   })
 }
 
-/** Public social accounts, as they stand at the moment of asking. */
+/** Snapshots of public social accounts. */
 export const companionRoutes: Family = ({ jobs, clock }) => {
   const own = (owner: string) => jobs.list(owner).filter(({ kind }) => kind === CAPTURE)
 

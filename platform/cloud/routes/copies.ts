@@ -28,7 +28,7 @@ const stages = [
   { stage: 'writing', label: '正在撰写', ms: 1400 },
 ]
 
-/** A finished text as it is answered and looked up. */
+/** A finished text job as answers carry it. */
 export const textOf = ({ id, kind, end }: Job) => ({ id, kind, provider: 'qwen', text: '', ...end?.result })
 
 const speakerOf = ({ store, jobs }: Core, owner: string, { use_my_context }: PlainRecord): Speaker => ({
@@ -36,7 +36,7 @@ const speakerOf = ({ store, jobs }: Core, owner: string, { use_my_context }: Pla
   round: jobs.list(owner).filter(({ kind }) => isCopyKind(kind)).length,
 })
 
-/** Charges for a text and gives it out when its time has passed. Under the same key it is the same job. */
+/** Creates a paid job for a text and waits for its end. The same key finds the same job. */
 export async function deliver<Written extends PlainRecord>(
   { jobs }: Core,
   owner: string,
@@ -50,7 +50,7 @@ export async function deliver<Written extends PlainRecord>(
   return textOf(job) as TextResult & Written
 }
 
-/** A revision comes as a JSON text. */
+/** Parses a request for a revision, which is JSON in a text. */
 function revisionIn(text: string): PlainRecord {
   try {
     const revision: unknown = JSON.parse(text)
@@ -59,7 +59,7 @@ function revisionIn(text: string): PlainRecord {
   throw refusal(422, '修改内容无效')
 }
 
-/** A copy from the user's own words, its revision, or its review. */
+/** Writes, revises or reviews a copy from the user's own words. */
 export function generateCopy(core: Core, owner: string, key: string | null, body: PlainRecord) {
   const { text, kind } = body
   if (!isFilledText(text, 20_000)) throw refusal(422, '请先填写内容')
@@ -76,7 +76,7 @@ export function generateCopy(core: Core, owner: string, key: string | null, body
   return answer({ text: reviseCopy(String(current_copy), String(revision_notes), speaker) })
 }
 
-/** Copies made from a source, the history, and variants of what stands in it. */
+/** Copies from a source, the history of copies, and variants of them. */
 export const copyRoutes: Family = core => {
   const { store, clock, jobs, copySources } = core
   for (const kind of kinds) jobs.kind(kind, { stages, finish: ({ request }) => request })

@@ -14,19 +14,19 @@ import { coverFonts, paintCover } from '../studio/painter-cover.ts'
 import { splitTitle, writeCoverTexts } from '../writers/texts.ts'
 import { ranged } from './assets.ts'
 
-/** A customised person: which of the sample people a job has drawn, and for what wishes. */
+/** A customised person: the sample person that a job has used, and the user's wishes. */
 type Person = { id: string; owner: string; number: number; wishes: PlainRecord }
 
 const SAMPLE_PEOPLE = 3
 const PERSON_PREVIEW = 'cover-person-preview.webp'
-/** The styles of further candidates, as far as the first hasn't taken one of them. */
+/** The styles for further candidates, without the one that the first has. */
 const candidateStyles = [1, 3, 4, 5]
 
 const recordOf = (value: unknown) => (isRecord(value) ? value : {})
 const numberOf = (value: unknown, least: number, most: number, usual: number) =>
   isNumberWithin(value, least, most) ? value : usual
 
-/** A cover that the editor shows while the user tries things: it comes at once, costs nothing and belongs to no work. */
+/** A preview in the cover editor. It is made at once, costs nothing and belongs to no work. */
 export const isCoverPreview = ({ kind, cover_preview }: PlainRecord) => kind === 'cover' && cover_preview === true
 
 function documentOf({ cover_document }: PlainRecord) {
@@ -43,19 +43,19 @@ function contentOf({ cover_recipe, cover_automatic, cover_content, text = '' }: 
 
 const previewHash = ({ assets }: Core) => sha256(readFileSync(assets.sample(PERSON_PREVIEW).file))
 
-/** The covers, with the address of the one preview that the program doesn't ship. */
+/** The cover templates, with the address of the one preview that isn't shipped with the program. */
 export function listCovers(core: Core, origin: string) {
   const preview_sha256 = previewHash(core)
   const preview_url = `${origin}/media/cover-templates/${preview_sha256}.webp`
   return covers.map(cover => (cover.id === PERSON_RECIPE_ID ? { ...cover, preview_url, preview_sha256 } : cover))
 }
 
-/** The cover catalogue, and the job that makes a cover. It is ordered like every other step. */
+/** The cover templates, and the job that paints a cover. It is ordered through /v1/jobs. */
 export const coverRoutes: Family = core => {
   const { jobs, assets, projects, store } = core
   const people = store.table<Person>('cover-people')
 
-  /** The person of an earlier job stays until something else is wished for. Without either the video's own is shown. */
+  /** The person for a cover: that of an earlier job until the wishes change; without wishes, the video's own. */
   function personOf({ id, owner, request }: Job): Person | undefined {
     const { background, prompt, expression, source_asset_id } = documentOf(request).photo
     const wishes = Object.fromEntries(
@@ -93,7 +93,7 @@ export const coverRoutes: Family = core => {
     })
   }
 
-  /** Three more of the same in other styles, paid with the first. */
+  /** Orders three candidates in other styles. They are paid for with the first. */
   function orderCandidates({ owner, request: { cover_candidate_count: _, ...order } }: Job, bound: PlainRecord) {
     const document = documentOf(order)
     const styles = candidateStyles.filter(style => style !== document.style).slice(0, 3)
@@ -123,7 +123,7 @@ export const coverRoutes: Family = core => {
       const { cover_automatic, cover_candidate_count, text: _, ...rest } = request
       const snapshot = {
         cover_editor: { version: 1, canvas: COVER, layers: texts, content, fonts, document: documentOf(request) },
-        // The order as it was carried out: whoever sends this gets the same cover.
+        // A request that gives the same cover again.
         cover_result_request: { ...rest, ...bound, cover_content: content },
         ...(cover_automatic === true && { cover_smart: true }),
         ...(person && { cover_photo_binding: { job_id: person.id } }),

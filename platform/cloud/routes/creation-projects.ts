@@ -1,7 +1,7 @@
 import { isFilledText, isId, isRecord } from '#common/checks.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 
-/** The user's creation projects: what each is called, what it keeps for the screens, and the video it works on. */
+/** The user's creation projects: names, drafts and source videos. */
 export const creationProjectRoutes: Family = ({ projects, assets }) => [
   route({
     method: 'GET',

@@ -15,13 +15,13 @@ import { isAuthorised } from './portraits.ts'
 
 const PROMPT_LETTERS = 22
 
-/** The size of a frame by its ratio, as in "9:16"; null for "auto". */
+/** A frame size for a ratio like "9:16"; null for "auto". */
 function sizeOf(ratio: unknown) {
   const [width = 0, height = 0] = String(ratio).split(':').map(Number)
   return width > 0 && height > 0 ? { width: width * 100, height: height * 100 } : null
 }
 
-/** The file with the picture of a ready-made look. */
+/** The path of a ready-made person's picture. */
 function lookFile({ assets }: Core, id: unknown): string | undefined {
   const own = people.flatMap(person =>
     person.looks.map(([picture], place) => [lookId(person, place), picture] as const),
@@ -31,7 +31,7 @@ function lookFile({ assets }: Core, id: unknown): string | undefined {
   return picture && assets.shipped(`photo-edit/${picture}.webp`)
 }
 
-/** What the model of a real cloud would make of an order: here its own pictures, shown one after the other. */
+/** Stands in for a video model: shows the order's own pictures one after another. */
 async function orderedVideo(core: Core, { owner, request }: Job): Promise<Cut> {
   const { assets } = core
   const params = isRecord(request.params) ? request.params : {}
@@ -46,7 +46,7 @@ async function orderedVideo(core: Core, { owner, request }: Job): Promise<Cut> {
   const size = sizeOf(params.ratio) ?? { width, height }
   const isSilent = params.audio === false || request.provider_audio === 'off' || request.voice_mode === 'mute'
   const tune = isSilent ? undefined : { file: assets.sample('music.mp3').file, volume: 0.3 }
-  /** What is said in place of the video's own sound, which stays behind it if that is wanted. */
+  /** The dubbing that replaces the video's own sound, which may stay in the background. */
   const dubbing = request.audio_id ? fileOf({ id: String(request.audio_id) }) : undefined
   const behind = { volume: request.preserve_ambient === false ? 0 : Number(request.ambient_volume ?? 0.2) }
 
@@ -103,11 +103,11 @@ async function orderedVideo(core: Core, { owner, request }: Job): Promise<Cut> {
   }
 }
 
-/** Videos that a model makes of words, pictures and other videos. */
+/** Videos generated from prompts, pictures and other videos. */
 export const creationVideoRoutes: Family = core => {
   const { jobs, assets, projects } = core
 
-  /** Real people appear only when they have agreed; the other models don't look. */
+  /** One model requires the authorisation of the people who are shown. */
   function checkPeople({ owner, request: { model_id, materials } }: Job) {
     const shown = model_id === 'seedance' && Array.isArray(materials) ? materials : []
     if (shown.every(({ role, asset_id }) => role !== 'person' || isAuthorised(core, owner, asset_id))) return

@@ -7,7 +7,7 @@ import { inkOf, newSheet, type Pen, paintText } from '../studio/painter.ts'
 /** The hues that a description can ask for. */
 const hues = { 红: 355, 橙: 22, 金: 40, 黄: 46, 绿: 150, 青: 182, 蓝: 216, 紫: 268, 粉: 330, 暖: 22, 冷: 205 }
 
-/** A picture of a style that somebody has described: its name beside a chart, in the first colour that the words name. */
+/** Paints the reference picture of a custom style: its name beside a chart, in the first colour that the words name. */
 async function paintStyleReference(name: string, description: string): Promise<Pen> {
   const words = `${description} ${name}`
   const chance = Buffer.from(sha256(words), 'hex')
@@ -53,7 +53,7 @@ export const stylesOf = (core: Core, owner: string) =>
     .filter(style => style.owner === owner)
     .reverse()
 
-/** Styles that a user has had made of a name and a description. */
+/** Custom styles, made from a name and a description. */
 export const customStyleRoutes: Family = core => {
   const { jobs, assets } = core
 

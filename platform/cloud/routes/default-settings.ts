@@ -21,7 +21,7 @@ const systemSettings: SettingValues = {
 
 const isOffered = (value: string, options: readonly { id: string }[]) => options.some(({ id }) => id === value)
 
-/** What a new video gets without asking, by account. */
+/** The account's default settings for new videos. */
 export const defaultSettingsRoutes: Family = core => {
   const { store, assets } = core
   const rows = store.table<Row>('default-settings')
@@ -51,7 +51,7 @@ export const defaultSettingsRoutes: Family = core => {
     }
   }
 
-  /** Complains about what was chosen once and is gone by now. */
+  /** Messages for defaults that no longer exist. */
   function issuesOf({ music, style, packaging }: SettingValues, options: DefaultSettings['options']) {
     const styles = [...Object.keys(BUILT_IN_EFFECT_STYLES), ...options.custom_styles.map(({ id }) => `custom-${id}`)]
     const templates = options.packaging.filter(({ available }) => available)

@@ -10,10 +10,10 @@ import { type Family, refusal, route } from '../core/route.ts'
 const SEARCH = 'discovery'
 const TRANSCRIPTION = 'transcription'
 const BATCH = 12
-/** How long an extracted text can be worked with, in seconds. */
+/** Seconds until an extracted text expires. */
 const EXTRACTION_LIFE = 7 * 24 * 3600
 
-/** A work's address in the one form that the cloud answers. */
+/** The canonical address of a work. */
 function canonical(link: string): string {
   const { origin, hostname, pathname } = new URL(link)
   const path = pathname.replace(/\/$/, '')
@@ -21,7 +21,7 @@ function canonical(link: string): string {
   return origin + path + (hostname === outsideHosts.douyinShort ? '/' : '')
 }
 
-/** Searches of the video platform, and what is said in a video. Both are jobs. */
+/** Searches for videos, and transcriptions of them. Both are jobs. */
 export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
   const all = (owner: string, kind: string) => jobs.list(owner).filter(job => job.kind === kind)
   const keywordsOf = (owner: string) => [
@@ -88,7 +88,7 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
     transcript: String(job.end?.result?.transcript ?? ''),
   })
 
-  /** The same work as a transcription, ordered under a key and with the link as it was given. */
+  /** The view of a transcription that was ordered under an idempotency key and keeps the original link. */
   function extractionOf(job: Job) {
     const { id, at, request, end } = job
     const { input_url, language } = request
@@ -165,7 +165,7 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
       path: '/v1/copy/transcriptions',
       handle({ user, body }) {
         const url = canonical(String(body.url))
-        // It comes without a key: the link itself finds the work that was begun for it.
+        // These requests have no idempotency key, so they are deduplicated by their link.
         const begun = all(user.id, TRANSCRIPTION).find(
           ({ request, end }) => request.url === url && (!end || end.result),
         )
@@ -184,7 +184,7 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
 
 const FETCHED = 'reference_video'
 
-/** Videos that the cloud fetches from behind a share link. Each is a job, so that it can be held and fail. */
+/** Videos fetched by a share link. Each is a job, so that orders can hold or fail it. */
 export const referenceVideoRoutes: Family = ({ jobs, assets }) => {
   jobs.kind(FETCHED, {
     stages: [{ stage: 'fetching', label: '正在获取视频', ms: 2000 }],

@@ -30,7 +30,7 @@ const timelineStages: readonly Stage[] = [
 
 const noSpeech = () => refusal(422, '未识别到有效口播', 'NO_TIMED_SPEECH')
 
-/** The materials of an order, each with the segments of its timeline that it is bound to. */
+/** The order's materials, each with the segments of the timeline during which it is shown. */
 function bindingsOf(
   { jobs, clock }: Core,
   { owner, request, at = clock() }: Pick<Job, 'owner' | 'request'> & { at?: number },
@@ -49,7 +49,7 @@ function bindingsOf(
   })
 }
 
-/** Refuses an order of effects that can't be made, before it is paid for. */
+/** Refuses an invalid order for effects before it is paid for. */
 export function checkEffects(core: Core, owner: string, request: PlainRecord) {
   const { grade, style, custom_style_id, packaging_template } = request
   if (request.heartfelt_options !== undefined) heartfeltOptions(request.heartfelt_options)
@@ -62,7 +62,7 @@ export function checkEffects(core: Core, owner: string, request: PlainRecord) {
   bindingsOf(core, { owner, request })
 }
 
-/** The finished video, and the timeline that its materials are bound to. Both are ordered as any other job. */
+/** The jobs for effects, packaging and subtitles, and for the timeline. They are ordered through /v1/jobs. */
 export const effectJobs: Family = core => {
   const { jobs, assets, projects, clock } = core
 
@@ -75,7 +75,7 @@ export const effectJobs: Family = core => {
     return { picture: { file, width, height }, seconds, speech, segments: segmentsOf(speech, seconds) }
   }
 
-  /** The file with the sound of an order's source. Other music goes back to the sound before the first music. */
+  /** The file with the speech for a film. When only the music changes (`remix`), it is that of the original source. */
   function soundOf(owner: string, { remix, mute_source, reference_id: id }: PlainRecord): string | undefined {
     const earlier = remix ? makerOf(core, owner, id) : undefined
     if (earlier?.kind === 'effects') return soundOf(owner, earlier.request)

@@ -10,7 +10,7 @@ import type { Cut } from '../studio/film.ts'
 import { pngOf } from '../studio/painter.ts'
 import { paintHeartfelt } from '../studio/painter-heartfelt.ts'
 
-/** The tracks that suit heartfelt words: which, what they are good for, and where their melody begins. */
+/** The music for heartfelt videos, with the second at which each melody begins (`cue_start`). */
 const tracks = (
   [
     ['dv-bgm-next-to-you', '温暖的钢琴，像一句谢谢', ['客户感恩', '做人做事'], 4],
@@ -30,7 +30,7 @@ const recommended = (category: string) =>
     .filter(({ categories }) => categories.some(each => each === category))
     .map(({ id, cue_start }) => ({ id, music_start: cue_start }))
 
-/** Refuses options that can't be drawn. */
+/** Checks the options of the subtitles. */
 export function heartfeltOptions(value: unknown): HeartfeltJobOptions {
   const { text, style, pages } = (isRecord(value) ? value : {}) as Partial<HeartfeltJobOptions>
   const isKnown = HEARTFELT_STYLES.styles.some(({ id }) => id === style)
@@ -38,7 +38,7 @@ export function heartfeltOptions(value: unknown): HeartfeltJobOptions {
   return value as HeartfeltJobOptions
 }
 
-/** The film that was ordered: the user's clip, with the subtitles where they were put. */
+/** The parts of a heartfelt video: the user's clip with positioned subtitles. */
 export async function heartfeltCut({ assets }: Core, owner: string, request: PlainRecord): Promise<Cut> {
   const {
     text,
@@ -71,7 +71,7 @@ export async function heartfeltCut({ assets }: Core, owner: string, request: Pla
   }
 }
 
-/** Words over a clip of the shop: their styles, their music, and where they come from. */
+/** The catalogue, sources and previews of heartfelt videos. */
 export const heartfeltRoutes: Family = ({ assets }) => {
   for (const { id, file, name, size, duration } of tracks)
     assets.share(id, `music/${file}.mp3`, { kind: 'music', name, size, duration, format: 'mp3' })

@@ -32,7 +32,7 @@ import { speechRoutes, voiceRoutes } from './voice.ts'
 import { wechatPlatformRoutes } from './wechat-platform.ts'
 import { worksRoutes } from './works.ts'
 
-/** Every path that the cloud knows. A new family is a file here and a line in this list. */
+/** All routes of the cloud, in the order in which they are matched. A new family gets a line here. */
 export const families: readonly Family[] = [
   accountRoutes,
   scanLoginRoutes,

@@ -9,12 +9,12 @@ import { type Family, refusal, route } from '../core/route.ts'
 import { isCoverPreview } from './covers.ts'
 import { checkEffects } from './effects.ts'
 
-/** The number of today's price list. Quotes tell it, and an order that was quoted by another one is refused. */
+/** The version of the price list. An order with a quote of another version is refused. */
 export const CATALOG_VERSION = 1
 
 const mediaFields = ['reference_id', 'audio_id', 'bgm_id', 'material_id', 'portrait_asset_id']
 
-/** The ids of all media that an order names. */
+/** The ids of all media in an order. */
 function mediaOf({ materials, pip, cover_image_assets: pictures, ...order }: PlainRecord): unknown[] {
   const bindings = isRecord(pip) ? pip.bindings : undefined
   const listed = [materials, bindings].flatMap(list => (Array.isArray(list) ? list : []))
@@ -25,7 +25,7 @@ function mediaOf({ materials, pip, cover_image_assets: pictures, ...order }: Pla
   ].filter(id => id !== undefined)
 }
 
-/** Fails unless the user has the project and all the media that an order names. */
+/** Fails unless the user owns the order's project and media, and its price is up to date. */
 export function checkOrder({ projects, assets }: Core, owner: string, order: PlainRecord) {
   if (order.project_id !== undefined) projects.get(owner, order.project_id)
   for (const id of mediaOf(order)) assets.get(owner, String(id))
@@ -34,7 +34,7 @@ export function checkOrder({ projects, assets }: Core, owner: string, order: Pla
   if (version !== CATALOG_VERSION) throw refusal(409, '价格已更新，请重新确认后生成')
 }
 
-/** What each step of a digital-human video brings: a sample, and the kind and name of the asset made of it. */
+/** The steps of a digital-human video: the sample that stands in for the result, and the asset's kind and name. */
 const steps = {
   voice: { sample: 'voice.wav', kind: 'audio', name: '配音' },
   avatar: { sample: 'talk.mp4', kind: 'video', name: '视频原片' },
@@ -44,19 +44,19 @@ const steps = {
 const PATIENCE_MS = 8000
 
 const isStep = (kind: string): kind is keyof typeof steps => Object.hasOwn(steps, kind)
-/** What is ordered under /v1/jobs. */
+/** The kinds that can be ordered through /v1/jobs. */
 const orderable = [...generationKinds, 'subtitles', 'timeline']
 
-/** Ordering and following jobs. Families with kinds of their own teach them to `core.jobs`. */
+/** Creating and polling jobs. Other families register their kinds with `core.jobs`. */
 export const jobRoutes: Family = core => {
   const { jobs, assets, projects } = core
 
-  /** What becomes of a result beside being one, and what the finished job tells of it. */
+  /** Further effects of a result, and the members that they add to the finished job. */
   const uses: Partial<Record<GenerationKind, (job: Job, asset: Asset) => PlainRecord>> = {
     avatar(job, asset) {
       return { snapshot: { confirmed_source_revision: projects.addSource(job, asset)?.source_revision } }
     },
-    /** A changed photo also joins the person's photos. */
+    /** An edited photo is also added to the library. */
     outfit({ owner, request: { reference_id, edit_target = 'outfit' } }) {
       const { sample, ...described } = steps.outfit
       const more = { photo_edit: { reference_id, edit_target } }
@@ -70,7 +70,7 @@ export const jobRoutes: Family = core => {
       finish(job) {
         const { owner, request } = job
         const result = { owner, listed: false, ...described }
-        // A dubbing sounds like its voice, so that whoever listens knows which one it was.
+        // A dubbing has the sound of its voice, so that tests and users can tell voices apart.
         const asset =
           kind === 'voice' ? assets.fromSound(String(request.reference_id), result) : assets.fromSample(sample, result)
         return { artifact_id: asset.id, ...uses[kind]?.(job, asset) }
@@ -122,7 +122,7 @@ export const jobRoutes: Family = core => {
       path: '/v1/jobs/<id>',
       async handle({ user, params }) {
         const job = jobs.get(user.id, params.id)
-        // A result that is nearly there is waited for, which saves the client a round of asking.
+        // Long polling: waits for a result that is being made now.
         return jobs.view(await Promise.race([jobs.whenMade(job), setTimeout(PATIENCE_MS, job, { ref: false })]))
       },
     }),

@@ -5,7 +5,7 @@ import { type Call, type Family, refusal, route } from '../core/route.ts'
 
 const HOUR = 3600
 
-/** The industry copy library, the same for everybody, and each user's favourites in it. */
+/** The industry copy library, which all users share, and each user's favourites. */
 export const libraryRoutes: Family = ({ store, clock, copySources }) => {
   const favorites = store.table<{ id: string }>('library-favorites')
   const isFavorite = (owner: string, { summary }: LibraryCopy) => favorites.get(`${owner}:${summary.id}`) !== undefined

@@ -9,13 +9,13 @@ type Category = { id: string; title: string; values: Record<string, unknown> }
 type Persona = { id: string; owner: string; description: string; updated_at: number }
 type Document = { id: string; categories: Category[]; updated_at: number }
 
-/** What the user wants to be called; empty where nothing was told. */
+/** The name that the user has saved; empty without one. */
 export function nameOf(store: Store, owner: string): string {
   const { categories = [] } = store.table<Document>('my-context').get(owner) ?? {}
   return String(categories.find(({ id }) => id === 'ip')?.values.name ?? '').trim()
 }
 
-/** What the user has told about the business; and, for clients that met a cloud without it, what there was before. */
+/** The user's business context, and the older personas and memory for clients that don't know it. */
 export const myContextRoutes: Family = ({ store, clock }) => {
   const documents = store.table<Document>('my-context')
   const personas = store.table<Persona>('personas')

@@ -2,10 +2,10 @@ import { photoPresets } from '#common/creation/photo-presets.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { CATALOG_VERSION, checkOrder } from './jobs.ts'
 
-/** How sharp videos made of a photo can be ordered; more needs an agreement with whoever makes them. */
+/** The resolutions for talking photos. Higher ones would need a contract with the provider. */
 const resolutions: readonly string[] = ['720P']
 
-/** Videos in which a photo speaks: whether they can be ordered, and by which price list. */
+/** Capabilities and quotes for videos of a talking photo. */
 export const avatarImageRoutes: Family = core => [
   route({ method: 'GET', path: '/v1/avatar/image/capabilities', handle: () => ({ enabled: true, resolutions }) }),
   route({
@@ -20,7 +20,7 @@ export const avatarImageRoutes: Family = core => [
   }),
 ]
 
-/** Ready-made clothes and backgrounds, what putting them into a photo costs, and results that were lost on the way. */
+/** Photo edits: presets, quotes, and recovery of results that were lost in the download. */
 export const photoEditRoutes: Family = core => [
   route({
     method: 'GET',

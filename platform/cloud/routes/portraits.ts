@@ -29,7 +29,7 @@ const LOOK = 'portrait_look'
 const CODE_MS = 30 * 60_000
 const PAGE = 8
 
-/** The pictures that anybody may load. */
+/** The public pictures. */
 const pictures = new Set([
   ...people.flatMap(({ looks }) => looks.map(([name]) => name)),
   ...readyMade.map(({ url }) => url),
@@ -37,7 +37,7 @@ const pictures = new Set([
 
 const looksOf = ({ store }: Core) => store.table<Look>('portrait-looks')
 
-/** Whether the person on a photo of the user's has agreed. */
+/** Whether the person on the photo has authorised its use. */
 export const isAuthorised = (core: Core, owner: string, assetId: unknown) =>
   looksOf(core)
     .all()
@@ -48,7 +48,7 @@ function statusOf({ jobs }: Core, { owner, job }: Look): PortraitItem['status'] 
   return status === 'succeeded' ? 'active' : status === 'failed' ? 'failed' : 'processing'
 }
 
-/** Near enough for what people type: half of its pairs of characters stand in the text. */
+/** Fuzzy search: at least half of the wanted pairs of characters occur in the text. */
 function resembles(text: string, wanted: string): boolean {
   const pairs = [...wanted].slice(1).map((character, place) => [...wanted][place] + character)
   if (pairs.length === 0) return text.includes(wanted)
@@ -67,7 +67,7 @@ function fitsFilters({ name, country, gender, age, description }: (typeof people
   )
 }
 
-/** The people who can appear in videos: those who agree by a code, the ready-made ones, and the platform's own. */
+/** The people for videos: those who authorise themselves by QR code, ready-made ones, and the platform's own. */
 export const portraitRoutes: Family = core => {
   const { store, jobs, assets, clock } = core
   const groups = store.table<Group>('portrait-groups')
@@ -88,7 +88,7 @@ export const portraitRoutes: Family = core => {
 
   function viewGroup({ id, owner, name, job, until }: Group): PortraitGroup {
     const isOver = until <= clock()
-    // Nobody can agree by a code that has ended.
+    // An expired code can no longer be scanned.
     if (isOver) jobs.cancel(jobs.get(owner, job))
     const { status } = jobs.view(jobs.get(owner, job))
     const state = status === 'succeeded' ? 'active' : status === 'failed' ? 'failed' : 'awaiting_authorization'
@@ -103,7 +103,7 @@ export const portraitRoutes: Family = core => {
     status: statusOf(core, { ...look, owner, job }),
   })
 
-  /** A record of the user's; nothing for an id that is new. */
+  /** The record if it exists. Fails if it belongs to another user. */
   function known<Row extends { owner: string }>(row: Row | undefined, owner: string): Row | undefined {
     if (row && row.owner !== owner) throw refusal(409, '编号已被使用')
     return row
@@ -198,7 +198,7 @@ export const portraitRoutes: Family = core => {
         )
         const look = all.find(({ id }) => id === call.params.look)
         if (!look) throw refusal(404, '平台形象不存在或已下架')
-        // An answer with an address of its own must name signed media.
+        // Clients accept only signed media links in an answer, so the picture is shared as an asset.
         const { id, name, picture = '' } = look
         const asset = sha256(id).slice(0, 32)
         const facts = { size: pictureBytes(picture).length, duration: 0, format: 'webp' }

@@ -19,31 +19,31 @@ import { wordsOf, writePosterPlan } from '../writers/posters.ts'
 
 const POSTER = 'poster'
 
-/** The words of a poster that the cloud has set itself, anew after a repair. */
+/** The texts and picture of a poster after its layout was repaired. */
 type PosterSetting = { id: string; artifact_id: string; layers: ReceiptLayer[] }
 const posterSettings = (store: Store) => store.table<PosterSetting>('poster-settings')
 
 /**
- * Articles order their pictures as posters, under keys that begin like this. Nothing else tells them apart for certain:
- * a helper that makes a poster for an article describes it in the same words.
+ * The prefix of the keys under which articles order their pictures. It alone tells them from posters, whose briefs may
+ * be the same.
  */
 const ARTICLE_KEY = 'wg-image-'
 
 const isPosterWork = ({ kind, key, end }: Pick<Job, 'kind' | 'key' | 'end'>) =>
   kind === POSTER && end?.status !== 'cancelled' && !key?.startsWith(ARTICLE_KEY)
 
-/** The posters that a user has ordered, each a piece of work of its own. */
+/** The user's posters among the works, one a job. */
 export function createPosterWorks({ jobs, assets, store }: Pick<Core, 'jobs' | 'assets' | 'store'>) {
   const repaired = posterSettings(store)
 
-  /** Everything that was made for a poster; the picture that shows it as a whole comes first. */
+  /** The ids of all files of a poster. The first is the picture with its texts. */
   const filesOf = ({ id, end }: Job): string[] => {
     const { whole, artifact_id, background } = end?.result ?? {}
     const files = [repaired.get(id)?.artifact_id, whole, artifact_id, background]
     return files.flatMap(file => (typeof file === 'string' ? file : []))
   }
 
-  /** What the poster is about, and which one of its set it is. */
+  /** The poster's subject, with its number in a set. */
   function titleOf({ owner, request }: Job): string {
     const planned = jobs.get(owner, String(request.plan_id)).end?.result as unknown as PosterPlan | undefined
     const { name, headline } = planned?.brief.facts ?? {}
@@ -60,7 +60,7 @@ export function createPosterWorks({ jobs, assets, store }: Pick<Core, 'jobs' | '
     titleOf,
     filesOf,
 
-    /** The picture as it is now; it isn't available once its file is gone. */
+    /** The poster's picture; `available` is false once its file is gone. */
     pictureOf(job: Job) {
       const [id] = filesOf(job)
       const known = { kind: 'photo', name: '海报', size: 0, duration: 0, format: 'webp' }
@@ -71,7 +71,7 @@ export function createPosterWorks({ jobs, assets, store }: Pick<Core, 'jobs' | '
 
 const PLAN = 'poster_plan'
 const MODEL = 'qwen-poster'
-/** Ordered as a failure, it leaves a poster whose words lie over its subject. */
+/** The code of an ordered failure that gives a poster with its texts over the subject. */
 const COMPOSE_FIX = 'compose_fix'
 
 const capabilities: PosterCapabilities = {
@@ -82,7 +82,7 @@ const capabilities: PosterCapabilities = {
   ratios: [...posterRatios],
 }
 
-/** Failures that leave open, or don't touch, what became of the picture itself. */
+/** Failures after which the picture may exist, with its state and the message. */
 const failures = new Map([
   ['PROVIDER_SUBMISSION_UNKNOWN', { picture: 'unknown', text: '生成结果暂时无法确认，请稍后查询' }],
   ['IMAGE_DOWNLOAD_FAILED', { picture: 'succeeded', text: '图片已生成，尚未取回，不需要重新生成' }],
@@ -91,7 +91,7 @@ const failures = new Map([
 const isTexts = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every(text => isFilledText(text, 80))
 
-/** Refuses a brief that no poster can be made from. */
+/** Checks the brief of a poster. */
 function checkBrief(core: Core, owner: string, { brief }: PlainRecord): PosterBrief['brief'] {
   if (!isRecord(brief) || !isRecord(brief.facts) || !Object.values(brief.facts).every(fact => typeof fact === 'string'))
     throw refusal(422, '海报需求不完整，请补充后重试')
@@ -106,7 +106,7 @@ function checkBrief(core: Core, owner: string, { brief }: PlainRecord): PosterBr
 
 const planIn = ({ end }: Job) => end?.result as PosterPlan | undefined
 
-/** Posters: a plan of their pictures and words first, then a paid job for each picture. They belong to no project. */
+/** Posters: a plan with pictures and texts, then a paid job for each picture. They belong to no project. */
 export const posterRoutes: Family = core => {
   const { jobs, assets, store } = core
   const repaired = posterSettings(store)
@@ -131,7 +131,7 @@ export const posterRoutes: Family = core => {
     return panel as PlannedPanel
   }
 
-  /** Another picture of the set, and every redo, shows its subject in another way. */
+  /** The picture of the catalogue for a panel. Each panel of a set, and each repeated order, gets another variant. */
   function pictureOf(job: Job, { ratio, subject, view, isSecond }: PlannedPanel) {
     const { plan_id, index } = job.request
     const same = jobs.list(job.owner).filter(({ request }) => request.plan_id === plan_id && request.index === index)
@@ -145,7 +145,7 @@ export const posterRoutes: Family = core => {
     }
   }
 
-  /** Paints the picture, with words where there are any, and keeps it as the user's. */
+  /** Paints the picture with these texts, and stores it as the user's asset. */
   async function paint(job: Job, panel: PlannedPanel, layers: readonly ReceiptLayer[], signal?: AbortSignal) {
     const pen = await paintPosterPicture(pictureOf(job, panel))
     paintPosterText(pen, layers)
@@ -171,7 +171,7 @@ export const posterRoutes: Family = core => {
       const layers = brief.scene === 'activity' ? typesetActivity(brief, panel, isFaulty) : null
       const background = await paint(job, panel, [], signal)
       if (!layers) {
-        // The poster page sets these words itself, over the bare picture. Among the works it is shown and saved as a whole.
+        // The poster page draws these texts itself, over the bare picture. The list of works needs a picture with them.
         const words = isPosterWork(job) ? wordsOf(panel, brief) : []
         return {
           artifact_id: background,
@@ -215,7 +215,7 @@ export const posterRoutes: Family = core => {
     } as PosterJob & { model: string }
   }
 
-  /** Lays the words out anew over the picture that is there: nothing is generated, and nothing charged. */
+  /** Repairs the layout over the existing picture, without generating or charging anything. */
   async function recompose(job: Job): Promise<void> {
     const panel = panelOf(job)
     const { brief } = planOf(job.owner, job.request.plan_id)

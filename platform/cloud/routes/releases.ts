@@ -6,7 +6,7 @@ import { ranged } from './assets.ts'
 const ROOT = '/downloads/'
 const SAFE_PATH = /^(?:[\w-][\w.-]*\/)*[\w-][\w.-]*$/
 
-/** What was published for the program and its interface: a folder of files, as the web site serves them. */
+/** The published releases of the program and its interface: a folder served as static files. */
 export const releaseRoutes: Family = ({ releases }) => [
   route({
     method: 'GET',

@@ -24,12 +24,12 @@ export const REMIX_SCRIPT = 'remix_script'
 const MOST = 5
 const NOTHING_SAID = '未检测到可用口播，请选择有人声的音频或口播视频'
 
-/** `film`: the job that cuts it. `derived`: it was changed or tried again after the remix. */
+/** `film` is the id of the job that renders it. `derived`: it was adjusted or retried after the remix. */
 type Candidate = { id: string; name: string; plan: Plan; film: string; derived: boolean }
 
-/** What a remix has come to. Its films are jobs of their own, so that one alone can be held or fail. */
+/** A remix and its videos. Each video has its own job, so that one alone can be held or fail. */
 type Remix = {
-  /** The job that it was ordered as. */
+  /** The id of the job that it was ordered as. */
   id: string
   owner: string
   text: string
@@ -48,16 +48,16 @@ const looking: readonly Stage[] = [
 ]
 const cutting: Stage = { stage: 'cutting', label: '正在剪辑视频', ms: 900 }
 
-/** The name of a file as it is talked about. */
+/** A file's name without its extension. */
 const titleOf = (name: string) => name.replace(/\.\w{2,4}$/, '')
 const idsIn = (list: unknown): string[] => (Array.isArray(list) ? list.map(String) : [])
 
-/** The user's own material, cut to what is said. */
+/** Remixes: the user's own material, cut to a speech. */
 export const remixRoutes: Family = core => {
   const { jobs, assets, projects, store } = core
   const remixes = store.table<Remix>('remixes')
 
-  /** What can be told of a material without knowing what it shows. */
+  /** A description of a material from its name and metadata. */
   function described(owner: string, id: string) {
     const { name, width = 0, height = 0, duration } = assets.get(owner, id)
     const shape = width > height ? '横屏' : '竖屏'
@@ -93,7 +93,7 @@ export const remixRoutes: Family = core => {
       return { artifact_id: asset.id, asset }
     },
   }
-  // One after another: the first can be looked at while the others are being cut.
+  // The videos become ready one after another, so that the first can be watched early.
   for (let place = 1; place <= MOST; place++) {
     const waiting = { stage: 'waiting', label: '等待剪辑', ms: 700 * (place - 1) }
     jobs.kind(`${REMIX}_${place}`, { ...film, stages: [waiting, cutting] })
@@ -154,7 +154,7 @@ export const remixRoutes: Family = core => {
 
   function videoOf(made: Asset): RemixVideo {
     const { available, expires_at, width = 0, height = 0, ...asset } = assets.recall(made)
-    // One that was cleared away has expired, too.
+    // A deleted video counts as expired.
     return { ...asset, width, height, expires_at: available ? (expires_at ?? undefined) : made.created_at }
   }
 
@@ -172,7 +172,7 @@ export const remixRoutes: Family = core => {
     }
   }
 
-  /** The job as the editor reads it: with its films, or as the one film that it makes. */
+  /** The job as the editor reads it: a remix with its videos, or the one video that was adjusted or retried. */
   function view(job: Job): RemixJob {
     const { owner, request } = job
     const { mode, count = 0 } = request as Partial<RemixJobBody>
@@ -198,7 +198,7 @@ export const remixRoutes: Family = core => {
     }
   }
 
-  /** The remix in which a video is to be changed, and that video. */
+  /** A remix, its job and one of its videos. */
   function found(owner: string, id: string, candidateId: unknown) {
     const order = jobs.get(owner, id)
     const remix = remixes.get(id)

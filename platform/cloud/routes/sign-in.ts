@@ -5,7 +5,7 @@ import { codePicture } from '../core/code-picture.ts'
 import { type Family, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 
-/** Signing in by text message or test key, and what keeps a session alive. Answers are JSON throughout. */
+/** Signing in by text message or test key, refreshing tokens and signing out. */
 export const accountRoutes: Family = ({ accounts, testLoginKey }) => [
   route({
     method: 'POST',
@@ -90,9 +90,9 @@ export const scanLoginRoutes: Family = ({ accounts, signIns }) => {
   ]
 }
 
-/** Signing in with WeChat. The one who started an attempt proves it with a secret of its own. */
+/** Signing in with WeChat. `proof` is the client's own secret for the attempt. */
 export const wechatLoginRoutes: Family = ({ accounts, signIns }) => {
-  /** The refresh tokens of sessions that nobody has confirmed to hold yet, by attempt. */
+  /** Refresh tokens whose receipt the client hasn't acknowledged yet, by attempt. */
   const unconfirmed = new Map<string, string>()
 
   function attemptOf({ id, proof }: Record<string, unknown>): Attempt {
@@ -108,7 +108,7 @@ export const wechatLoginRoutes: Family = ({ accounts, signIns }) => {
     image: `data:image/png;base64,${codePicture(attempt.id).toString('base64')}`,
   })
 
-  /** Whoever lost the answer asks again: the session that it carried is replaced. */
+  /** Creates the session. A retry after a lost answer replaces the session of the first. */
   function complete(attempt: Attempt) {
     accounts.signOut(unconfirmed.get(attempt.id))
     const receipt = accounts.signIn(attempt.phone)

@@ -18,7 +18,7 @@ export const SOCIAL_METADATA = 'social_metadata'
 
 type Account = { id: string; owner: string; platform: string; display_name: string }
 
-/** How each platform is written for. */
+/** The style of posts on each platform. */
 const manners: Record<SocialPlatform, { opening: string; ending: string; keywords: string[] }> = {
   douyin: { opening: '', ending: '你想先试哪一个？评论区告诉我。', keywords: ['同城好店', '门店日常', '探店'] },
   tencent: { opening: '老板亲口讲', ending: '觉得有用，就转给身边的朋友。', keywords: ['同城好店', '实体店'] },
@@ -54,7 +54,7 @@ const publishMessages: Record<string, string> = {
   failed: '平台未接受这条视频',
 }
 
-/** Accounts on other platforms and publishing to them. Nothing leaves this machine: a code counts as scanned by itself. */
+/** Accounts on other platforms, and publishing to them. No platform is contacted: codes count as scanned in time. */
 export const socialRoutes: Family = core => {
   const { jobs, assets, store } = core
   const accounts = store.table<Account>('social-accounts')

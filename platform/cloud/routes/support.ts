@@ -6,7 +6,7 @@ const roles = ['presales', 'aftersales']
 
 const linkOf = (role: string) => `https://${outsideHosts.customerService}/kfid/kfc-${role}`
 
-/** The two ways to reach a person. */
+/** Contacts for sales and support. */
 export const supportRoutes: Family = () => [
   route({
     method: 'GET',
@@ -37,7 +37,7 @@ export const supportRoutes: Family = () => [
   }),
 ]
 
-/** The partner programme: what the account is in it, and the way to its pages, which the web site shows to anybody. */
+/** The partner programme: the account's role, and the public QR code to its pages. */
 export const referralRoutes: Family = () => [
   route({
     method: 'GET',

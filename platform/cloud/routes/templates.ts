@@ -14,7 +14,7 @@ import { checkOrder } from './jobs.ts'
 const size = { width: 540, height: 960 }
 const CLIP_SECONDS = 4.8
 
-/** A person's picture with room for a title: the wall behind is drawn out upwards. */
+/** A person's picture with room for a title: the wall behind is extended upwards. */
 async function paintScene(person: string) {
   const [pen, picture] = await Promise.all([newSheet(size.width, size.height), loadPicture(person)])
   pen.drawImage(picture, 0, 0, picture.width, 3, -30, 0, 600, 172)
@@ -22,7 +22,7 @@ async function paintScene(person: string) {
   return pen
 }
 
-/** How a template looks on its example, whose picture is the file `person`, as a JPEG. */
+/** A JPEG of the template applied to its example; `person` is the file with the example's picture. */
 async function templatePoster({ look, example: [, title, speech] }: Packaging, person: string) {
   const pen = await paintScene(person)
   const captions = await paintCaptions(size, { look, title }, segmentsOf(speech, CLIP_SECONDS)[0]?.text)
@@ -30,7 +30,7 @@ async function templatePoster({ look, example: [, title, speech] }: Packaging, p
   return pen.canvas.encode('jpeg', 86)
 }
 
-/** The same as a film, in which the camera slowly comes closer. */
+/** A film of the same, with a slow zoom. */
 const templateClip = ({ look, example: [, title, speech] }: Packaging, person: string) =>
   withWorkFolder(async folder => {
     const [still, file] = [join(folder, 'scene.png'), join(folder, 'scene.mp4')]
@@ -41,7 +41,7 @@ const templateClip = ({ look, example: [, title, speech] }: Packaging, person: s
     return (await cutFilm({ seconds: CLIP_SECONDS, picture: { file, ...size }, captions })).bytes
   })
 
-/** Changes with everything that a template's previews show. */
+/** A hash of everything that the previews depend on. */
 const versionOf = ({ look, example }: Packaging) => sha256(JSON.stringify([look, example]))
 
 /** The packaging templates with addresses of their previews. */
@@ -52,7 +52,7 @@ export const listPackaging = (origin: string) =>
     return { ...template.entry, preview: { poster_url, video_url: `${preview}/video` } }
   })
 
-/** The standard template that a request names by its id and the hash of its package. */
+/** The package of a standard template. Fails if the client's hash is outdated. */
 function packageOf(id: string, hash: unknown) {
   const { entry, archive } = findPackaging(id) ?? {}
   if (!entry?.standard || !archive) throw refusal(404, '模板不存在或已下架')
@@ -61,7 +61,7 @@ function packageOf(id: string, hash: unknown) {
   return { archive, identity: { template_id: id, content_sha256 } }
 }
 
-/** Ready-made looks for videos. */
+/** Packaging templates: their previews, packages and application. */
 export const templateRoutes: Family = core => {
   const { jobs, assets } = core
 
@@ -89,7 +89,7 @@ export const templateRoutes: Family = core => {
       handle({ user, params: { slug }, query }) {
         const { archive, identity } = packageOf(slug, query.get('sha256'))
         const filename = `${slug}.zip`
-        // Links are signed for assets: the user gets a copy as one.
+        // Only assets have signed links, so the package is copied to one.
         const described = { owner: user.id, listed: false, kind: 'template_package', name: filename }
         const { id } = assets.fromBytes(archive, described, { format: 'zip', duration: 0 })
         return { ...identity, filename, path: assets.ticket(user.id, id).path }

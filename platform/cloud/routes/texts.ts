@@ -10,7 +10,7 @@ import { SOCIAL_METADATA } from './social.ts'
 const PICTURES = 'director_visual'
 const SCRIPT = 'director_script'
 
-/** What the director works on: the request is a text that holds the planned order. */
+/** Parses the planned order, which is JSON in the request's text. */
 function plannedOrder({ text }: PlainRecord): PlainRecord {
   try {
     const order: unknown = JSON.parse(String(text))
@@ -19,19 +19,19 @@ function plannedOrder({ text }: PlainRecord): PlainRecord {
   throw refusal(422, '策划内容无效')
 }
 
-/** The director's answers come as a model gives them. */
+/** Wraps a director's answer as a language model would give it. */
 const asReply = (value: unknown) => JSON.stringify({ raw: `\`\`\`json\n${JSON.stringify(value)}\n\`\`\`` })
 
-/** Texts that other families write. */
+/** The kinds of text jobs of other families. */
 const elsewhere = [SOCIAL_METADATA, REMIX_SCRIPT]
 
-/** Texts that a model writes. Each is a job, so that it can be held, fail and be looked up; short ones end at once. */
+/** Generated texts. Each is a job, so that it can be held, fail and be looked up; short ones end at once. */
 export const textRoutes: Family = core => {
   const { jobs, assets } = core
 
   const seenPictures = ({ owner, request }: Job) =>
     describePictures(plannedOrder(request), id => (assets.has(owner, id) ? assets.get(owner, id) : undefined))
-  /** Somebody who asks again wants to be told something else. */
+  /** Each further plan of the user gets another script. */
   function script({ owner, request, id }: Job) {
     const plans = jobs.list(owner).filter(({ kind }) => kind === SCRIPT)
     return writeScript(
@@ -39,7 +39,7 @@ export const textRoutes: Family = core => {
       plans.findIndex(plan => plan.id === id),
     )
   }
-  /** How long each text is thought about and written, in milliseconds, and what it says. */
+  /** The kinds of texts, with the milliseconds of their two stages and their writer. */
   const texts = new Map<string, readonly [reading: number, writing: number, write: (job: Job) => string]>([
     ['title', [0, 0, ({ request }) => writeTitle(String(request.text))]],
     ['prompt', [0, 0, ({ request }) => writePrompt(String(request.text))]],
@@ -54,7 +54,7 @@ export const textRoutes: Family = core => {
     jobs.kind(kind, { stages, finish: job => ({ text: write(job) }) })
   }
 
-  /** Writes a short text. A request that comes again under its key finds what became of the first. */
+  /** Writes a short text at once. A repeat under the same key gets the result of the first request. */
   function answer(owner: string, kind: string, key: string | null, request: PlainRecord) {
     if (!isFilledText(request.text, 20_000)) throw refusal(422, '请先填写内容')
     const known = key === null ? undefined : jobs.byKey(owner, key)
@@ -66,7 +66,7 @@ export const textRoutes: Family = core => {
     return textOf(job)
   }
 
-  /** The script is begun as soon as the pictures have been looked at, and not where that has failed. */
+  /** Whether the job has started for the client: a script starts once the pictures have been described. */
   function hasBegun({ owner, kind, key }: Job): boolean {
     const pictures = kind === SCRIPT && jobs.byKey(owner, String(key).replace(/script$/, 'visual'))
     if (!pictures) return true

@@ -2,7 +2,7 @@ import { type Family, refusal, route } from '../core/route.ts'
 
 const ROOM = 5 * 1024 ** 3
 
-/** How much of its room an account uses, and the figures that the program sends about itself. */
+/** Storage usage, and telemetry. */
 export const usageRoutes: Family = ({ assets }) => [
   route({
     method: 'GET',

@@ -14,7 +14,7 @@ import { newId } from '../core/secrets.ts'
 import type { Store } from '../core/store.ts'
 import { SAMPLE_SPEECH as transcript } from '../studio/speech.ts'
 
-/** What can't be spoken yet, or only for trial. */
+/** Languages that aren't fully available. */
 const speechStates = new Map<string, SpeechItem['status']>([
   ['zh-CN-sichuan', 'trial'],
   ['wuu-CN', 'pending_validation'],
@@ -47,7 +47,7 @@ export const speechRoutes: Family = () => [
 
 type Versioned = { id: string; version: number }
 
-/** Small records that several devices of an account edit. A change made on an older version is refused. */
+/** Small records of an account with an optimistic lock, because several devices edit them. */
 function createVersioned<Value extends Versioned>(store: Store, name: string) {
   const rows = store.table<{ id: string; owner: string; value: Value }>(name)
   const place = (owner: string, id: string) => `${owner}:${id}`
@@ -72,7 +72,7 @@ type Candidate = { id: string; owner: string; job_id: string; name: string; prom
 const REFERENCE = 'voice_reference'
 const CANDIDATE = 'voice_candidate'
 
-/** Characters that are read in several ways. */
+/** Characters with several readings. */
 const readings = new Map([
   ['重', ['zhòng', 'chóng']],
   ['长', ['cháng', 'zhǎng']],
@@ -85,7 +85,7 @@ const readings = new Map([
 
 const tones = [1.1, 0.85, 1.25, 0.95]
 
-/** The sample voice, deeper or higher: the file's header says how fast it is played. */
+/** The sample voice at another pitch, by changing the sample rate in the file's header. */
 function inventedVoice(sample: Buffer, count: number) {
   const rate = Math.round(sample.readUInt32LE(24) * (tones[count % tones.length] ?? 1))
   const bytes = Buffer.from(sample)
@@ -94,11 +94,11 @@ function inventedVoice(sample: Buffer, count: number) {
   return { bytes, format: 'wav', duration: Math.round((bytes.length - 44) / 2 / (rate / 1000)) / 1000 }
 }
 
-/** The requests that are looked up by their keys. */
+/** The routes whose results `/v1/voice/operations/<key>` looks up. */
 const CREATE = 'POST /v1/voice/candidates'
 const saves = ['POST /v1/voice/references/<id>/save', 'POST /v1/voice/candidates/<id>/save']
 
-/** How the account's voices speak, and how new ones are made: of a recording, or of a description. */
+/** Voices: expressions and pronunciations, and new voices from a recording or a description. */
 export const voiceRoutes: Family = core => {
   const { store, jobs, assets, ledger } = core
   const drafts = createVersioned<VoiceDraft & { id: string }>(store, 'voice-drafts')
@@ -121,7 +121,7 @@ export const voiceRoutes: Family = core => {
     },
   })
 
-  /** The part of a recording that was chosen, once it has been cut out. */
+  /** The clip that was cut from a recording, once it is ready. */
   function referenceOf({ request, end }: Job) {
     if (!end?.result) return undefined
     const { source_duration, start = 0, end: until = Math.min(source_duration, 30) } = request as ClipRequest
@@ -129,7 +129,7 @@ export const voiceRoutes: Family = core => {
     return { asset_id: String(end.result.artifact_id), start, end: until, source_duration, ...spoken }
   }
 
-  /** Puts a finished voice into the library. */
+  /** Adds a finished voice to the library. */
   function save({ user, body }: Call, job: Job) {
     const { name, transcript, language } = body
     if (job.end?.status !== 'succeeded') throw refusal(409, '声音尚未准备完成')

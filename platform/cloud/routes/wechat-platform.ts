@@ -37,7 +37,7 @@ const draftMessages: Record<string, string> = {
 const isPicture = (value: unknown) =>
   typeof value === 'string' && /^data:image\/(png|jpeg);base64,[A-Za-z0-9+/]+={0,2}$/.test(value)
 
-/** Refuses what the platform would refuse. */
+/** Refuses drafts that the platform would refuse. */
 function checkDraft({ html, cover, images }: Record<string, unknown>): void {
   if (/<svg\b/i.test(String(html))) throw refusal(422, '草稿不支持矢量图形')
   if (!isRecord(images) || !Object.values(images).every(isPicture)) throw refusal(422, '草稿图片格式无效')
@@ -64,7 +64,7 @@ export const wechatPlatformRoutes: Family = ({ jobs, store, clock, expiry }) => 
   jobs.kind(AUTHORIZATION, {
     stages: [{ stage: 'scanning', label: '等待扫码', ms: 5000 }],
     finish({ id, owner }) {
-      // Whoever allows again what was withdrawn has the same account as before.
+      // Authorising again after a withdrawal restores the same account.
       const known = accountsOf(owner).find(({ withdrawn }) => withdrawn)
       const name = names[accountsOf(owner).length % names.length] ?? ''
       const app = `wx${sha256(owner).slice(0, 16)}`
@@ -191,7 +191,7 @@ export const wechatPlatformRoutes: Family = ({ jobs, store, clock, expiry }) => 
       path: '/v1/wechat-platform/drafts/<sha>/retry',
       handle({ user, params }) {
         const job = draftOf(user.id, params.sha)
-        // A draft that is still being checked, or is there already, is only looked at.
+        // Only a failed draft is restarted.
         return draftView(draftView(job).state === 'failed' ? jobs.restart(job) : job)
       },
     }),
@@ -207,7 +207,7 @@ export const wechatPlatformRoutes: Family = ({ jobs, store, clock, expiry }) => 
   ]
 }
 
-/** All drafts as their readers would get them, newest first. */
+/** A page with all drafts as readers would see them, newest first. */
 function draftPage(drafts: Draft[]): Reply {
   const shown = drafts.toReversed().map(({ title, accountName, html, cover, images }) => {
     const body = html.replace(/src="(image-[^"]+)"/g, (whole, key) => (images[key] ? `src="${images[key]}"` : whole))

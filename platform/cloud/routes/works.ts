@@ -6,17 +6,17 @@ import { type Call, type Family, originOf, refusal, route } from '../core/route.
 import { isCoverPreview } from './covers.ts'
 import { createPosterWorks } from './posters.ts'
 
-/** What the outputs of a project are among the files of its work. */
+/** The kinds of a work's files by the role of the project's output. */
 const fileKinds = new Map<string, WorksFile['kind']>([
   ['source', 'avatar'],
   ['video', 'video'],
   ['cover', 'cover'],
 ])
 
-/** The jobs that make such files. */
+/** The kinds of jobs that make such files. */
 const filmJobs = ['avatar', 'effects', 'standard_packaging', 'subtitles', 'cover', 'video_generate']
 
-/** What a work is called while its newest job is in a state. */
+/** A work's status by that of its newest job. */
 const statuses = {
   queued: 'queued',
   running: 'running',
@@ -28,7 +28,7 @@ const statuses = {
 const isUnderWay = ({ status }: WorksItem) => status === 'queued' || status === 'running'
 const isThere = ({ files }: WorksItem) => files.some(({ available }) => available)
 
-/** The words by which the two lists are narrowed. */
+/** The status filters of the two lists. */
 const works = new Map<string, (item: WorksItem) => boolean>([
   ['all', () => true],
   ['generating', isUnderWay],
@@ -54,7 +54,7 @@ const fileOf = (
   available,
 })
 
-/** What the user has made and is having made: one work a project that has files or a job, and one a poster. */
+/** The user's works: one for each project that has files or a job, and one for each poster. */
 export const worksRoutes: Family = core => {
   const { projects, jobs, assets, clock, store, counts } = core
   const posters = createPosterWorks(core)
@@ -77,7 +77,7 @@ export const worksRoutes: Family = core => {
     }
   }
 
-  /** Neither edited nor ordered anew from here: both are done where it was made. */
+  /** Posters can't be edited or retried from the list of works, only on the poster page. */
   function posterItem(job: Job): WorksItem {
     const picture = posters.pictureOf(job)
     const ordered = Math.floor(job.at / 1000)
@@ -123,7 +123,7 @@ export const worksRoutes: Family = core => {
     return { items: items.slice(from, from + most), total: items.length, server_time: clock() / 1000 }
   }
 
-  /** The pictures that can stand for a work, the best first; `still` asks for one out of a film. */
+  /** Candidates for a work's thumbnail, best first; `still` means a frame of a film. */
   function picturesOf(owner: string, id: string, cover: string | null): { id: string; still: boolean }[] {
     const poster = posters.find(owner, id)
     if (poster) return posters.filesOf(poster).map(file => ({ id: file, still: false }))
@@ -134,11 +134,11 @@ export const worksRoutes: Family = core => {
       .map(({ role, asset }) => ({ id: asset.id, still: role !== 'cover' }))
   }
 
-  /** Stops what is being made for a work, and answers everything that was. */
+  /** Cancels a work's jobs, removes its project, and returns the ids of all its files. */
   function end(owner: string, id: string): string[] {
     const poster = posters.find(owner, id)
     if (poster) {
-      // The job stays: sent again under its key, its order must not make another one.
+      // The job stays, so that a repeated order under its key can't make another poster.
       jobs.cancel(poster)
       return posters.filesOf(poster)
     }

@@ -4,13 +4,13 @@ import { type Box, type Lettering, newSheet, type Pen, type Picture, paintCroppe
 export type CaptionLook = {
   title?: Lettering
   subtitle: Lettering
-  /** The colour of the key word of each subtitle. */
+  /** The colour for the key word of each subtitle. */
   emphasis?: string
-  /** Darkens or tints the film's top and foot, so that thin letters can be read. */
+  /** A colour that darkens or tints the film's top and bottom, so that thin letters can be read. */
   veil?: string
 }
 
-/** What is laid over a film beside its subtitles. */
+/** Everything that is laid over a film except the subtitles. */
 export type Captions = { look: CaptionLook; title?: string; corner?: Picture }
 
 export const BIG_TEXT: CaptionLook = {
@@ -22,7 +22,7 @@ export const PLAIN_SUBTITLES: CaptionLook = {
   subtitle: { size: 34, weight: 700, fill: '#fff', outlines: [['#1b1410', 0.12]] },
 }
 
-/** The last of the longest words. */
+/** The word to emphasise: the longest, and of several the last. */
 function keyWordOf(text: string): string {
   const words = Array.from(new Intl.Segmenter('zh', { granularity: 'word' }).segment(text), ({ segment }) => segment)
   return words.reduce((best, word) => (word.length >= best.length ? word : best), '')
@@ -49,7 +49,7 @@ function paintCorner(pen: Pen, picture: Picture, unit: number) {
   pen.restore()
 }
 
-/** A clear sheet of a film's size with all that lies over it while `subtitle` is said. */
+/** Paints a transparent sheet of the film's size with a subtitle and all other captions. */
 export async function paintCaptions(
   { width, height }: { width: number; height: number },
   { look, title, corner }: Captions,

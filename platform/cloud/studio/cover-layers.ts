@@ -1,12 +1,12 @@
 import type { Box, Lettering } from './painter.ts'
 
-/** Every cover is this large; all places and sizes of a look are its pixels. */
+/** The size of every cover. All positions and sizes of a look are in its pixels. */
 export const COVER = { width: 900, height: 1200 }
 
-/** One colour, or a run of several from top to bottom. */
+/** One colour, or a gradient from top to bottom. */
 type Ink = Lettering['fill']
 
-/** `example` is what the preview says, and about as much as the place is made for. */
+/** `example` is the preview's text, about as long as the box is made for. */
 export type TextLayer = { is: 'text'; slot: string; example: string; box: Box; lettering: Lettering; tilt: number }
 /** A path is SVG path data. `tilt` is in degrees, about the layer's middle. */
 export type Layer =
@@ -16,7 +16,7 @@ export type Layer =
   | { is: 'photo'; path: string; tilt: number }
   | { is: 'image'; slot: string; label: string; box: Box }
 
-/** What a cover is made of, from the back to the front. Without a photo layer the frame fills the whole ground. */
+/** The layers of a cover, from back to front. Without a photo layer the film's frame fills the background. */
 export type Look = readonly Layer[]
 
 export const categories = ['口播', '探店', '国风', '生活', '海报'] as const
@@ -35,7 +35,7 @@ export const line = (path: string, colour: string, width: number): Layer => ({ i
 export const photo = (path: string, tilt = 0): Layer => ({ is: 'photo', path, tilt })
 
 const corner = (radius: number, x: number, y: number) => `a${radius} ${radius} 0 0 1 ${x * radius} ${y * radius}`
-/** With round corners; the lower ones may have a radius of their own. */
+/** A rectangle with rounded corners; the lower ones may have their own radius. */
 export const rect = (x: number, y: number, width: number, height: number, top = 0, foot = top) =>
   `M${x + top} ${y}H${x + width - top}${corner(top, 1, 1)}V${y + height - foot}${corner(foot, -1, 1)}` +
   `H${x + foot}${corner(foot, -1, -1)}V${y + top}${corner(top, 1, -1)}Z`
@@ -43,7 +43,7 @@ export const disc = (x: number, y: number, radius: number) =>
   rect(x - radius, y - radius, radius * 2, radius * 2, radius)
 export const arch = (x: number, y: number, width: number, height: number) => rect(x, y, width, height, width / 2, 0)
 
-/** The paths of `count` things as one. */
+/** Joins the paths of `count` shapes. */
 export const many = (count: number, path: (index: number) => string) =>
   Array.from({ length: count }, (_, index) => path(index)).join('')
 const around = (x: number, y: number, radius: number, turns: number) =>
@@ -57,7 +57,7 @@ export const rays = (x: number, y: number, count: number) =>
 export const whole = rect(0, 0, COVER.width, COVER.height)
 export const ground = (ink: Ink) => shape(whole, ink)
 
-/** The photo gives way to a colour (six digits) towards an edge, so that a text can be read there. */
+/** A gradient to a colour (six digits) towards an edge, so that text on the photo can be read there. */
 export function shade(edge: 'top' | 'foot' | 'left', depth: number, colour = '#000000', most = 0.75): Layer {
   const strengths = [1, 0.94, 0.78, 0.52, 0.24, 0.06, 0].map(part => Math.round(part * most * 255))
   const run = strengths.map(strength => colour + strength.toString(16).padStart(2, '0'))
@@ -77,7 +77,7 @@ type More = Partial<Lettering>
 /** A headline that fills its box. */
 export const heavy = (fill: Ink, more?: More): Lettering => ({ size: 260, weight: 900, fill, ...more })
 export const edged = (fill: Ink, edge: string, more?: More) => heavy(fill, { outlines: [[edge, 0.085]], ...more })
-/** A headline in the face of old books. */
+/** A headline in a serif face. */
 export const song = (fill: Ink, more?: More) => heavy(fill, { face: 'serif', ...more })
 /** A line of small text, bare or on a band. */
 export const small = (fill: Ink, more?: More): Lettering => ({ size: 54, fill, spacing: 0.06, ...more })

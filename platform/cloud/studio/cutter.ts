@@ -7,7 +7,7 @@ import { invalidMedia } from '../core/jobs.ts'
 
 const inTurn = limiter(4)
 
-/** The package's install script, which would make its program runnable, may not have run. */
+/** The path of ffmpeg. Makes it executable in case the package's install script hasn't run. */
 export async function ffmpegProgram(): Promise<string> {
   const { path } = (await import('@ffmpeg-installer/ffmpeg')).default
   await access(path, constants.X_OK).catch(() => chmod(path, 0o755))
@@ -15,8 +15,8 @@ export async function ffmpegProgram(): Promise<string> {
 }
 
 /**
- * Runs ffmpeg and answers what it wrote to `-`. When it gives up, the failure is `invalidMedia`, with its complaint as
- * the cause. Nothing that a user has written belongs into `args`: words come as pictures from the painter.
+ * Runs ffmpeg and returns what it wrote to `-`. An error becomes `invalidMedia` with ffmpeg's message as the cause.
+ * `args` must contain no text of users (filters could be injected): texts are painted as pictures.
  */
 export const ffmpeg = (args: readonly (string | number)[], signal?: AbortSignal): Promise<Buffer> =>
   inTurn(async () => {
@@ -36,7 +36,7 @@ export const ffmpeg = (args: readonly (string | number)[], signal?: AbortSignal)
     })
   })
 
-/** Lends a folder for what a piece of work needs on its way. */
+/** Runs `work` with a temporary folder, which is removed afterwards. */
 export async function withWorkFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
   const folder = await mkdtemp(join(tmpdir(), 'morvia-studio-'))
   try {
@@ -49,8 +49,8 @@ export async function withWorkFolder<T>(work: (folder: string) => Promise<T>): P
 const frameCodecs = { png: ['png', '-compression_level', 1], jpg: ['mjpeg', '-q:v', 4] }
 
 /**
- * What a film shows at a time, upright and at most `shortSide` pixels on its short side; beyond its end, the first frame.
- * A picture counts as a film of one frame.
+ * A film's frame at a time, rotated upright and at most `shortSide` pixels on its short side; beyond the end, the first
+ * frame. Pictures count as films of one frame.
  */
 export async function frameOf(
   file: string,

@@ -14,18 +14,18 @@ export const FRAME_RATE = 25
 type Size = { width: number; height: number }
 type Span = Pick<Segment, 'start' | 'end'>
 
-/** A picture that is slowly panned for a while, or a stretch of a film. Either fills the whole frame. */
+/** A panned picture or, where `moves`, a part of a film. Both fill the frame. */
 export type Shot = { file: string; moves: boolean; seconds: number }
 
-/** A clear sheet that lies over the film for a while, after those before it. Its middle and width are parts of the frame. */
+/** A transparent picture over the film. Sheets follow one another; centre and width are fractions of the frame. */
 export type Sheet = { bytes: Uint8Array; seconds: number; x: number; y: number; scale: number }
 
-/** What a film is made of. All but `seconds` and `picture` may be left out. */
+/** The parts of a film. */
 export type Cut = {
   seconds: number
-  /** The file whose pictures are shown, or several. `untouched` ones are taken over as they are, with nothing laid over them. */
+  /** The file or files to show. An `untouched` file's video stream is copied without any overlay. */
   picture: ({ file: string; filter?: string; untouched?: boolean } | { shots: readonly Shot[] }) & Size
-  /** Films and pictures that are shown in the middle for a while. */
+  /** Films and pictures that are shown in the middle during some spans. */
   inserts?: readonly { file: string; moves: boolean; spans: readonly Span[] }[]
   captions?: Captions & { subtitles: readonly Segment[] }
   sheets?: readonly Sheet[]
@@ -37,7 +37,7 @@ export type Cut = {
 
 export type Film = { bytes: Buffer; facts: MediaFacts }
 
-/** How much of a source ends up in a film. */
+/** The length of the film that is made from a source. */
 export const filmSeconds = (duration: number) => Math.min(duration || LONGEST_SECONDS, LONGEST_SECONDS)
 
 const even = (pixels: number) => Math.max(2, Math.round(pixels / 2) * 2)
@@ -47,7 +47,7 @@ function filmSize({ width, height }: Size): Size {
   return { width: even(width * scale), height: even(height * scale) }
 }
 
-/** One sheet for each subtitle, and the list that says how long each is shown. */
+/** Writes a picture for each subtitle, and the list of their durations for ffmpeg. */
 async function writeCaptions(folder: string, size: Size, captions: NonNullable<Cut['captions']>): Promise<string> {
   const shown = captions.subtitles.length > 0 ? captions.subtitles : [{ start: 0, end: 1, text: '' }]
   const entries = shown.map(async ({ start, end, text }, index) => {
@@ -59,7 +59,7 @@ async function writeCaptions(folder: string, size: Size, captions: NonNullable<C
   return list
 }
 
-/** Makes an MP4 of at most 540 pixels on its short side. */
+/** Renders a film as an MP4 of at most 540 pixels on its short side. */
 export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
   withWorkFolder(async folder => {
     const { seconds, picture, inserts = [], captions, sheets = [], speech, music } = cut
@@ -77,9 +77,9 @@ export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
         return chain(
           `[${input(file, '-stream_loop', -1, '-t', seconds)}:v:0]${fill(1)},crop=${width}:${height},${timed}`,
         )
-      // The picture is scaled once and then repeated; every other one is panned back.
+      // The picture is scaled once and then repeated. Every other shot is panned in the opposite direction.
       const passed = `n/${Math.ceil(seconds * FRAME_RATE)}`
-      // Never as far as its edges: what it shows lies in the middle.
+      // Pans over the middle only, where the subject is.
       const way = `(0.3+0.4*${index % 2 === 0 ? passed : `(1-${passed})`})`
       const repeated = `loop=-1:1:0,setpts=N/${FRAME_RATE}/TB`
       const panned = `crop=${width}:${height}:(iw-ow)*${way}:(ih-oh)*${way}`
@@ -126,7 +126,7 @@ export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
       const tune = chain(
         `[${input(music.file, '-ss', music.from ?? 0, ...looped)}:a:0]${alike},asetpts=N/SR/TB,volume=${music.volume},${fading}`,
       )
-      // The mixer halves both.
+      // amix halves the volume of both.
       return voice ? chain(`${voice}${tune}amix=duration=first,volume=2,alimiter=level=0`) : tune
     }
 

@@ -1,7 +1,7 @@
 type Tint = readonly [red: number, green: number, blue: number]
 type Grade = readonly [saturation: number, tones: keyof typeof tones, shadows: Tint, lights: Tint, more?: string]
 
-/** What becomes of black, the three quarters and white, in hundredths. */
+/** Tone curves: the output for black, three tones between, and white, in hundredths. */
 const tones = {
   even: [0, 25, 50, 75, 100],
   crisp: [0, 21, 51, 80, 100],
@@ -16,7 +16,7 @@ const tones = {
 const none: Tint = [0, 0, 0]
 const corners = 'vignette=PI/7'
 
-/** The colour grades by their numbers. Tints are hundredths, too. */
+/** The colour grades by number. Tints are in hundredths, too. */
 const grades: Record<number, Grade> = {
   11: [1.15, 'crisp', [2, 0, -2], [5, 2, -4]],
   12: [1.1, 'bright', [-4, 0, 8], [-5, -1, 8]],
@@ -42,7 +42,7 @@ const grades: Record<number, Grade> = {
   35: [0.6, 'faded', [1, 1, 3], [3, 2, -3]],
 }
 
-/** How much of the shadows' tint each of the five tones gets; of the lights' it is the other way round. */
+/** The share of the shadows' tint in each of the five tones; that of the lights' tint is mirrored. */
 const shares = [0.6, 1, 0.5, 0.1, 0]
 
 /** The filters of a grade; none where there is no such grade. */

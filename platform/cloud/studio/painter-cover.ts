@@ -26,7 +26,7 @@ type Colours = Partial<Lettering>
 type Variant = { large: Colours; small: Colours }
 const onBand = (fill: string, colour: string, round: number): Colours => ({ fill, band: { colour, round } })
 
-/** The styles 1 to 5 keep a look's arrangement and write its texts anew, in ways that can be read on any ground. */
+/** The styles 1 to 5: other letterings for the same arrangement, readable on any background. */
 const variants: readonly Variant[] = [
   { large: { fill: WHITE, outlines: [[RED, 0.09]], drop: ['#6d0d07', 0.05] }, small: onBand(INK, YELLOW, 0.75) },
   { large: { fill: WHITE, face: 'serif', outlines: [[INK, 0.03]], glow: INK }, small: onBand(INK, WHITE, 0) },
@@ -57,7 +57,7 @@ function inStyle(lettering: Lettering, style: number): Lettering {
 const isColour = matches(/^#[0-9a-f]{8}$/)
 const within = (value: unknown, least: number, most: number) => (isNumberWithin(value, least, most) ? value : undefined)
 
-/** What the user has changed in one text. What makes no sense is left out. */
+/** The user's changes to one text. Invalid values are ignored. */
 function readEdit(value: unknown) {
   const edit = isRecord(value) ? value : {}
   const colour = (name: string) => (isColour(edit[name]) ? edit[name] : undefined)
@@ -77,7 +77,7 @@ function readEdit(value: unknown) {
       return { ...lettering, face, weight, fill: colour('fill') ?? lettering.fill, highlight }
     },
 
-    /** The outline is asked for in pixels, so it comes when the size of the letters is known. */
+    /** The outline's width is given in pixels, so it needs the final size of the letters. */
     outlined(lettering: Lettering, size: number): Lettering {
       const [stroke, pixels] = [colour('stroke'), within(edit.stroke_width, 0, 30)]
       if (stroke === undefined && pixels === undefined) return lettering
@@ -101,14 +101,14 @@ type CoverOrder = {
   darken?: boolean
 }
 
-/** Where a text lies before the user's edit moves, turns and scales it: the editor does the same to this box. */
+/** A text's box before the user's edit moves, rotates and scales it. The editor applies the same edit to it. */
 type DrawnText = { id: string; slots: string[]; box: number[] }
 
 const sheet: Box = [0, 0, COVER.width, COVER.height]
-/** Where a face is expected in a frame that was cut to the cover's shape. */
+/** The expected position of the face in a frame that is cropped to the cover's shape. */
 const FACE = { x: 0.5, y: 0.41 }
 
-/** The frame, cut to the cover's shape. All but an oval around the face and the body counts as its background. */
+/** Crops the frame to the cover's shape. Blurring and darkening leave out an oval around the person. */
 async function paintFrame({ frame, crop, blur, darken }: CoverOrder): Promise<Picture> {
   const { width, height } = COVER
   const pen = await newSheet(width, height)
@@ -145,7 +145,7 @@ function paintSlot(pen: Pen, { slot, box, lettering, tilt }: TextLayer, words: s
   return { id: slot, slots: [slot], box: [x + (width - wide) / 2, y + (height - high) / 2, wide, high].map(Math.round) }
 }
 
-/** Shows all of a picture in the middle of a box. */
+/** Fits a whole picture into a box, centred. */
 function paintWithin(pen: Pen, picture: Picture, [x, y, width, height]: Box) {
   const scale = Math.min(width / picture.width, height / picture.height)
   const [wide, high] = [picture.width * scale, picture.height * scale]

@@ -5,7 +5,7 @@ const PADDING = 28
 const PANEL_PADDING = 52
 const SLANT = 0.16
 
-/** One line as its style's rules leave it. */
+/** One line with the style's rules applied. */
 type Line = {
   text: string
   isLower: boolean
@@ -39,7 +39,7 @@ function linesOf(pen: Pen, style: HeartfeltStyle, texts: readonly string[]): Lin
     const closing = isLast ? style.closing_emphasis : undefined
     const family = (isLower && style.lower_font) || style.font
     const size = (isLower && style.lower_size) || style.size
-    // The heaviest weight is thickened here: the machine's faces end at 700.
+    // Weights from 800 on are simulated by a stroke: the machine's fonts end at 700.
     const thickening = style.weight >= 800 && family !== 'brush' ? size * 0.026 : 0
     const font = `${style.weight >= 600 ? 700 : 400} ${size}px ${families[family === 'sans' ? 'sans' : 'serif']}`
     pen.font = font
@@ -84,7 +84,7 @@ function paintLine(pen: Pen, line: Line, left: number, middle: number) {
   pass(color, 0)
 }
 
-/** The subtitles of one screen on a clear sheet, in the pixels of a frame that is 1080 wide. */
+/** Paints the lines of one screen on a transparent sheet, scaled for a frame that is 1080 pixels wide. */
 async function paintScreen(style: HeartfeltStyle, texts: readonly string[]): Promise<Pen> {
   const lines = linesOf(await newSheet(1, 1), style, texts)
   const padding = style.panel ? PANEL_PADDING : PADDING

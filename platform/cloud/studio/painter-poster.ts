@@ -1,17 +1,17 @@
 import type { ReceiptLayer } from '#common/posters/orders.ts'
 import { loadPicture, newSheet, type Pen, type Picture, paintCropped, paintText } from './painter.ts'
 
-/** How a picture shows its things: so much larger or smaller than they were drawn, and that many pixels higher. */
+/** How a picture's subject is shown: its scale, and by how many pixels it is raised. */
 export type View = { zoom: number; lift: number }
 
 type PosterPicture = View & { file: string; mirrored: boolean }
 
-/** So wide a rim of a picture shows nothing but its backdrop. */
+/** The width of the rim that surely shows nothing but the backdrop. */
 const RIM = 2
-/** How small a backdrop is drawn, so that its colours go on and none of its grain does. */
+/** The scale at which the backdrop is extended: small enough to lose its grain. */
 const COARSE = 1 / 36
 
-/** Lets a picture's edges pass into what it is drawn on. */
+/** Fades a picture's edges out. */
 function softenEdges(pen: Pen, width: number, height: number, hasFoot: boolean) {
   const fade = (x: number, y: number, toX: number, toY: number) => {
     const run = pen.createLinearGradient(x, y, toX, toY)
@@ -21,14 +21,14 @@ function softenEdges(pen: Pen, width: number, height: number, hasFoot: boolean) 
     pen.fillRect(0, 0, width, height)
   }
   pen.globalCompositeOperation = 'destination-out'
-  // Above its things a picture is empty; at its sides they may come close to the edge.
+  // The fade is wide at the top, which is empty, and narrow at the sides, which the subject may reach.
   fade(0, 0, 0, height * 0.1)
   fade(0, 0, width * 0.03, 0)
   fade(width, 0, width * 0.97, 0)
   if (hasFoot) fade(0, height, 0, height * 0.98)
 }
 
-/** Shows the whole picture smaller, in the middle of the sheet's foot: its backdrop has no end. */
+/** Draws the whole picture smaller, centred at the bottom, and extends its backdrop over the sheet. */
 async function paintSmaller(pen: Pen, picture: Picture, { zoom, lift }: View) {
   const { width, height } = picture
   const [wide, high] = [Math.round(width * zoom), Math.round(height * zoom)]
@@ -49,7 +49,7 @@ async function paintSmaller(pen: Pen, picture: Picture, { zoom, lift }: View) {
   pen.drawImage(shown.canvas, left, top)
 }
 
-/** A picture of the catalogue, turned about or seen from another distance: so few make many. */
+/** A picture of the catalogue, mirrored or zoomed, so that few pictures give many posters. */
 export async function paintPosterPicture({ file, mirrored, ...view }: PosterPicture): Promise<Pen> {
   const picture = await loadPicture(file)
   const { width, height } = picture
@@ -59,13 +59,13 @@ export async function paintPosterPicture({ file, mirrored, ...view }: PosterPict
     pen.scale(-1, 1)
   }
   if (view.zoom < 1 || view.lift > 0) await paintSmaller(pen, picture, view)
-  // What is shown stands low, so the calm part above it gives way first.
+  // The subject is in the lower part, so the calm part above it is cropped first.
   else paintCropped(pen, picture, [0, 0, width, height], { focus: { x: 0.5, y: 0.72 }, zoom: view.zoom })
   pen.setTransform(1, 0, 0, 1, 0, 0)
   return pen
 }
 
-/** Sets the words that belong to a poster into its picture, for whoever takes it as a whole. */
+/** Paints a poster's texts into its picture. */
 export function paintPosterText(pen: Pen, layers: readonly ReceiptLayer[]) {
   for (const { text, box, color, font, font_size, line_offsets, region_background, region_radius = 0 } of layers) {
     const [x = 0, y = 0, width = 0, height = 0] = box
@@ -76,7 +76,7 @@ export function paintPosterText(pen: Pen, layers: readonly ReceiptLayer[]) {
       pen.fill()
     }
     const face = font === 'serif' ? 'serif' : 'sans'
-    // Only lines that were placed one by one stand in the middle.
+    // Only texts with an offset for each line are centred.
     const place = line_offsets ? {} : ({ align: 'left', anchor: 'top' } as const)
     paintText(pen, text, [x, y, width, height], { size: font_size, fill: color, lines: 3, face, ...place })
   }

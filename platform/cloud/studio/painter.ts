@@ -5,10 +5,10 @@ export type Pen = SKRSContext2D
 export type Picture = Image | Canvas
 export type Box = readonly [x: number, y: number, width: number, height: number]
 
-/** The library reads all fonts of the machine when it is loaded: that waits until something is painted. */
+/** Loaded on first use: the library reads all fonts of the machine when it is imported. */
 const library = () => import('@napi-rs/canvas')
 
-/** A clear sheet. What is painted on it is its `canvas`. */
+/** A transparent sheet to paint on; the picture is its `canvas`. */
 export async function newSheet(width: number, height: number): Promise<Pen> {
   const pen = (await library()).createCanvas(width, height).getContext('2d')
   pen.imageSmoothingQuality = 'high'
@@ -21,7 +21,7 @@ export async function loadPicture(source: string | Uint8Array): Promise<Image> {
   return (await library()).loadImage(bytes)
 }
 
-/** The maker of paths from SVG path data. */
+/** Returns a function that makes paths from SVG path data. */
 export async function pathMaker() {
   const { Path2D } = await library()
   return (data: string) => new Path2D(data)
@@ -32,7 +32,7 @@ export const webpOf = ({ canvas }: Pen, quality = 80) => canvas.encode('webp', q
 
 export type Crop = { focus?: { x: number; y: number }; zoom?: number }
 
-/** Fills a box with a picture: the cut lies around `focus` as far as the picture's edges let it. */
+/** Fills a box with a cropped picture, centred on `focus` as far as the picture's edges allow. */
 export function paintCropped(pen: Pen, picture: Picture, box: Box, { focus, zoom = 1 }: Crop = {}) {
   const [, , width, height] = box
   const scale = Math.max(width / picture.width, height / picture.height) * zoom
@@ -43,42 +43,42 @@ export function paintCropped(pen: Pen, picture: Picture, box: Box, { focus, zoom
   pen.drawImage(picture, left, top, across, down, ...box)
 }
 
-/** The Chinese faces of Linux, macOS and Windows: the first that the machine has is taken. */
+/** The Chinese fonts of Linux, macOS and Windows; the first that is installed is used. */
 export const families = {
   sans: '"Noto Sans CJK SC", "PingFang SC", "Hiragino Sans GB", "Microsoft YaHei", sans-serif',
   serif: '"Noto Serif CJK SC", "Songti SC", "SimSun", serif',
 }
 
-/** How a text is written. Lengths but `size` are fractions of the size that the text gets in the end. */
+/** The style of a text. All lengths except `size` are fractions of the final font size. */
 export type Lettering = {
   /** The largest size, in pixels; a text that doesn't fit its box gets smaller. */
   size: number
   /** One colour, or several from the top of a line to its foot. */
   fill: string | readonly string[]
   face?: keyof typeof families
-  /** 400 and 700 are the machine's; 900 is thickened here. 700 when absent. */
+  /** 700 by default. 900 is simulated by a stroke: the machine's fonts have 400 and 700. */
   weight?: 400 | 700 | 900
-  /** The most lines (or columns) that it may be broken into; one when absent. */
+  /** The largest number of lines (or columns); 1 by default. */
   lines?: number
   align?: 'left' | 'center' | 'right'
-  /** Where the lines lie when the box is higher than they are; in the middle when absent. */
+  /** Where the lines are in a higher box; in the middle by default. */
   anchor?: 'top' | 'middle' | 'bottom'
   /** From top to bottom, columns from right to left. */
   upright?: boolean
   slanted?: boolean
   spacing?: number
-  /** From the innermost to the outermost, each measured from the letter's edge. */
+  /** From the innermost to the outermost; widths are measured from the letter's edge. */
   outlines?: readonly (readonly [colour: string, width: number])[]
-  /** A soft shadow, or a solid one that is moved to the lower right. */
+  /** `glow` is a soft shadow; `drop` a solid one to the lower right. */
   glow?: string
   drop?: readonly [colour: string, distance: number]
-  /** A ground behind each line. */
+  /** A background behind each line. */
   band?: { colour: string; round?: number; rim?: string }
   highlight?: { words: string; colour: string }
 }
 
 type Letter = { sign: string; width: number; marked: boolean }
-/** A text broken into lines and placed; `box` is what it really covers. */
+/** A text that is broken into lines and placed; `box` is the area that it covers. */
 export type SetText = { size: number; box: Box; lines: { box: Box; letters: Letter[] }[]; lettering: Lettering }
 
 const MEASURED_AT = 100
@@ -88,7 +88,7 @@ const fontOf = ({ face = 'sans', weight = 700 }: Lettering, size: number) =>
 const lengthOf = (letters: readonly Letter[]) => letters.reduce((sum, { width }) => sum + width, 0)
 const signsOf = (text: string) => Array.from(new Intl.Segmenter().segment(text))
 
-/** The paragraphs of a text as letters whose widths are fractions of the size. */
+/** Measures the letters of each paragraph; widths are fractions of the font size. */
 function measure(pen: Pen, text: string, lettering: Lettering): Letter[][] {
   const { upright, spacing = 0, highlight } = lettering
   pen.font = fontOf(lettering, MEASURED_AT)
@@ -105,7 +105,7 @@ function measure(pen: Pen, text: string, lettering: Lettering): Letter[][] {
   )
 }
 
-/** Lines of about one length. None begins with a stop, or in the middle of a number or a Latin word. */
+/** Breaks letters into lines of similar length. No line begins with punctuation, or inside a number or Latin word. */
 function broken(letters: readonly Letter[], count: number): Letter[][] {
   const isLatin = (at: number) => /^[\w.%]$/.test(letters[at]?.sign ?? '')
   const clings = (at: number) =>
@@ -128,7 +128,7 @@ export function setText(pen: Pen, text: string, [x, y, width, height]: Box, lett
     const depth = rows.length * (thickness + gap) - gap
     return { rows, length, depth, size: Math.min(lettering.size, along / length, across / depth) }
   }
-  // A line more is only worth it where the letters get clearly larger.
+  // Another line must make the letters clearly larger.
   const { rows, length, depth, size } = Array.from({ length: most }, (_, index) => fitted(index + 1)).reduce(
     (best, next) => (next.size > best.size * 1.15 ? next : best),
   )
@@ -150,7 +150,7 @@ export function setText(pen: Pen, text: string, [x, y, width, height]: Box, lett
   return { size, box: [left, top, wide, high], lines, lettering }
 }
 
-/** One colour, or a run of several from the top of a box to its foot, or `across` it. */
+/** A colour, or a gradient from the top of a box to its bottom, or `across` it. */
 export function inkOf(pen: Pen, colours: Lettering['fill'], [x, y, width, height]: Box, across = false) {
   if (typeof colours === 'string') return colours
   const run = pen.createLinearGradient(x, y, across ? x + width : x, across ? y : y + height)
@@ -158,7 +158,7 @@ export function inkOf(pen: Pen, colours: Lettering['fill'], [x, y, width, height
   return run
 }
 
-/** Paints what `setText` has placed: bands, shadows, outlines and letters, each for all lines before the next. */
+/** Paints a placed text. Bands, shadows, outlines and letters are each painted for all lines before the next. */
 export function paintSetText(pen: Pen, { size, lines, lettering }: SetText) {
   const { fill, upright, slanted, band, outlines = [], glow, drop, highlight, weight, face } = lettering
   const thickening = weight === 900 ? (face === 'serif' ? 0.013 : 0.016) : 0
@@ -207,7 +207,7 @@ export function paintSetText(pen: Pen, { size, lines, lettering }: SetText) {
   pen.restore()
 }
 
-/** Writes a text into a box, broken and made smaller until it fits, and answers what it really covers. */
+/** Paints a text into a box, broken and shrunk to fit, and returns the area that it covers. */
 export function paintText(pen: Pen, text: string, box: Box, lettering: Lettering): Box {
   const set = setText(pen, text, box, lettering)
   paintSetText(pen, set)

@@ -7,14 +7,14 @@ import { ffmpeg, withWorkFolder } from './cutter.ts'
 import { type Film, FRAME_RATE } from './film.ts'
 import type { Segment } from './speech.ts'
 
-/** A pause shorter than this belongs to the way somebody talks; what is cut leaves a breath on either side. */
+/** Seconds: shorter pauses are kept, and a cut one leaves this much silence on either side. */
 const [PAUSE, BREATH] = [0.3, 0.08]
 
 export const remixSizes = { '9:16': [540, 960], '16:9': [960, 540] } as const
 
 const round = (seconds: number) => Math.round(seconds * 100) / 100
 
-/** The sound from its beginning; `trimmed`, without the pauses in it. */
+/** The spans of a sound to use: all of it or, where `trimmed`, without the pauses. */
 export async function soundSpans(
   file: string,
   seconds: number,
@@ -45,7 +45,7 @@ type RemixCut = {
   sound: { file: string; spans: readonly SoundSpan[] }
 }
 
-/** Cuts films and pictures to a plan, each whole and on a blurred ground of its own, over one sound. */
+/** Renders a remix: each shot is fitted on a blurred copy of itself, over one sound. */
 export const cutRemix = ({ size, shots, sound }: RemixCut, signal?: AbortSignal): Promise<Film> =>
   withWorkFolder(async folder => {
     const [width, height] = size
@@ -59,7 +59,7 @@ export const cutRemix = ({ size, shots, sound }: RemixCut, signal?: AbortSignal)
     const [box, speck] = [`${width}:${height}`, `${width / 20}:${height / 20}`]
     const ground = `scale=${speck}:force_original_aspect_ratio=increase,crop=${speck},scale=${box}`
     const whole = `scale=${box}:force_original_aspect_ratio=decrease`
-    // The last frame stands in where a film is a trifle too short.
+    // tpad repeats the last frame where a film is slightly too short.
     const pictures = shots.map(
       ({ start, end }, index) =>
         `[${index}:v:0]fps=${FRAME_RATE},format=yuv420p,split[g${index}][w${index}];[g${index}]${ground}[b${index}];` +
@@ -102,7 +102,7 @@ export type Plan = { summary: string; shots: RemixShot[] }
 
 const SHORTEST_SHOT = 0.6
 
-/** Where the picture changes: with the sentences, and with every cut in the sound. */
+/** The times at which the shot changes: at sentences, at each cut in the sound, and after `longest` seconds. */
 function changes(segments: readonly Segment[], spans: readonly SoundSpan[], longest: number): number[] {
   const fixed = [0, ...spans.map(({ end }) => end)]
   const free = segments.map(({ start }) => start).filter(at => fixed.every(cut => Math.abs(cut - at) >= SHORTEST_SHOT))
@@ -119,7 +119,7 @@ type Scene = {
   segments: readonly Segment[]
   spans: readonly SoundSpan[]
   materials: readonly Material[]
-  /** Who is heard and can be seen; at other words than the ones that are heard, that would look wrong. */
+  /** The film of the person who speaks. Its shots must be in sync with the sound. */
   talking?: Material
 }
 
@@ -147,7 +147,7 @@ function arrange(
   })
 }
 
-/** Different ways to show what is said, at most `count`; fewer where the materials allow no more. */
+/** Up to `count` different arrangements of the materials for a speech; fewer if there aren't that many. */
 export function planRemixes(scene: Scene, count: number): Plan[] {
   const { materials, talking, segments, spans } = scene
   const pool = talking ? [talking, ...materials] : materials

@@ -1,12 +1,12 @@
 import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'
 
-/** What the sample voice says, and so whatever was uploaded with sound. */
+/** The text of the sample voice. It stands in for the speech of all uploads. */
 export const SAMPLE_SPEECH = '大家好，欢迎来到禾田烘焙。今天的面包刚刚出炉。'
 
 const SHORTEST_SECONDS = 0.5
 
-/** The jobs that make films of the user's own material; each kind begins with it. */
+/** The prefix of the kinds of all remix jobs. */
 export const REMIX = 'remix'
 
 export type Segment = { start: number; end: number; text: string }
@@ -15,7 +15,7 @@ export type Segment = { start: number; end: number; text: string }
 export const makerOf = ({ jobs }: Core, owner: string, id: unknown): Job | undefined =>
   id === undefined ? undefined : jobs.list(owner).find(({ end }) => end?.result?.artifact_id === id)
 
-/** What is said in a video or a dubbing, by the jobs that made it; empty where nothing can be heard. */
+/** The text spoken in a video or dubbing, known from the jobs that made it; empty for silent ones. */
 export function speechOf(core: Core, owner: string, id: unknown): string {
   const { kind, request = {} } = makerOf(core, owner, id) ?? {}
   if (kind === 'voice' || kind?.startsWith(REMIX)) return String(request.text ?? '')
@@ -26,7 +26,7 @@ export function speechOf(core: Core, owner: string, id: unknown): string {
   return isSilent ? '' : SAMPLE_SPEECH
 }
 
-/** A text cut at its punctuation and spread over a time. Where the clauses would only flash by, neighbours stay together. */
+/** Splits a speech into clauses with times, for subtitles. Clauses that would be shown too briefly are joined. */
 export function segmentsOf(speech: string, seconds: number): Segment[] {
   const clauses = speech
     .split(/[，。！？；：…!?;\n]|[,.:](?!\d)/)
@@ -34,7 +34,7 @@ export function segmentsOf(speech: string, seconds: number): Segment[] {
     .filter(clause => /[\p{L}\p{N}]/u.test(clause))
   const together = Math.ceil(clauses.length / Math.max(1, Math.floor(seconds / SHORTEST_SECONDS)))
   const texts = clauses.flatMap((_, at) => (at % together === 0 ? clauses.slice(at, at + together).join('，') : []))
-  // A breath counts as two letters.
+  // A pause counts as two letters.
   const lengthUpTo = (end: number) => texts.slice(0, end).reduce((sum, text) => sum + text.length + 2, 0)
   const timeOf = (index: number) => Math.floor((lengthUpTo(index) / lengthUpTo(texts.length)) * seconds * 100) / 100
   return texts.map((text, index) => ({ start: timeOf(index), end: timeOf(index + 1), text }))

@@ -1,13 +1,13 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { recordsIn } from '../core/route.ts'
 
-/** Plans product and store videos: what is to be seen in their pictures, and a script that fills the ordered time. */
+/** Plans product and store videos: descriptions of their pictures, and a script that fills the ordered time. */
 
 const words = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 const inTurn = <Items extends readonly [unknown, ...unknown[]]>(items: Items, round: number): Items[number] =>
   items[round % items.length] ?? items[0]
 
-/** The pictures that a video is about. */
+/** The ids of the pictures of the product or store. */
 const subjectsOf = ({ mode, materials }: PlainRecord) =>
   recordsIn(materials)
     .filter(({ role }) => role === (mode === 'store_visit' ? 'background' : 'product'))
@@ -17,7 +17,7 @@ const isPerson = ({ role }: PlainRecord) => role === 'person'
 
 type Picture = { width?: number; height?: number }
 
-/** What is to be seen in the pictures of a planned video; `pictureOf` looks one up. */
+/** Describes the pictures of a planned video; `pictureOf` returns their sizes. */
 export const describePictures = (order: PlainRecord, pictureOf: (id: string) => Picture | undefined) => ({
   images: subjectsOf(order).map((asset_id, index) => {
     const { width = 0, height = 0 } = pictureOf(asset_id) ?? {}
@@ -32,7 +32,7 @@ export const describePictures = (order: PlainRecord, pictureOf: (id: string) => 
   }),
 })
 
-/** How a script begins and ends, and how the camera moves; each plan takes the next one. */
+/** Beginnings, endings and camera moves of scripts; each plan takes the next one. */
 const stories = [
   {
     theme: (name: string) => `${name}，值得专门来一趟`,
@@ -57,7 +57,7 @@ const stories = [
   },
 ] as const
 
-/** What can be said of a text in the time, in whole clauses or else in whole words. */
+/** The part of a text that fits the time, in whole clauses or else in whole words. */
 function sayable(clauses: readonly string[], room: number): string {
   let said = ''
   for (const clause of clauses) {
@@ -73,7 +73,7 @@ function sayable(clauses: readonly string[], room: number): string {
   return `${cut || said.slice(0, room)}。`
 }
 
-/** A script with every picture and the user's own words; another `round` tells it in another way. */
+/** A script with all pictures and the user's own words. Each `round` gives another version. */
 export function writeScript(order: PlainRecord, round: number) {
   const { mode, params } = order
   const brief = isRecord(order.commerce) ? order.commerce : {}
@@ -92,7 +92,7 @@ export function writeScript(order: PlainRecord, round: number) {
 
   const count = Math.min(5, Math.max(3, pictures.length))
   const at = (index: number) => Math.round((length * index * 100) / count) / 100
-  // People say about five signs a second.
+  // About five characters are spoken a second.
   const room = Math.max(8, Math.floor((length / count) * 5))
   const between = count - 2
   function lineOf(index: number): string {

@@ -10,7 +10,7 @@ const SMALLEST = 22
 type SetLines = { size: number; lineHeight: number; lines: string[] }
 
 const isWide = (letter: string) => /[·\u2e80-\uffef]/.test(letter)
-/** How wide signs of the two kinds are in the poster page's typefaces, in parts of their size. */
+/** The width of Chinese and Latin characters in the poster page's fonts, as fractions of the font size. */
 const widths = new Map<string, readonly [chinese: number, latin: number]>([
   ['rounded', [0.92, 0.67]],
   ['brush', [1, 0.41]],
@@ -23,7 +23,7 @@ const lengthOf = (line: string, font = 'sans') => {
   return Array.from(line).reduce((sum, letter) => sum + widthOf(letter), 0)
 }
 
-/** Breaks a text as the poster page does: letter by letter, a new line where the next one has no room. */
+/** Breaks a text between any two characters, as the poster page does. */
 function broken(text: string, room: number, font?: string): string[] {
   return text.split('\n').flatMap(paragraph => {
     const lines = ['']
@@ -36,7 +36,7 @@ function broken(text: string, room: number, font?: string): string[] {
   })
 }
 
-/** How small letters may get to save a line, in parts of the size that they would have with it. */
+/** A text may shrink to this fraction of its size in order to need one line less. */
 const SAVING = 0.8
 
 type Type = {
@@ -44,11 +44,11 @@ type Type = {
   most: number
   spacing: number
   font: string
-  /** The same as `SAVING` where no line is broken any more. */
+  /** The same fraction where the text then has no broken line at all. */
   unbroken?: number
 }
 
-/** The largest size, up to `most`, at which a text fits its room; the smallest that can be read where none does. */
+/** Finds the largest font size, up to `most`, at which a text fits its room; the smallest readable one if none does. */
 function fitText(text: string, { width, height }: Room, { most, spacing, font, unbroken = SAVING }: Type): SetLines {
   const setAt = (size: number): SetLines => ({
     size,
@@ -65,24 +65,24 @@ function fitText(text: string, { width, height }: Room, { most, spacing, font, u
   return fitting.find(saves) ?? largest
 }
 
-/** Smaller ones would be lost below the words. */
+/** The smallest scale at which a subject is still recognisable. */
 const SMALLEST_ZOOM = 0.5
-/** A title is better small than broken. */
+/** The fraction to which a title may shrink to stay on one line. */
 const TITLE = 0.58
-/** How high a headline may get, in parts of its largest size. */
+/** The largest height of a headline, in multiples of its largest font size. */
 const HEADLINE = 2.6
 
-/** A panel as the cloud keeps it: what its picture is made from stays with it. */
+/** A panel as the cloud stores it, with what its picture is made from. */
 export type PlannedPanel = PosterPanel & { ratio: PosterRatio; subject: string; view: View; isSecond: boolean }
 
-/** Where words can stand in a picture that is shown like this. */
+/** The area for texts in a picture with this view. */
 function calmPart(ratio: PosterRatio, { zoom, lift }: View): PosterBox {
   const { calm, height: whole } = posterFormats[ratio]
   const [x, y, width, height] = calm
   return [x, y, width, height - lift + (1 - zoom) * (whole - y - height)]
 }
 
-/** The view that leaves room for words of this height. Beside its words a wide picture shows everything as it is. */
+/** The view that leaves room for texts of this height. Wide pictures stay unchanged: texts are beside the subject. */
 function viewFor(wanted: number, ratio: PosterRatio, lift: number): View {
   const { calm, width, height: whole } = posterFormats[ratio]
   const [, y, , height] = calm
@@ -90,7 +90,7 @@ function viewFor(wanted: number, ratio: PosterRatio, lift: number): View {
   return width > whole ? { zoom: 1, lift: 0 } : { zoom: Math.max(SMALLEST_ZOOM, Math.min(1, zoom)), lift }
 }
 
-/** Sets a headline and the rows below it, and finds the view of the picture that leaves them their room. */
+/** Lays out a headline and the rows below it, with a view of the picture that leaves enough room. */
 export function layOut(
   headline: string,
   rows: string,
@@ -104,7 +104,7 @@ export function layOut(
     const set = fitText(headline, { width, height }, { most: largest, spacing: 1.2, font: head.font, unbroken: TITLE })
     return { ...set, height: headline ? set.lines.length * set.lineHeight + set.size * 0.3 : 0 }
   }
-  // Without a headline the text is one, and looks like it.
+  // Without a headline the rows are styled as one.
   const look = headline
     ? { most: largest * 0.38, spacing: 1.42, font: body.font }
     : { most: largest * 0.8, spacing: 1.25, font: head.font, unbroken: TITLE }
@@ -123,10 +123,10 @@ export function layOut(
     headline: { ...head, size: top.size, line_height: 1.2 },
     body: { ...(headline ? body : head), size: low.size, line_height: low.lineHeight / low.size },
   }
-  // The plate behind the rows is as wide as they are; their typeface may be a little wider than was reckoned.
+  // The plate is as wide as the rows, with some allowance for the estimated width of the letters.
   const longest = Math.max(...low.lines.map(line => lengthOf(line, look.font))) * low.size
   const lowWidth = padding ? Math.min(width, longest * 1.06 + padding * 2) : width
-  // Where much is left over, the words don't hang at the edge.
+  // With much room left the texts are moved down from the edge.
   const start = y + Math.max(0, room - top.height - low.height) * 0.3
   const boxes = {
     headline: [x, start, width, top.height] as const,
@@ -135,26 +135,26 @@ export function layOut(
   return { design, boxes, view }
 }
 
-/** What a plate's round ends need beside the words. */
+/** The padding for a plate's round ends. */
 const ROUND_END = 40
 const PADDING = 16
-/** Between two texts, in parts of a headline's largest size. */
+/** The gap between two texts, as a fraction of the headline's largest size. */
 const GAP = 0.22
 /** Below the last line. */
 const MARGIN = 30
 
 type Look = { font: string; color: string; weight: number; plate?: string }
-/** A text of an offer; `most` is its largest size, in parts of a headline's. */
+/** A text of an offer; `most` is its largest size, as a fraction of the headline's. */
 type Part = { text: string; most: number; look: Look }
 
-/** Rows of an offer: when it holds, and for whom. */
+/** The offer's period and conditions. */
 function termsOf({ start, end, conditions }: PosterBrief['brief']['facts']): string {
   const [from, until] = [start, end].map(day => day?.replace(/^\d+-0?(\d+)-0?(\d+)$/, '$1月$2日'))
   const days = from && until ? `${from} 至 ${until}` : from ? `${from} 起` : until && `截至 ${until}`
   return [days && `活动时间：${days}`, conditions].filter(Boolean).join('\n')
 }
 
-/** The words of an offer, each line in the middle of its poster. A faulty setting lays them over what is shown. */
+/** Lays out the texts of an offer, centred line by line. `isFaulty` puts them over the picture's subject. */
 export function typesetActivity(
   { facts }: PosterBrief['brief'],
   { headline, subtitle, ratio, subject: name, view }: PlannedPanel,

@@ -20,7 +20,7 @@ import { layOut, type PlannedPanel } from './poster-layout.ts'
 
 type Brief = PosterBrief['brief']
 
-/** What an offer's last line takes below its picture. */
+/** The height below the picture for an offer's last line. */
 const FOOT = 64
 const nearby: View = { zoom: 1.4, lift: 0 }
 
@@ -29,7 +29,7 @@ const factRows = ['price', 'start', 'end', 'conditions', 'contact', 'cta'] as co
 const ownWords = ({ facts, modules = [] }: Brief) =>
   [facts.name, facts.full_copy, facts.headline, facts.benefits, ...modules].join(' ')
 
-/** What a picture is about, by the user's own words before what was built around them. */
+/** The subject of a brief. The user's own words come before those that the program added. */
 function subjectOf(brief: Brief): PosterSubject {
   const { facts, scene } = brief
   const found = [ownWords(brief), `${facts.brief} ${scene}`].flatMap(
@@ -40,10 +40,10 @@ function subjectOf(brief: Brief): PosterSubject {
 
 const clauseOf = (text = '') => text.split(/[，。；、！!,;\n]/)[0]?.trim() ?? ''
 
-/** What tells how a poster is to be made, and isn't a line for it. */
+/** Words that give instructions for the design and aren't meant to be printed. */
 const isInstruction = /海报|图|画面|风格|背景|配色|文字|设计|突出|展示|生成|[做要用把换]|一张/
 
-/** The rows under a headline: each fact once. */
+/** The rows below a headline, with each fact once. */
 function rowsBelow(headline: string, body: string, { name, ...facts }: PosterFacts): string[] {
   const rows = name && !body.includes(name) && !headline.includes(name) ? [name] : []
   if (body) rows.push(body)
@@ -57,13 +57,13 @@ const share = ([x, y, width, height]: PosterBox, ratio: PosterRatio): PosterBox 
   return [x / canvas.width, y / canvas.height, width / canvas.width, height / canvas.height]
 }
 
-/** One picture of a set before its words are known. */
+/** A picture of a set before its texts are laid out. */
 type Draft = {
   label: string
   ratio: PosterRatio
   headline: string
   subtitle: string
-  /** Shows the thing from nearby, without a word. */
+  /** A close-up without texts. */
   silent?: boolean
 }
 
@@ -77,7 +77,7 @@ function draftsOf(brief: Brief, subject: PosterSubject): Draft[] {
     const [headline, subtitle] = (index === 0 && themeLines.get(facts.scene ?? '')) || lineOf(index)
     const wish = clauseOf(facts.brief)
     const isPrinted = wish.length <= 10 && !isInstruction.test(wish) && !`${name}\n${facts.benefits}`.includes(wish)
-    // An offer's name says what it is about; elsewhere it is the shop's or the product's.
+    // For offers the name is a headline; elsewhere it is that of the shop or product.
     const own = scene === 'activity' ? name : index === 0 && isPrinted ? wish : ''
     return { label: `${label}_${index + 1}`, ratio, headline: own || headline, subtitle: facts.benefits || subtitle }
   }
@@ -94,7 +94,7 @@ function draftsOf(brief: Brief, subject: PosterSubject): Draft[] {
   return Array.from({ length: count }, (_, index) => ofCount(label, index))
 }
 
-/** The user's replacement copy is drawn as it stands; its picture has no headline of its own. */
+/** Lays out a panel. A remake shows the user's replacement copy unchanged, and no default headline. */
 function panelOf(draft: Draft, brief: Brief, subject: PosterSubject): PlannedPanel {
   const { facts, scene, mode } = brief
   const { label, ratio } = draft
@@ -106,7 +106,7 @@ function panelOf(draft: Draft, brief: Brief, subject: PosterSubject): PlannedPan
   const [title, rows] = hasNoText ? ['', ''] : [headline, rowsBelow(headline, body, facts).join('\n')]
   const hasFoot = scene === 'activity' && Boolean(facts.contact || facts.cta)
   const { design, boxes, view } = layOut(title, rows, subject, { ratio, lift: hasFoot ? FOOT : 0 })
-  // A headline that the user adds later stands at the foot, where nothing lies yet.
+  // The box at the bottom is for a headline that the user may add later.
   const { width, height } = posterFormats[ratio]
   const foot = [72, height - 96, width - 144, 70] as const
   return {
@@ -130,7 +130,7 @@ function panelOf(draft: Draft, brief: Brief, subject: PosterSubject): PlannedPan
   }
 }
 
-/** A panel's words where the poster page sets them, for the picture that has them in it. */
+/** A panel's texts at the positions at which the poster page draws them. */
 export function wordsOf({ headline, subtitle, design, ratio, ...panel }: PlannedPanel, brief: Brief): ReceiptLayer[] {
   if (!design || design.text_mode === 'none') return []
   const { width, height } = posterFormats[ratio]
@@ -151,7 +151,7 @@ export function wordsOf({ headline, subtitle, design, ratio, ...panel }: Planned
   return layers.filter(({ text }) => text)
 }
 
-/** A plan that follows from its brief: one panel a picture. */
+/** Writes the plan for a brief, with one panel a picture. */
 export function writePosterPlan(brief: Brief): Omit<PosterPlan, 'id'> {
   const subject = subjectOf(brief)
   const items = draftsOf(brief, subject).map(draft => panelOf(draft, brief, subject))

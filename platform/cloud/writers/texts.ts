@@ -4,10 +4,10 @@ import { bridges, endings, forbiddenWords, hookOpenings, middles, openings, stru
 const clausesOf = (copy: string) => copy.trim().split(/[，。！？,.!?\n]/)
 const shortened = (clause = '') => Array.from(clause.trim()).slice(0, 20).join('')
 
-/** What stands above a film: the first thing said that is more than a greeting. */
+/** A film's headline: the first clause that is longer than a greeting. */
 export const writeHeadline = (speech: string) => shortened(clausesOf(speech).find(({ length }) => length > 4) ?? speech)
 
-/** A title with topics for a copy. */
+/** A title for a copy, with hashtags. */
 export function writeTitle(copy: string): string {
   const headline = shortened(clausesOf(copy)[0])
   return `${headline || '今日新鲜'} #同城好店 #门店日常 #真实分享`
@@ -28,7 +28,7 @@ const closed = (words: string) =>
     .replace(/[，、；：,;]$/, '')
     .replace(/[^。！？!?”]$/u, '$&。')
 
-/** The beginning of a text in whole sentences, or in whole clauses where its first sentence is too long. */
+/** The beginning of a text, in whole sentences, or in whole clauses if the first sentence is too long. */
 function gist(whole: string, most: number): string {
   const text = whole.trim().slice(0, most * 2)
   const fitting = (parts: string[]) => parts.filter((_, at) => parts.slice(0, at + 1).join('').length < most).join('')
@@ -38,7 +38,7 @@ function gist(whole: string, most: number): string {
 
 type Frame = { opening: string; turn?: string; ending?: string }
 
-/** Spoken Chinese around somebody's own words, in four short paragraphs. */
+/** Builds a copy of four short paragraphs around the user's words. */
 function compose(words: string, { name, round }: Speaker, frame: Frame): string {
   const { opening, turn = '', ending = inTurn(endings, round) } = frame
   const shop = name ? `在${name.slice(0, 20)}这儿，这件事从来不含糊。` : ''
@@ -49,25 +49,25 @@ function compose(words: string, { name, round }: Speaker, frame: Frame): string 
   return whole(own, middle)
 }
 
-/** A copy about `words`; it opens in the way of the hook that the instructions name. */
+/** A copy about `words`. The instructions may name a hook for its opening. */
 export function writeCopy(words: string, instructions: string, speaker: Speaker): string {
   const hook = /^钩子创作：用“(.+?)”/.exec(instructions)?.[1] ?? ''
   return compose(words, speaker, { opening: hookOpenings[hook] ?? inTurn(openings, speaker.round) })
 }
 
-/** A new copy from the matter of another one; without a structure, the same told anew. */
+/** A copy from the content of another one, in a given structure or reworded. */
 export function writeFromSource(source: string, structure: unknown, speaker: Speaker): string {
   const frame = structures.find(({ listed }) => listed.key === structure)
   return compose(source, speaker, frame ?? { opening: inTurn(openings, speaker.round) })
 }
 
-/** The copy with what the notes wish for before its last sentence, or about half of it where they ask for less. */
+/** Revises a copy: adds the notes before its last sentence, or shortens it where they ask for that. */
 export function reviseCopy(copy: string, notes: string, { round }: Speaker): string {
   const sentences = sentencesOf(copy.trim())
   const last = sentences.length > 1 ? (sentences.pop() ?? '') : ''
   const before = sentences.join('')
   if (notes.includes('缩短')) {
-    // Never in the middle of a word: what has only one clause before its end loses the end.
+    // Cuts between clauses only. With a single clause before the last sentence, that sentence is dropped.
     const clause = before.search(/[，；,;。！？!?\n]|$/) + 2
     const shorter = gist(before, Math.max(clause, before.length * 0.6))
     return clause >= before.trim().length ? shorter : `${shorter}\n${last}`.trim()
@@ -76,7 +76,7 @@ export function reviseCopy(copy: string, notes: string, { round }: Speaker): str
   return [closed(before), lead + closed(notes), last].join('\n').trim()
 }
 
-/** The same matter between another beginning and another end. */
+/** A variant of a copy with another beginning and ending. */
 export function writeVariant(copy: string, variant: number): string {
   const lines = copy.trim().split(/\n+/)
   const parts = lines.length > 3 ? lines.map(line => `${line}\n`) : sentencesOf(copy.trim())
@@ -89,11 +89,11 @@ export function writeVariant(copy: string, variant: number): string {
   return [another(openings), closed(matter.join('')), another(endings)].join('\n').trim()
 }
 
-/** "第一次" and "第一，" at the head of a list count something, "你最好" advises: they claim nothing. */
+/** Exceptions: "第一次" and "第一，" are ordinals and "你最好" is advice, so they are no claims. */
 const harmless = /(?<!第一(?=[次步天个口眼件时]))(?<!(?:^|[，。：；！？\n])第一(?=[，、]))(?<![你您]最好)/
 const forbidden = new RegExp(`(${forbiddenWords.map(([word]) => word).join('|')})${harmless.source}`)
 
-/** The forbidden words of a copy, and the copy without them. */
+/** Finds forbidden advertising words in a copy, and replaces them. */
 export function reviewCopy(copy: string) {
   const original_text = copy.trim()
   const pieces = original_text.split(forbidden).map((original, at) => ({
@@ -113,7 +113,7 @@ export function reviewCopy(copy: string) {
   }
 }
 
-/** What can follow a thought, by the words that it holds; the last suits everything. */
+/** Lines that can follow a thought, selected by its words; the last entry suits everything. */
 const followings: readonly (readonly [about: RegExp, lines: readonly string[]])[] = [
   [
     /谢|感恩|顾客|客人|老客/,
@@ -151,13 +151,13 @@ const followings: readonly (readonly [about: RegExp, lines: readonly string[]])[
 
 const withoutEndMarks = (text: string) => text.replace(/[\s，。！？、,.!?；;：:]+$/u, '')
 
-/** A few short lines on a topic, or what a copy comes down to. */
+/** Writes the lines of a heartfelt video, on a topic or from a copy. */
 export function writeHeartfelt(words: string, isRewrite: boolean, { round }: Speaker): string {
   const clauses = words.split(/[\n，。！？；,.!?;]+/u).flatMap(clause => withoutEndMarks(clause.trim()) || [])
   const wish = /^(?:我?想|请|帮我|写一?[篇段个条]?|关于|表达)+/u
   const own = (isRewrite ? clauses.slice(0, 2) : [clauses.join('').replace(wish, '')]).flatMap(clause => {
     const all = [...clause]
-    // A long thought stands on two lines.
+    // A long thought takes two lines.
     return all.length > 9 ? [all.slice(0, Math.ceil(all.length / 2)), all.slice(Math.ceil(all.length / 2))] : [all]
   })
   const lines = followings.find(([about]) => about.test(words))?.[1] ?? []
@@ -167,11 +167,11 @@ export function writeHeartfelt(words: string, isRewrite: boolean, { round }: Spe
 
 type CoverSlot = { key: string; max_length: number; example: string }
 
-/** What is said where a text has run out. */
+/** Fillers for slots beyond the text's last clause. */
 const stock = ['真实分享', '同城好店', '值得一看', '记得收藏']
 const isGreeting = (clause: string) => /^(大家好|你好|您好|哈喽|家人们|朋友们)/.test(clause)
 
-/** As many whole words from the beginning as there is room for. */
+/** The whole words at the beginning that fit. */
 function openingWords(clause: string, room: number): string {
   let taken = ''
   for (const { segment } of new Intl.Segmenter('zh', { granularity: 'word' }).segment(clause)) {
@@ -181,7 +181,7 @@ function openingWords(clause: string, room: number): string {
   return (taken || Array.from(clause).slice(0, room).join('')).trim()
 }
 
-/** The texts of a cover about a video: a clause for each line, and one clause spread over the places for a sign or two. */
+/** Fills a cover's text slots: one clause each, or one clause spread over several slots for one or two characters. */
 export function writeCoverTexts(brief: string, slots: readonly CoverSlot[]): Record<string, string> {
   const said = brief
     .replace(/#\S*/g, '')
@@ -197,13 +197,13 @@ export function writeCoverTexts(brief: string, slots: readonly CoverSlot[]): Rec
     while (signs.length < length) signs.push(...clause().replace(/\s/g, ''))
     return signs.splice(0, length).join('')
   }
-  // The headlines get the first words, wherever they stand in the list.
+  // Headlines get the first clauses, wherever they are in the list.
   const isLead = ({ key }: CoverSlot) => Number(/^(headline|word_card)/.test(key))
   const texts = new Map(slots.toSorted((a, b) => isLead(b) - isLead(a)).map(slot => [slot.key, write(slot)]))
   return Object.fromEntries(slots.map(({ key }) => [key, texts.get(key) ?? '']))
 }
 
-/** A title as the two texts of a numbered style. No word of it is left out. */
+/** Splits a title into the two texts of a numbered style, without dropping a word. */
 export function splitTitle(title: string): Record<string, string> {
   const whole = title.trim()
   const [first = ''] = /^.+?(?:[！？!?]|(?=[，。；：,;\s])|$)/u.exec(whole) ?? []

@@ -1,7 +1,7 @@
 import type { HostContext } from '#platform/agent/contract.ts'
 import { Remote, RemoteError, TypertRemoteService } from '#platform/agent/index.ts'
 
-/** Offers a kind of agent, keeps one of its calls back, and answers remote callers. */
+/** A plugin with an agent preset, a tool guard and a remote service. */
 
 class Ledger extends TypertRemoteService {
   static inject = ['agents'] as const
@@ -16,7 +16,7 @@ class Ledger extends TypertRemoteService {
     return { preset: agent.options.preset }
   }
 
-  /** Not opened: nobody outside reaches it. */
+  /** Not exported, so remote callers can't reach it. */
   remove() {
     return {}
   }

@@ -7,7 +7,7 @@ import { article, askFor, keyOf, newHome, removeHome, startGrowthHost, submit } 
 
 const ends: (() => unknown)[] = []
 beforeEach(() => {
-  // Failing turns are told in the host's log.
+  // The host logs failing turns.
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(async () => {
@@ -25,7 +25,7 @@ async function start(pieceMs = 0, home?: string) {
   return { ...growth, model, home: folder }
 }
 
-/** A host on the home as a kill would leave it at this moment. */
+/** Starts a host on a copy of the home, as if the first had been killed now. */
 async function afterKill(home: string) {
   const copy = await newHome()
   await cp(home, copy, { recursive: true, filter: path => !path.endsWith('.tmp') })
@@ -59,7 +59,7 @@ test('a stage is asked of the model once, and its article grows while it is writ
     stages: [{ label: '校验并提交内容', state: 'succeeded' }],
     preview: { blocks: article.blocks },
   })
-  // The index would grow by every article's material.
+  // The material is removed at the end, or the index would grow with every article.
   expect(await index()).not.toContain(ask.context)
   expect(await execute(ask)).toEqual(receipt)
   await expect(execute({ ...ask, context: '别的店' })).rejects.toThrow('请求标识已用于其他文章任务')
@@ -111,7 +111,7 @@ test('a stopped request ends as such, and its conversation takes the next one', 
   const next = askFor(2, { sessionId: ask.sessionId })
   await expect(execute(next)).rejects.toThrow('请等待当前文章任务结束')
   await execute({ operation: 'cancel', key: ask.key })
-  // Nobody may ever ask how it ended.
+  // The material is removed on cancelling, even if the outcome is never polled.
   expect(await readFile(join(home, indexFile), 'utf8')).not.toContain(ask.context)
   const stopped = await ended(ask.key)
   expect(stopped).toEqual({ status: 'cancelled', message: '已停止生成', stages: [] })
@@ -119,7 +119,7 @@ test('a stopped request ends as such, and its conversation takes the next one', 
   model.say(submit(article), done)
   await execute(next)
   expect(await ended(next.key)).toMatchObject({ status: 'succeeded' })
-  // The second turn is none of the first one's.
+  // The second turn doesn't change the first request's outcome.
   expect(await ended(ask.key)).toEqual(stopped)
   await expect(execute({ operation: 'cancel', key: keyOf(9) })).rejects.toThrow('文章任务不存在')
   expect(await ended(keyOf(9))).toEqual({ status: 'not_found' })

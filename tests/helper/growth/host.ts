@@ -16,7 +16,7 @@ async function bundled(name: string): Promise<string> {
   return output[0].code
 }
 
-/** The plugin as the build leaves it in an account's home. */
+/** The plugin's files as the build puts them into an account's home. */
 async function pluginFiles(): Promise<Record<string, string>> {
   const row = packages.find(({ name }) => name === packageName)
   if (!row) throw new Error(`${packageName} is no package`)
@@ -40,7 +40,7 @@ export async function startGrowthHost(home: string, modelUrl: string) {
   const host = await startTestHost({ home, modelUrl, files: await plugin, patch })
   const { execute } = createGrowthHostService(host.ctx, home)
 
-  /** Asks how a request stands until it has ended. */
+  /** Polls a request until it has ended. */
   async function ended(key: string): Promise<GrowthHostReceipt> {
     for (;;) {
       const receipt = await execute({ operation: 'request', key })
@@ -68,7 +68,7 @@ const spec: GrowthResultSpec = {
   sourceUrls: [],
 }
 
-/** A stage that writes a new article, unless the test wants another. */
+/** A request for a stage, by default one that writes a new article. */
 export const askFor = (
   number: number,
   {

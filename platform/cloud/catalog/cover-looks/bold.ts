@@ -28,7 +28,7 @@ const portrait = edged(WHITE, '#ff4d7e', { upright: true, drop: ['#7a1236', 0.05
 const card = (fill: string, colour: string) => heavy(fill, { size: 150, band: { colour, round: 0.22, rim: INK } })
 const point = tag(INK, WHITE, 0.75, { size: 50 })
 
-/** Large plain letters, for videos in which somebody speaks. The first is what a new account starts with. */
+/** Covers with large plain letters, for talking videos. The first one is the default of new accounts. */
 export const boldRecipes = {
   'purchased-cover-68-s03-v1': {
     name: '顶部大字',

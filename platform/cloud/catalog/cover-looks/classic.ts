@@ -32,7 +32,7 @@ const upright = (lettering: Lettering): Lettering => ({ ...lettering, upright: t
 const seal = tag(IVORY, SEAL, 0.12, { face: 'serif' })
 const verse = small(IVORY, { face: 'serif', spacing: 0.22, glow: DARK })
 
-/** Gold letters and the face of old books, each in five arrangements. */
+/** Covers with gold letters and with serif letters, each in five arrangements. */
 export const classicRecipes = {
   'purchased-cover-67-s02-v1': {
     name: '金字侧排',

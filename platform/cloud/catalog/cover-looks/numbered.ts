@@ -24,7 +24,7 @@ import {
 } from '../../studio/cover-layers.ts'
 import type { Box, Lettering } from '../../studio/painter.ts'
 
-/** A numbered style is given a title of any length: its opening is the headline, and what is left the subtitle. */
+/** Numbered styles get a title of any length, which is split into headline and subtitle. */
 const headline = (example: string, box: Box, lettering: Lettering, tilt = 0) =>
   text('headline', example, box, { lines: 2, ...lettering }, tilt)
 const subtitle = (example: string, box: Box, lettering: Lettering, tilt = 0) =>
@@ -39,7 +39,7 @@ const toes = [
 const paw = (x: number, y: number) => disc(x, y + 6, 36) + toes.map(([dx, dy]) => disc(x + dx, y + dy, 16)).join('')
 const bubbles = disc(100, 420, 56) + disc(170, 540, 26) + disc(800, 520, 66) + disc(750, 390, 28) + disc(830, 680, 22)
 
-/** The styles from before the recipes, each named after the trade that it was made for. */
+/** The older, numbered styles, each named after the trade that it was made for. */
 export const numberedStyles: Readonly<Record<LegacyCoverStyle, Recipe>> = {
   17: {
     name: '汽车服务',

@@ -30,7 +30,7 @@ const bubble = 'M110 40H790Q860 40 860 110V220Q860 290 790 290H290L270 370L190 2
 const item = tag(INK, WHITE, 0.2, { size: 56, align: 'left' })
 const neon = (colour: string) => heavy(WHITE, { weight: 700, outlines: [[colour, 0.03]], glow: colour, spacing: 0.06 })
 
-/** Covers that are made after something: a magazine, a snapshot, a news picture, a shop's sign. */
+/** Covers that imitate something: a magazine, a snapshot, a news picture, a shop's sign. */
 export const themedRecipes = {
   'purchased-cover-cp20261014-c001-v1': {
     name: '爆款促销',
@@ -230,7 +230,7 @@ export const themedRecipes = {
   },
 } as const satisfies Record<string, Recipe>
 
-/** The one whose person can be customised. The program ships no picture of it: the cloud serves its preview. */
+/** The cover whose person can be customised. Its preview isn't shipped with the program: the cloud serves it. */
 export const PERSON_RECIPE_ID = 'durazu-cover-kc20261014-001-local-v1'
 export const personRecipe: Recipe = {
   name: '主理人专访',

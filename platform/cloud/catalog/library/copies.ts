@@ -5,7 +5,7 @@ import { type Trade, trades } from './trades.ts'
 const DAY = 86_400
 const MOST_LIKES = 128_000
 
-/** A number from 0 to below 1 that is always the same for the same words. */
+/** A pseudo-random number from 0 to below 1, fixed for each seed. */
 export const chance = (seed: string) => Number.parseInt(sha256(seed).slice(0, 8), 16) / 2 ** 32
 export const oneOf = <Item>(items: readonly Item[], seed: string) =>
   items[Math.floor(chance(seed) * items.length)] as Item
@@ -14,7 +14,7 @@ export const oneOf = <Item>(items: readonly Item[], seed: string) =>
 export const workId = (seed: string) => `7${BigInt(`0x${sha256(seed)}`)}`.slice(0, 19)
 export const workPage = (id: string) => `https://www.${outsideHosts.douyinWeb}/video/${id}`
 
-/** Few videos are liked by many. */
+/** A number of likes; high ones are rare. */
 export const likesOf = (seed: string) =>
   chance(`unseen ${seed}`) < 0.02 ? 0 : Math.round(MOST_LIKES ** Math.sqrt(chance(`likes ${seed}`)))
 
@@ -30,7 +30,7 @@ function copyOf(trade: Trade, opening: Trade['openings'][number], middle: Trade[
   const isReady = roll('ready') >= 0.05
   return {
     age: Math.floor((1 + roll('age') * 29) * DAY),
-    /** Made by somebody who runs the shop alone. */
+    /** Whether a one-person company made it. */
     opc: roll('opc') < 0.3,
     summary: {
       id: sha256(title).slice(0, 32),
@@ -62,7 +62,7 @@ function copyOf(trade: Trade, opening: Trade['openings'][number], middle: Trade[
 
 export type LibraryCopy = ReturnType<typeof copyOf>
 
-/** Every opening of a trade with each of its middles, the newest first. */
+/** The copy library: every opening of a trade with each of its middles, newest first. */
 export const libraryCopies: readonly LibraryCopy[] = trades
   .flatMap(trade => trade.openings.flatMap(opening => trade.middles.map(middle => copyOf(trade, opening, middle))))
   .sort((a, b) => a.age - b.age)

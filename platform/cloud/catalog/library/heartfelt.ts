@@ -1,7 +1,7 @@
 import { sha256 } from '../../core/secrets.ts'
 import { chance, type LibraryCopy, likesOf, workId, workPage } from './copies.ts'
 
-/** Copies for heartfelt videos, as they stand on the screen. */
+/** Texts of heartfelt videos, with their line breaks. */
 const texts: Record<string, readonly string[]> = {
   励志共情: [
     '生活不会辜负\n每一个早起的人\n天没亮就出门\n天黑了还有盼头',

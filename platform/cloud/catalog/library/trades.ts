@@ -1,9 +1,9 @@
-/** What the owners of six kinds of shops say. A copy of the library is one opening, one middle and one ending. */
+/** Sentences for the copies of six trades. A copy of the library combines an opening, a middle and an ending. */
 export type Trade = {
   id: string
   name: string
   authors: readonly string[]
-  /** ○ stands for the middle's subject and ◇ for its point; | divides the titles that take turns. */
+  /** Placeholders: ○ for the middle's subject, ◇ for its point. | separates alternative titles. */
   openings: readonly (readonly [titles: string, words: string])[]
   middles: readonly (readonly [subject: string, point: string, words: string])[]
   endings: readonly string[]

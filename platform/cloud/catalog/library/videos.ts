@@ -1,6 +1,6 @@
 import { chance, likesOf, workId } from './copies.ts'
 
-/** What a search finds for any keyword (○): four titles for each thing that is said. */
+/** Templates of the search results for a keyword (○): four titles for each transcript. */
 const talks = [
   {
     titles: [

@@ -2,7 +2,7 @@ import { type Business, businessOf } from '../talk.ts'
 
 export type Idea = { title: string; angle: string; goal: string; rationale: string; suggestedTypes: string[] }
 
-/** Trade, product and customers in a word that fits into a title. */
+/** Trade, product and customers, short enough for a title. */
 type Words = { trade: string; product: string; customers: string }
 type Draft = [title: (words: Words) => string, angle: string, goal: string, ...types: string[]]
 
@@ -75,10 +75,10 @@ const wordsOf = ({ trade, products, customers }: Business): Words => ({
   customers: word(customers, '客人'),
 })
 
-/** Where among the drafts a request begins, so that two of them don't bring the same. */
+/** The first draft for a request, so that two requests don't get the same ideas. */
 const placeOf = (seed: string) => [...seed].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 9973, 7)
 
-/** Ten different topics for the user's business, none of which was there lately. */
+/** Ten different topics for the user's business, without recent ones. */
 export function tenIdeas(
   system: string,
   seed: string,

@@ -11,7 +11,7 @@ type Findings = { pieces: Piece[]; reached: boolean }
 
 const search = (queries: readonly string[]): Answer => call('search_ip_knowledge', { queries })
 
-/** What the mentor has found in this turn, or null before she has looked. */
+/** The results of the mentor's search in this turn; null before it. */
 function findings(talk: Talk): Findings | null {
   const done = lastCall(talk, 'search_ip_knowledge')
   if (!done) return null
@@ -20,12 +20,12 @@ function findings(talk: Talk): Findings | null {
   return { pieces, reached: !done.failed && status !== 'unavailable' }
 }
 
-/** A piece's own advice in one sentence. */
+/** The first sentence of a piece, which holds its advice. */
 const adviceOf = ({ content }: Piece) => `${content.split('。')[0]}。`
 
 type View = { title: string; about: RegExp; evidence: string; hypothesis: string; strategy: string; direction: string }
 
-/** What can be said of an account, and the facts that it needs. */
+/** Statements about an account, with the facts (`about`) that each needs. */
 const views: readonly View[] = [
   {
     title: '互动停在点赞，讨论还不够',
@@ -61,7 +61,7 @@ const views: readonly View[] = [
   },
 ]
 
-/** Reads a captured account: every view names the facts that it rests on. */
+/** Diagnoses an account's snapshot. Every statement cites its facts. */
 function diagnosisAsJson({ words }: Talk, pieces: readonly Piece[]): Answer {
   const { facts } = recordIn(words.slice(words.indexOf('\n{') + 1))
   const ids = recordsIn(facts).map(({ id }) => String(id))
@@ -80,7 +80,7 @@ const evidenceOf = (system: string, [piece]: readonly Piece[]) => [
   ...(piece ? [`知识库：${piece.title}`] : []),
 ]
 
-/** The answer to a planner's request: nothing but its JSON. */
+/** Answers the planner's request for ten topics, as JSON. */
 function topicsAsJson({ words, system }: Talk, pieces: readonly Piece[]): Answer {
   const [, contract, requestId = ''] = /顶层contract=([\w.-]+)，requestId=([^，]+)，/.exec(words) ?? []
   const brief = recordIn(words.split('\n').find(line => line.startsWith('{')) ?? '')
@@ -100,7 +100,7 @@ function nextWeek(system: string): string[] {
   return Array.from({ length: 7 }, (_, at) => new Date(today + (untilMonday + at) * dayMs).toISOString().slice(0, 10))
 }
 
-/** Puts ten candidates for next week where the user can choose among them. */
+/** Saves ten candidates for next week, from which the user chooses. */
 function topicsForNextWeek(talk: Talk, pieces: readonly Piece[]): Answer {
   const saved = lastCall(talk, 'ip_companion')
   if (saved?.failed) return { text: `十条选题想好了，但没有存成候选：${reasonOf(saved)}` }
@@ -139,7 +139,7 @@ const parts: readonly Part[] = [
   { fits: /下周.*(十|10)条选题/, asks: ['客户常问的问题怎样变成选题', '一周选题怎样配比'], answer: topicsForNextWeek },
 ]
 
-/** Says what the knowledge base says, and where it stands; without it, that it speaks from experience. */
+/** Answers from the knowledge base with a citation, or in general terms if nothing was found. */
 function advise({ system }: Talk, { pieces: [first, ...others], reached }: Findings): Answer {
   const { trade, customers } = businessOf(system)
   const own = trade
@@ -153,7 +153,7 @@ function advise({ system }: Talk, { pieces: [first, ...others], reached }: Findi
   return { text: [...said, more.length && `还可以一起看：\n\n${more.join('\n')}`, own].filter(Boolean).join('\n\n') }
 }
 
-/** Kessa老师: she looks into her knowledge base first, whatever she is asked. */
+/** The mentor, Kessa老师. She always searches her knowledge base first. */
 export const mentor: Role = {
   fits: ({ tools }) => tools.includes('search_ip_knowledge'),
   next(talk) {

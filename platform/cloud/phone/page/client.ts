@@ -5,7 +5,7 @@ import { createPhoneClient } from '../client.ts'
 
 export const client = createPhoneClient()
 
-/** What outlives the page. Another account on the same phone never reads it. */
+/** A value in the browser's storage, kept separately for each account. */
 export function keptFor<Value>(owner: string, name: string) {
   const key = `morvia-phone-${name}:${owner}`
   return {
@@ -15,10 +15,10 @@ export function keptFor<Value>(owner: string, name: string) {
   }
 }
 
-/** A question on a dead line may never be answered; the next one may. */
+/** The timeout of a poll: on a dead connection an answer may never come. */
 const PATIENCE_MS = 30_000
 
-/** Does something at once and again and again, while the page is in sight: each time when the last one is over. */
+/** Polls while the page is visible. The pause begins when the last poll has ended. */
 export function useRepeated(what: (signal: AbortSignal) => Promise<unknown>, everyMs: number, isWanted = true) {
   useEffect(() => {
     if (!isWanted) return
@@ -36,7 +36,7 @@ export function useRepeated(what: (signal: AbortSignal) => Promise<unknown>, eve
   }, [what, everyMs, isWanted])
 }
 
-/** One thing at a time, and the sentence of its failure. */
+/** Runs one action at a time, with its pending state and failure message. */
 export function useWork() {
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState('')

@@ -8,7 +8,7 @@ import { personaNames } from './task-form.tsx'
 const timeOf = (ms: number) =>
   new Date(ms).toLocaleString('zh-CN', { month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' })
 
-/** What can be done with one conversation besides opening it. */
+/** Renames, pins or removes a conversation, and switches its web search. */
 function Tidy({ conversation, onDone }: { conversation: PhoneConversation; onDone(): Promise<void> }) {
   const { sessionId, title, pinned } = conversation
   const [name, setName] = useState(title ?? '')
@@ -107,7 +107,7 @@ export function Conversations({ online }: { online: boolean }) {
     }
   }, [])
   useRepeated(load, READ_MS, online)
-  // A short break takes no half-written name away.
+  // While briefly offline the list stays, and with it a half-typed name.
   if (!online && !list) return null
 
   return (

@@ -1,14 +1,78 @@
-import { Monitor } from 'lucide-react'
-import { useCallback, useState } from 'react'
-import { createRoot } from 'react-dom/client'
 import './phone.css'
+import { Monitor } from 'lucide-react'
+import { type FormEvent, useCallback, useState } from 'react'
+import { createRoot } from 'react-dom/client'
 import type { PublicUser } from '#common/account.ts'
 import { offlineSentence, type PhoneState } from '../client.ts'
 import { client, useRepeated, useWork } from './client.ts'
 import { Conversations } from './conversations.tsx'
 import { Portrait } from './portrait.tsx'
-import { SignIn } from './sign-in.tsx'
 import { TaskForm } from './task-form.tsx'
+
+function SignIn({ onSignedIn }: { onSignedIn(): Promise<void> }) {
+  const [phone, setPhone] = useState('')
+  const [code, setCode] = useState('')
+  const [challenge, setChallenge] = useState<string | null>(null)
+  const { busy, failure, work } = useWork()
+
+  const sendCode = () =>
+    work(async () => {
+      const answer = await client.ask('POST', '/~phone/code', { phone })
+      setChallenge((answer as { challenge_id: string }).challenge_id)
+    })
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (challenge === null) return void sendCode()
+    void work(async () => {
+      await client.ask('POST', '/~phone/sign-in', { phone, code, challenge_id: challenge })
+      await onSignedIn()
+    })
+  }
+
+  return (
+    <form className="sheet stack" onSubmit={submit}>
+      <h1>连接我的电脑</h1>
+      <p className="quiet">用电脑上登录的手机号登录，就能把任务交给电脑。</p>
+      <label className="field">
+        <span>手机号</span>
+        <input
+          className="input"
+          type="tel"
+          autoComplete="tel"
+          required
+          value={phone}
+          onChange={event => {
+            setPhone(event.target.value)
+            setChallenge(null)
+          }}
+        />
+      </label>
+      {challenge !== null && (
+        <label className="field">
+          <span>验证码</span>
+          <input
+            className="input"
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            required
+            value={code}
+            onChange={event => setCode(event.target.value)}
+          />
+          <small>验证码显示在启动程序的终端里</small>
+        </label>
+      )}
+      {failure && <p className="trouble">{failure}</p>}
+      <button type="submit" className="button lg" disabled={busy} aria-busy={busy}>
+        {challenge === null ? '获取验证码' : '登录'}
+      </button>
+      {challenge !== null && (
+        <button type="button" className="button ghost" disabled={busy} onClick={() => void sendCode()}>
+          重新获取
+        </button>
+      )}
+    </form>
+  )
+}
 
 const views = { helper: '交给电脑', portrait: '人像美化' } as const
 
@@ -44,7 +108,7 @@ function Home({ user, desktop, onSignedOut }: PhoneState & { user: PublicUser; o
           </button>
         ))}
       </fieldset>
-      {/* What was typed stays while the other view is open. */}
+      {/* The hidden view stays mounted, so that typed text isn't lost. */}
       <div className="stack" hidden={view !== 'helper'}>
         <TaskForm owner={user.id} online={online} />
         <Conversations online={online} />

@@ -10,23 +10,23 @@ type Preset = keyof typeof presets
 const looks = groups[0]?.controls[0]?.options?.filter(([value]) => value in presets) ?? []
 const FOLLOW_MS = 2000
 type Frames = { original: string; after: string }
-/** A computer that was started anew has forgotten its tasks, and some may have been finished. */
+/** After a restart the computer has forgotten its tasks, some of which may have been finished. */
 const forgotten: PortraitTask = {
   id: '',
   status: 'failed',
   error: '电脑上没有这次美化的记录。请先看看上面有没有新视频，再决定是否重新开始',
 }
 
-/** Has the computer beautify the people in one of the account's videos. */
+/** Has the computer beautify people in one of the account's videos. */
 export function Portrait({ owner, online, shown }: { owner: string; online: boolean; shown: boolean }) {
-  /** The key of the call whose video is being made. */
+  /** The stored idempotency key of the last order. */
   const [order] = useState(() => keptFor<string>(owner, 'portrait'))
   const [videos, setVideos] = useState<PhoneVideo[] | null>(null)
   const [chosen, setChosen] = useState<string | null>(null)
   const [preset, setPreset] = useState<Preset>('natural')
   const [frames, setFrames] = useState<Frames | null>(null)
   const [task, setTask] = useState<PortraitTask | null>(null)
-  /** Whether the computer has yet to say what became of the order. */
+  /** Whether the order's outcome is still unknown. */
   const [unclear, setUnclear] = useState(() => order.read() !== null)
   const { busy, failure, work } = useWork()
   const config = { ...defaults, ...presets[preset], preset }
@@ -41,7 +41,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
     if (shown) void work(load)
   }, [shown, task?.status])
 
-  /** What became of the last order, however its answer got lost. */
+  /** Polls the last order by its key, also after a lost answer. */
   const follow = useCallback(async () => {
     const key = order.read()
     let now: PortraitTask | null = null
@@ -51,10 +51,10 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
       if (statusOf(error) !== 404) return
       now = forgotten
     }
-    // Another one may have been begun meanwhile.
+    // A newer order may have replaced the key while this poll was running.
     if (order.read() !== key) return
     if (now?.status !== 'running') order.forget()
-    // Looking again comes before another order.
+    // The next order needs a new preview.
     if (now?.status === 'succeeded') setFrames(null)
     setTask(now)
     setUnclear(false)
@@ -73,7 +73,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
       try {
         setTask((await client.call('portrait.prepare', { assetId: chosen, config }, key)) as PortraitTask)
       } catch (error) {
-        // A second order would make a second video.
+        // The order may have arrived: ordering again would make a second video.
         if (!wasRefused(error)) return setUnclear(true)
         order.forget()
         throw error
@@ -132,7 +132,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
       {failure && <p className="trouble">{failure}</p>}
       {running ? (
         <>
-          {/* Above the place of the button that began it: a second tap on that one must not end it. */}
+          {/* Above the start button's place, so that a double tap there doesn't cancel at once. */}
           <div className="beside">
             <p role="status">电脑正在美化视频…</p>
             <button type="button" className="button outline push" disabled={busy} onClick={() => void cancel()}>

@@ -4,16 +4,16 @@ import type { LaunchReceipt, Persona } from '#common/phone/calls.ts'
 import { newKey, offlineSentence, type Task, wasRefused } from '../client.ts'
 import { client, keptFor, useRepeated } from './client.ts'
 
-/** A task whose outcome isn't settled. Its key is kept before it is sent: the same task never gets a second one. */
+/** A task without a final outcome. It is stored with its key before it is sent, so that a retry uses the same key. */
 type Unsettled = Task & { unclear: boolean }
 
-/** A computer that is still getting ready for a task doesn't know it yet. */
+/** The number of "unknown task" answers to ignore: the computer may still be preparing the task. */
 const UNKNOWN_TIMES = 3
 const ASK_MS = 3000
 
 export const personaNames: Record<Persona, string> = { helper: '生意帮手', corvane: '生意参谋' }
 
-/** Gives the helper a task, once. */
+/** The form that sends a task to the helper, exactly once. */
 export function TaskForm({ owner, online }: { owner: string; online: boolean }) {
   const [kept] = useState(() => keptFor<Unsettled>(owner, 'task'))
   const [known] = useState(kept.read)
@@ -22,7 +22,7 @@ export function TaskForm({ owner, online }: { owner: string; online: boolean }) 
   const [unclear, setUnclear] = useState(known?.unclear ?? false)
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState('')
-  /** The conversation that the task went to, if it arrived. */
+  /** The path of the task's conversation, if it arrived. */
   const [place, setPlace] = useState<string | null>(null)
   const unknown = useRef(0)
 
@@ -54,23 +54,23 @@ export function TaskForm({ owner, online }: { owner: string; online: boolean }) 
       if (!task) return
       try {
         const receipt = await client.status(task.key)
-        // Whoever has given up asking may be writing something else by now.
+        // The user may have stopped polling and be typing another task.
         if (signal.aborted) return
         setFailure('')
         take(receipt)
       } catch (error) {
         if (signal.aborted) return
-        // Where no answer came the next question follows soon.
+        // Without an answer the next poll follows soon.
         if (statusOf(error) !== 404) return setFailure(statusOf(error) ? messageOf(error) : '')
         if (++unknown.current < UNKNOWN_TIMES) return
-        // Sent again it keeps its key, and the computer knows it by that, should it have arrived after all.
+        // A retry keeps the key, so the computer recognises the task if it did arrive.
         keep(task, false)
         setFailure('电脑没有收到这个任务，可以重新发送')
       }
     },
     [kept, keep, take],
   )
-  // Asking changes nothing on the computer; sending again is up to the user.
+  // Polling is safe; sending again is left to the user.
   useRepeated(ask, ASK_MS, unclear)
 
   async function send(event: FormEvent) {
@@ -78,7 +78,7 @@ export function TaskForm({ owner, online }: { owner: string; online: boolean }) 
     const earlier = kept.read()
     const isSame = earlier?.text === text && earlier.persona === persona
     const task: Task = { key: isSame ? earlier.key : newKey(), persona, text }
-    // Should the page go now, the next one asks what became of it.
+    // If the page is closed now, it polls the outcome when it is opened again.
     kept.write({ ...task, unclear: true })
     setBusy(true)
     setFailure('')

@@ -5,7 +5,7 @@ const client = createPhoneClient()
 
 type Transfer = { id: string; filename: string; mime: string; parts: Uint8Array<ArrayBuffer>[]; size: number }
 
-/** The place where an app's web view takes the files that the helper's page saves to the phone. */
+/** The interface by which the helper's page saves files to the phone, as an app's web view provides it. */
 const saving = { onmessage: null as ((event: { data: string }) => void) | null, postMessage }
 Object.assign(globalThis, { MorviaHelperExport: saving })
 
@@ -26,7 +26,7 @@ function ask({ id, filename }: Transfer) {
   dialog.className = 'dialog stack'
   dialog.style.border = 'none'
   dialog.setAttribute('aria-label', '保存文件')
-  // An open menu of the page lets nothing else be pressed, and takes a press beside it for its end.
+  // An open menu of the page disables pointer events elsewhere and closes on a press outside it.
   dialog.style.pointerEvents = 'auto'
   dialog.addEventListener('pointerdown', event => event.stopPropagation())
   const title = document.createElement('p')
@@ -88,7 +88,7 @@ function postMessage(text: string) {
 }
 
 const LOOK_MS = 4000
-/** A connection that breaks is back within seconds; only then is it worth a word. */
+/** Failed polls before the notice appears: most connections are back within seconds. */
 const MISSES = 3
 
 const bar = document.createElement('p')
@@ -97,7 +97,7 @@ bar.setAttribute('role', 'status')
 Object.assign(bar.style, { position: 'fixed', inset: '72px var(--s4) auto', width: 'auto' })
 let missed = 0
 
-/** The page itself only knows that its connection has gone. */
+/** Shows whether the computer is offline; the helper's page only notices a lost connection. */
 async function lookForComputer() {
   if (document.visibilityState === 'hidden') return
   const { desktop } = (await client.ask('GET', '/~phone/state')) as PhoneState

@@ -5,7 +5,7 @@ import { type Passage, type Written, written } from './written.ts'
 
 export const element = (tag: ArticleTag, ...children: ArticleBlock[]): ArticleBlock => ({ tag, children })
 
-/** Words with what matters in bold. */
+/** A text with its `**` marks as bold. */
 const inline = (text: string): ArticleBlock[] =>
   text
     .split('**')
@@ -17,7 +17,7 @@ export const paragraph = (text: string) => element('p', ...inline(text))
 /** The plainest theme. */
 export const MINIMAL = 20
 
-/** A block of its own kind; the plainest theme has none. */
+/** A block with a variant; the plainest theme has no variants. */
 export const special = (theme: number, variant: BlockVariant, ...children: ArticleBlock[]): ArticleBlock[] =>
   theme === MINIMAL ? children : [{ tag: 'section', variant, children }]
 
@@ -42,7 +42,7 @@ export function passageBlocks(
   ]
 }
 
-/** What belongs to a theme and can be said without facts that nobody gave. */
+/** Blocks that are typical of some themes and need no facts. */
 function themed(theme: number, passages: readonly Passage[], values: Subject): ArticleBlock[] {
   if (passages.length < 2) return []
   if (theme === 14) return special(theme, 'formula', paragraph(fill('先问清楚 + 小份试过 + 记下结果', values)))
@@ -68,8 +68,8 @@ export function shortened(text: string, most: number): string {
 }
 
 /**
- * The text in so many steps: first the passages of the article that suits best, then more to each of them, then the
- * others as further chapters.
+ * The text of an article, growing with `steps`: first the passages of the best matching article, then additions to
+ * each, then other articles' passages as further chapters.
  */
 function bodyOf(own: Written, steps: number, values: Subject, theme: number): ArticleBlock[] {
   const { length } = own.passages
@@ -88,7 +88,7 @@ function bodyOf(own: Written, steps: number, values: Subject, theme: number): Ar
   ]
 }
 
-/** A new article that stays a tenth below its limit. */
+/** Writes the longest article that stays a tenth below its limit. */
 export function newArticle(values: Subject, theme: number, limit: number): { title: string; blocks: ArticleBlock[] } {
   const own = suiting(values.subject)
   const most = Math.max(1, Math.floor(limit * 0.9))
@@ -108,13 +108,13 @@ export function newArticle(values: Subject, theme: number, limit: number): { tit
   return { title, blocks: [paragraph(shortened(lead, most))] }
 }
 
-/** Whether a picture may stand behind the block. */
+/** Whether a picture may follow the block. */
 export const mayPrecede = (block: ArticleBlock) =>
   !isText(block) && !['img', 'hr', 'h1', 'h2', 'h3'].includes(block.tag) && plainText([block]) !== ''
 
 const clausesOf = (block: ArticleBlock) => plainText([block]).match(/[^，。！？；\n]+[，。！？；]?/g) ?? []
 
-/** The text in at least so many blocks that a picture can follow: a short one gets shorter paragraphs. */
+/** Splits paragraphs until at least `count` blocks can be followed by a picture. */
 export function withPlaces(blocks: readonly ArticleBlock[], count: number): ArticleBlock[] {
   const parts = [...blocks]
   while (parts.filter(mayPrecede).length < count) {

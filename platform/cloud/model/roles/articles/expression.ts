@@ -19,7 +19,7 @@ const phrase = (
   suggestion,
 })
 
-/** Stock phrases, and what says the same without them. The comma behind one that means nothing goes with it. */
+/** Stock phrases with their plain replacements. Where that is empty, the comma behind the phrase is removed, too. */
 const phrases: readonly Phrase[] = [
   phrase(
     '在当今快节奏的时代',
@@ -55,10 +55,10 @@ const phrases: readonly Phrase[] = [
   ),
 ]
 
-/** What somebody said stays as it was said. */
+/** Quotations, which aren't changed. */
 const quoted = /([“「『][^”」』\r\n]+[”」』])/
 
-/** The words without their stock phrases. */
+/** Replaces the stock phrases in a text. */
 const plainWords = (text: string): string =>
   text
     .split(quoted)
@@ -78,7 +78,7 @@ export const plainBlocks = (blocks: readonly ArticleBlock[]): ArticleBlock[] =>
     return block.children ? { ...block, children: plainBlocks(block.children) } : block
   })
 
-/** The sentences of a text with their stock phrases, and how often each sentence stood there before. */
+/** Finds stock phrases with their sentences; `occurrence` counts earlier equal sentences. */
 function* found(text: string) {
   const seen = new Map<string, number>()
   for (const [sentence] of text.matchAll(/[^。！？!?\n]+/g)) {
@@ -93,7 +93,7 @@ function* found(text: string) {
   }
 }
 
-/** What a check of the text finds: every stock phrase with its sentence. */
+/** The result of a style check: every stock phrase with its sentence. */
 export function checkOf(document: unknown): PlainRecord {
   const blocks = isRecord(document) && Array.isArray(document.blocks) ? document.blocks.filter(isRecord) : []
   const issues = blocks.flatMap(({ blockId, text }) =>

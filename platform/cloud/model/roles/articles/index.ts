@@ -31,14 +31,14 @@ const quality: Record<keyof typeof QUALITY_CHECKS, string> = {
 }
 const openFact = { id: 'facts', status: 'revise', note: '有一处说法缺少依据，需要改成资料里有的做法。' }
 
-/** A text of the program's own, which has checked its blocks. */
+/** An article from the program's context. Its blocks are valid. */
 const textOf = ({ title, blocks, sources }: PlainRecord): Text => ({
   title: String(title ?? ''),
   blocks: Array.isArray(blocks) ? (blocks as ArticleBlock[]) : [],
   ...(Array.isArray(sources) && { sources }),
 })
 
-/** The article with all that the instruction asks for beside it. */
+/** The answer with an article, and with a design and picture plan where the instruction asks for them. */
 function article({ title, blocks, sources = [] }: Text, { order, values }: Given): PlainRecord {
   const pictures = requestedImageCount(order.wish) ?? 2
   return {
@@ -50,7 +50,7 @@ function article({ title, blocks, sources = [] }: Text, { order, values }: Given
   }
 }
 
-/** What a page or a search has brought, as sources of the article. */
+/** The sources of the article: the page that was fetched and the search results. */
 function found(talk: Talk): { title: string; url: string }[] {
   const search = lastCall(talk, 'web_search')
   const [, list = ''] = search && !search.failed ? search.result.split('\n来源：\n') : []
@@ -61,7 +61,7 @@ function found(talk: Talk): { title: string; url: string }[] {
   return sources
 }
 
-/** The first line of the page that was read. */
+/** The title of the fetched page. */
 function pageTitle(talk: Talk): string {
   const page = lastCall(talk, 'web_fetch')
   const [, text = ''] = page && !page.failed ? page.result.split(/\n\n(.+)/) : []
@@ -117,7 +117,7 @@ function parts(given: Given): PlainRecord {
 const isAboutTitle = (wish: string) =>
   /^[^，。；\n]*(?<!小)标题/.test(wish) && !/正文|内容|文章|全文|段|不[变动改]/.test(wish)
 
-/** Another title on the same subject, one that still begins with it the next time. */
+/** Another title that begins with the subject, so that the next change finds it again. */
 function anotherTitle(title: string): string {
   const subject = topicOf(named(title)) || '小店日常'
   return titlesOf(subject, 20).find(each => each.title.startsWith(subject) && each.title !== title)?.title ?? title
@@ -145,7 +145,7 @@ function rewritten({ talk: { system } }: Given): PlainRecord {
 
 const documentsOf = ({ talk: { system } }: Given) => contextRecord(system, 'expressionDocuments')
 
-/** What the first of these words in an instruction asks for. */
+/** The answers by the words that identify a stage in the instruction; the first match counts. */
 const stages: readonly [words: string, answer: (given: Given) => PlainRecord][] = [
   ['只检查 expressionDocuments.A', given => checkOf(documentsOf(given).A)],
   [
@@ -166,10 +166,10 @@ const stages: readonly [words: string, answer: (given: Given) => PlainRecord][] 
   ['仅修改指定段落：', parts],
 ]
 
-/** Titles and pictures are about the article, whatever the wish says of them. */
+/** The stages for titles and pictures, whose subject is the article's title, not the user's wish. */
 const aboutArticle = /共8项|完整绘图描述/
 
-/** The answer of a stage. `isOpen` leaves one of its checks open, where it has any. */
+/** Answers a stage. If `isOpen` returns true, a review leaves one of its checks open. */
 function stageAnswer(talk: Talk, order: ArticleOrder, isOpen: () => boolean): PlainRecord {
   const [words = '', answer = written] = stages.find(([known]) => order.text.includes(known)) ?? []
   const title = topicOf(named(order.article.title))
@@ -179,7 +179,7 @@ function stageAnswer(talk: Talk, order: ArticleOrder, isOpen: () => boolean): Pl
 
 const submissions = ['submit_content', 'submit_expression']
 
-/** What is looked up before writing: the page to imitate, and what a thorough outline wants to know. */
+/** The look-up before writing: the page to imitate, or a web search for an outline. */
 function lookUp(talk: Talk, order: ArticleOrder): Answer | null {
   const plans = order.text.includes('整理创作提纲')
   const writes = plans || (order.workflow === 'remix' && !/创作提纲（参考数据）|审查并修订|视觉结构/.test(order.text))
@@ -188,7 +188,7 @@ function lookUp(talk: Talk, order: ArticleOrder): Answer | null {
   return call('web_search', { query: subjectOf(order).subject })
 }
 
-/** Writes articles, stage by stage, and hands each answer in through the tool that the instruction names. */
+/** Writes articles stage by stage, and submits each answer by the tool that the instruction names. */
 export const articles: Role = {
   fits: ({ tools }) => submissions.some(name => tools.includes(name)),
   next(talk, takeFault) {

@@ -2,16 +2,16 @@ import { untitled } from '#common/articles/records.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { type Business, businessOf, recordIn, type Talk } from '../../talk.ts'
 
-/** What a stage of an article task asks for, as it stands in the instruction and the context. */
+/** The request of one stage of an article task, parsed from the instruction and the context. */
 export type ArticleOrder = {
   /** The stage's own part of the instruction. */
   text: string
   /** The user's words. */
   wish: string
   workflow: string
-  /** What is to change on a cover. */
+  /** The changes that the user wants on a cover. */
   feedback: string
-  /** Most visible characters of the text, or of a title. */
+  /** The largest number of visible characters of the text, or of a title. */
   limit: number
   allowSearch: boolean
   referenceUrl: string
@@ -24,7 +24,7 @@ export type ArticleOrder = {
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** The context breaks up braces, lest somebody's text becomes a variable of the prompt. */
+/** Parses JSON of the context, in which a zero-width space after each brace prevents template variables. */
 const parsed = (json: string) => recordIn(json.replaceAll('{\u200b', '{'))
 
 const HEAD = '任务参考数据（JSON）：'
@@ -56,22 +56,22 @@ export function orderOf({ words, system }: Talk): ArticleOrder {
   }
 }
 
-/** A record that stands in the context below its name. */
+/** A named record in the context. */
 export const contextRecord = (system: string, name: string): PlainRecord =>
   parsed(new RegExp(`^${name}（[^）\\n]*）：\\n(.+)$`, 'm').exec(system)?.[1] ?? '')
 
-/** The record that follows the words in the instruction; a long one has moved to the context. */
+/** The record behind these words in the instruction. Long ones are in the context, under a name. */
 export function embeddedRecord(system: string, text: string, words: string): PlainRecord {
   const after = text.slice(text.indexOf(words))
   const moved = /^见上下文末尾的 (\w+)$/m.exec(after)?.[1]
   return moved ? contextRecord(system, moved) : parsed(/^\{.*$/m.exec(after)?.[0] ?? '')
 }
 
-/** What an article is about, and the words that make it this shop's. */
+/** The values for an article's templates. */
 export type Subject = { subject: string; thing: string; shop: string; title: string }
 
 const notes = /^(?:切入角度|内容大纲|读者感受|文章体裁|补充要求|本次封面修改意见)：/
-/** The page's own wishes, which name no subject. */
+/** Default wishes of the page, which name no subject. */
 const unspecific = /我的业务背景|参考文章的结构|根据(?:当前|本篇)?(?:文章|正文)/
 const orders = /^(?:请|帮|麻烦|给我|写|生成|重新|再|把|来一)|不超过|字以内|[1-6一二三四五六]张/
 const things =
@@ -79,7 +79,7 @@ const things =
 
 const cut = (text: string, most: number) => [...text].slice(0, most).join('')
 
-/** What a wish is about, without "write me an article on". */
+/** The subject of a wish, without "write me an article on". */
 export function topicOf(wish: string): string {
   const lines = wish.split('\n').map(line => line.trim())
   const line = lines.find(text => text && !notes.test(text)) ?? lines.find(Boolean)?.replace(notes, '') ?? ''
@@ -97,10 +97,10 @@ export function topicOf(wish: string): string {
 const isTitle = (line: string) =>
   [...line].length >= 8 && [...line].length <= 40 && !notes.test(line) && !unspecific.test(line) && !orders.test(line)
 
-/** A name or title that somebody gave; a new article has none yet. */
+/** A title that the user has given; empty for the default title. */
 export const named = (title: unknown) => (typeof title === 'string' && title !== untitled ? title.trim() : '')
 
-/** The first thing that a text names, if it is a name and no sentence. */
+/** The first item of a list, if it is short enough for a name. */
 function brief(text: string): string {
   const [name = ''] = text.split(/[、，,；和与及]/)
   return name.length <= 8 ? name : ''
@@ -116,7 +116,7 @@ export function subjectOf({ wish, article, account, business, referenceText }: A
     subject,
     thing: things.exec(`${subject}${wish}`)?.[0] ?? (product || '东西'),
     shop: cut(named(account.name) || business.name, 16) || '店里',
-    // A title that was chosen before stays as it is.
+    // A title that the user has chosen stays unchanged.
     title: isTitle(line) ? line : '',
   }
 }
@@ -124,5 +124,5 @@ export function subjectOf({ wish, article, account, business, referenceText }: A
 export const fill = (text: string, values: Subject) =>
   text.replace(/\{(subject|thing|shop)\}/g, (_, name: 'subject' | 'thing' | 'shop') => values[name])
 
-/** The same number for the same words. */
+/** A number that depends on the words only. */
 export const numberOf = (words: string) => [...words].reduce((sum, letter) => sum + (letter.codePointAt(0) ?? 0), 0)

@@ -6,12 +6,12 @@ import { written } from './written.ts'
 const style = '写实摄影，自然光，颜色清爽，画面中没有文字和标志'
 const scenes = written.flatMap(({ passages }) => passages)
 
-/** Wide pictures, and a squarer one between them. */
+/** The ratios of an article's pictures, in their order. */
 const ratios = ['16:9', '4:3', '16:9', '4:3', '1:1', '16:9']
 
 const isHeading = (block: ArticleBlock) => !isText(block) && (block.tag === 'h2' || block.tag === 'h3')
 
-/** What stands in the pictures. Those of one article show different things, the first of them what it is about. */
+/** Objects for the pictures. Each picture of an article shows another one, the first that of the article's subject. */
 const things: readonly [like: RegExp, thing: string][] = [
   [/茶|咖啡/, '一杯刚泡好的热茶'],
   [/橙|水果|草莓/, '几只洗净的橙子'],
@@ -27,7 +27,7 @@ function thingAt(index: number, { thing }: Subject): string {
   return index === 0 ? `一份${thing}` : (others[(index - 1) % others.length]?.[1] ?? thing)
 }
 
-/** What a picture beside that block shows, and in short. */
+/** The prompt and alternative text of a picture behind the block. */
 function pictureAt(blocks: readonly ArticleBlock[], at: number, index: number, values: Subject) {
   const heading = blocks.slice(0, at + 1).findLast(isHeading)
   const words = heading ? plainText([heading]) : ''
@@ -37,10 +37,10 @@ function pictureAt(blocks: readonly ArticleBlock[], at: number, index: number, v
   return { prompt: `${[place, `旁边是${thing}`, ...look].join('，')}。${style}。`, alt: `${place}，旁边是${thing}` }
 }
 
-/** Whether the text goes on right behind the block. */
+/** Whether the block ends with a colon, so that no picture may follow it. */
 const announces = (block: ArticleBlock) => plainText([block]).endsWith('：')
 
-/** Pictures over the whole text: one for a passage as far as there are enough of them. */
+/** Distributes pictures over the text: one a passage if there are enough passages. */
 export function mediaPlan(blocks: readonly ArticleBlock[], count: number, values: Subject) {
   const places = blocks.flatMap((block, at) => (mayPrecede(block) && !announces(block) ? [at] : []))
   const passages = blocks.flatMap((block, at) => (isHeading(block) ? (places.find(place => place > at) ?? []) : []))
@@ -52,7 +52,7 @@ export function mediaPlan(blocks: readonly ArticleBlock[], count: number, values
   })
 }
 
-/** One picture for the whole article; what the user wants changed goes into it. */
+/** The prompt of the cover picture, with the user's feedback. */
 export function coverPicture(values: Subject, feedback: string) {
   const scene = fill('清晨的小店柜台上，一份刚准备好的{thing}放在画面右侧，一双手正轻轻转动它', values)
   const wish = feedback.trim() ? `按这次的要求：${feedback.trim().slice(0, 200)}。` : ''

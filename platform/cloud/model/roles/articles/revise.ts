@@ -14,7 +14,7 @@ import { written } from './written.ts'
 
 const isShorter = (wish: string) => /短一?[点些]|改短|更短|精简|缩短|删减|简洁|压缩|少一?[点些]/.test(wish)
 
-/** Sentences that fit behind any advice. */
+/** Sentences that can follow any advice. */
 const additions = [
   '先从最小的一步试起，顺手了再往下做。',
   '拿不准的时候，先停一停，看清楚再动手。',
@@ -35,13 +35,13 @@ const leavesOf = (block: ArticleBlock) =>
   [...walkBlocks([block])].filter((node): node is TextLeaf => isText(node) && node.text.trim() !== '')
 const holdsPicture = (block: ArticleBlock) => [...walkBlocks([block])].some(node => isElement(node, 'img'))
 
-/** Takes about a third of each longer passage away, in whole sentences. */
+/** Shortens longer texts by about a third, in whole sentences. */
 function shorten(block: ArticleBlock): void {
   for (const leaf of leavesOf(block))
     if (leaf.text.length > 24) leaf.text = shortened(leaf.text, Math.ceil(leaf.text.length * 0.65))
 }
 
-/** Drops text from the end until there is room. Pictures stay whatever happens. */
+/** Drops text from the end until the limit is met. Pictures always stay. */
 function withinLimit(blocks: ArticleBlock[], limit: number): ArticleBlock[] {
   const most = Math.max(1, Math.floor(limit * 0.9))
   const kept = [...blocks]
@@ -56,7 +56,7 @@ function withinLimit(blocks: ArticleBlock[], limit: number): ArticleBlock[] {
   return kept
 }
 
-/** The article as the wish would have it: shorter, or told more fully. Every picture keeps its place in the text. */
+/** Revises the article by the wish: shorter, or longer. Pictures keep their places in the text. */
 export function revised(
   article: readonly ArticleBlock[],
   wish: string,
@@ -75,7 +75,7 @@ export function revised(
   return continued(blocks, values, theme, limit)
 }
 
-/** The article with one more passage, before its close if it has one. */
+/** Adds a passage to the article, before its closing block if it has one. */
 export function continued(
   article: readonly ArticleBlock[],
   values: Subject,
@@ -93,7 +93,7 @@ export function continued(
   return visibleChars(longer) <= limit * 0.9 ? longer : withinLimit([...article], limit)
 }
 
-/** All blocks, with other words in the named ones only. */
+/** Revises only the blocks with these ids. */
 export function revisedParts(
   article: readonly ArticleBlock[],
   ids: readonly string[],
@@ -119,7 +119,7 @@ export function revisedParts(
 const isPlain = (block: ArticleBlock): block is ArticleElement =>
   isElement(block, 'p') && !block.variant && !holdsPicture(block)
 
-/** The first words of a paragraph in bold; the words stay the same. */
+/** Makes the first words of a paragraph bold. */
 function stress(block: ArticleElement): void {
   const [leaf, ...others] = block.children ?? []
   if (!leaf || !isText(leaf) || others.length) return
@@ -128,7 +128,7 @@ function stress(block: ArticleElement): void {
     block.children = [{ tag: 'strong', children: [{ text: start }] }, { text: leaf.text.slice(start.length) }]
 }
 
-/** The same text with a lead, a callout and emphasis. The plainest theme gets the emphasis only. */
+/** Lays the text out with a lead, a callout and emphasis; the plainest theme gets emphasis only. */
 export function laidOut(article: readonly ArticleBlock[], theme: number): ArticleBlock[] {
   const blocks = structuredClone([...article])
   const plain = blocks.filter(isPlain)

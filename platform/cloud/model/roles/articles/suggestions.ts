@@ -10,7 +10,7 @@ type Topic = {
   score: number
 }
 
-/** Five ways into a subject, each from another side of the shop's day. */
+/** Five topics on a subject, each with another angle. */
 export const topicsOf = ({ subject, thing }: Subject): Topic[] => [
   {
     title: `${subject}，店里被问得最多的三句话`,

@@ -1,20 +1,20 @@
-/** What a shop writes about its life. `{subject}`, `{thing}` and `{shop}` are filled in; `**` marks what matters. */
+/** Templates of articles. `{subject}`, `{thing}` and `{shop}` are placeholders; `**` marks bold text. */
 
 export type Passage = {
   heading: string
-  /** Where a picture beside it plays; what stands there is put in. */
+  /** The scene of a picture beside the passage. The object in it is added later. */
   scene: string
   parts: readonly (string | { list: readonly string[]; ordered?: true } | { quote: string } | { callout: string })[]
-  /** Said behind it where there is room. */
+  /** Additions for longer articles. */
   more: readonly string[]
 }
 
 export type Written = {
-  /** Subjects that it suits. */
+  /** The subjects that the article suits. */
   about: RegExp
-  /** Completes a title. */
+  /** The second half of the title, behind the subject. */
   promise: string
-  /** Its heading as a chapter of a longer article. */
+  /** The heading of its passages as a chapter of a longer article. */
   chapter: string
   lead: string
   passages: readonly Passage[]
@@ -321,5 +321,5 @@ const days: Written = {
   close: '店门每天照常开。有空来{shop}坐坐，也说说你是怎么做的。',
 }
 
-/** The first that suits a subject is taken; the last suits all. */
+/** The first that suits a subject is used; the last suits all. */
 export const written: readonly Written[] = [questions, choosing, dates, days]

@@ -48,7 +48,7 @@ function planFor(talk: Talk, goal: string): string {
   ].join('\n\n')
 }
 
-/** Loads the skill for it, asks for the aim, keeps a list of steps, writes the plan and hands it over. */
+/** Writes a campaign plan: loads the skill, asks for the goal, keeps a to-do list and presents the file. */
 export const campaign: Flow = talk => {
   const skill = skillFor(talk, /campaign-plan|活动策划/)
   if (skill && mayCall(talk, 'skill')) return call('skill', { name: skill }, '好，我来做活动方案。')

@@ -15,7 +15,7 @@ import { hasTable, sales } from './sales.ts'
 const closing =
   '> 这里是本机演示，回答由脚本写成。可以试试：添加一张销售表格、说“帮我做个活动方案”或“生成一条探店视频”、问“备货”，或让我“搜索最新行情”。'
 
-/** They take turns, so that a talk doesn't repeat itself. */
+/** Answers that are used in turn. */
 const bodies: ((business: Business) => string)[] = [
   ({ trade, customers }) =>
     [
@@ -48,7 +48,7 @@ const bodies: ((business: Business) => string)[] = [
     ].join('\n\n'),
 ]
 
-/** Something useful for the trade and customers that the user has saved, then what can be tried here. */
+/** The default answer: advice for the user's saved business, then hints at what the demo can do. */
 const chat: Flow = ({ system, said, words }) => {
   const business = businessOf(system)
   const greeting = /^(你好|您好|在吗|hi|hello)/i.test(words) ? `你好${business.name ? `，${business.name}` : ''}！` : ''
@@ -56,7 +56,7 @@ const chat: Flow = ({ system, said, words }) => {
   return { text: `${greeting}${body?.(business)}\n\n${closing}` }
 }
 
-/** Searches and cites what was found; where that is refused, it says so and answers from what is known. */
+/** Searches the web and cites the results; without them it answers in general terms. */
 const lookUp: Flow = talk => {
   if (mayCall(talk, 'web_search'))
     return call(
@@ -95,7 +95,7 @@ const lookUp: Flow = talk => {
   }
 }
 
-/** The command that a skill's text gives for its script, with the script's place in full. */
+/** The command for a skill's script, with the script's full path. */
 function commandOf(skill: string): string | null {
   const [, folder] = /这个技能的文件夹：(.+)/.exec(skill) ?? []
   const [, script, rest = ''] = /node "?(scripts\/[\w./-]+\.m?js)"?([^\n`]*)/.exec(skill) ?? []
@@ -111,7 +111,7 @@ const general = [
   '把最近两周的销售表发给我，我按每款商品算给你。',
 ].join('\n\n')
 
-/** Has the skill's own script reckon, and explains what it has printed. */
+/** Runs the skill's script for stock planning, and explains its output. */
 const stock: Flow = talk => {
   const skill = skillFor(talk, /备货|库存/)
   const shell = talk.tools.find(name => name === 'bash' || name === 'pwsh')
@@ -133,7 +133,7 @@ const stock: Flow = talk => {
   }
 }
 
-/** The business helper and its adviser. It really uses the tools; its figures come from what they returned. */
+/** The business helper and its adviser. They really call the tools and use their results. */
 export const helper: Role = {
   fits: () => true,
   next(talk) {

@@ -11,7 +11,7 @@ type Figures = {
   products: Line[]
   /** By day, the earliest first; empty where the table has no dates. */
   days: Line[]
-  /** Rows that couldn't be counted. */
+  /** The number of rows with missing values. */
   skipped: number
 }
 
@@ -39,7 +39,7 @@ function grouped(lines: Line[]): Line[] {
   return [...groups.values()]
 }
 
-/** Adds up a table of sales as `read` gives it; null where it has no products or no money. */
+/** Sums up a sales table as the `read` tool returns it; null without columns for products and money. */
 export function figuresOf(text: string): Figures | null {
   for (const { rows } of sheetsOf(text)) {
     const top = rows.findIndex(row => row.some(cell => heads.name.test(cell)))
@@ -119,7 +119,7 @@ function explained(figures: Figures, saved: string): Answer {
   }
 }
 
-/** Reads the table to its end, adds it up, writes a workbook and explains it. */
+/** Analyses an attached sales table: reads it to its end, writes a workbook with the totals and explains them. */
 export const sales: Flow = talk => {
   const [, name = '', path = ''] = attached.exec(talk.words) ?? []
   const reads = talk.done.filter(entry => entry.name === 'read')

@@ -5,11 +5,11 @@ import { film, followPlan, photoEdit } from './plan.ts'
 import { followPoster, poster } from './poster.ts'
 import { copy, followFlow, talking } from './talking.ts'
 
-/** What the user's words ask for. A wish that is seen where there is none costs money. */
+/** Finds out what the user wants made. A false match would cost money. */
 
 type Work = (talk: Talk) => Answer
 
-/** The first that fits. */
+/** The first match counts. */
 const wishes: readonly [words: RegExp, work: Work][] = [
   [/商品卡/, card],
   [/海报/, poster],
@@ -20,17 +20,17 @@ const wishes: readonly [words: RegExp, work: Work][] = [
   [/标志(?!性)|logo/i, logo],
 ]
 
-/** Who asks how it's done, or wants words for it, doesn't want it made. */
+/** Questions and requests for texts about media: nothing is to be made. */
 const onlyTalks =
   /怎么|如何|什么|哪些|技巧|脚本|提示词|视频号|方案|计划|多少钱|要多久|收费|(能|会|可以)(做|拍|生成).{0,8}吗/
-/** "不做海报了", "先别生成视频"; not "要不做条视频", and not "别拍到人脸". */
+/** Matches "不做海报了" and "先别生成视频", but neither "要不做条视频" nor "别拍到人脸". */
 const refuses =
   /取消|(?<![要能好会行是])(别|不)(再|用|想|要|必|急着)*(做|生成|拍|剪|换|画|弄|来|出|要).{0,8}?(了|视频|海报|口播|商品卡|文案|衣服|服装|背景)[吧啊]?$/
 const goesOn = /^[那好嗯行请就，, ]*(继续|接着(做|来|弄))[吧呗。！!]*$|再试|重试|(选|备|准备|找|换)好了[。！!]*$/
 const asksAfter = /好了(吗|没|么)|怎么样了|(做|弄|画)(好|完)(了)?(吗|没)|还没好/
 const wantsAnother = /^[那就请帮我给]*(再|重新?)(来|做|生成|画|拍|写|弄|出)[一两]?[条张篇个份次遍]?(视频|文案)?[吧呗]?$/
 
-/** Names of attached files are no wishes. */
+/** The words without the names of attached files. */
 const plain = (words: string) => words.replace(/\[(图片|文件)：[^\]\n]*\]/g, '').trim()
 const clausesOf = (words: string) =>
   plain(words)
@@ -47,9 +47,9 @@ function workOf(words: string): Work | undefined {
 
 type Turn = 'new' | 'another' | 'goes on' | 'asks after it' | 'refused'
 
-/** How the user's words relate to what was asked for before. */
+/** How the user's words relate to earlier wishes. */
 function turnOf(words: string): Turn {
-  // After a turn that failed, its words stand above the new ones.
+  // After a failed turn its words precede the new ones in the same message.
   const lines = plain(words).split('\n')
   const without = (pattern: RegExp) => lines.filter(line => !pattern.test(line.trim()))
   const isOnly = (pattern: RegExp) => without(pattern).length < lines.length && !workOf(without(pattern).join('\n'))
@@ -61,11 +61,11 @@ function turnOf(words: string): Turn {
 }
 
 /**
- * The last plan, flow or poster of the conversation, by the id that its tools gave or took. Who goes on means a newer
- * wish, if one was begun and broke off before anything was planned.
+ * The last plan, flow or poster of the conversation, by the ids in its tool calls. With `goesOn`, a newer wish that was
+ * interrupted before anything was planned takes precedence.
  */
 function lastOrder({ before = [], words }: Talk, { goesOn = true } = {}): Work | undefined {
-  // "视频好了吗" doesn't ask after the poster that was made since.
+  // "视频好了吗" asks for the video even if a poster is newer.
   const [named] = goesOn ? [] : (/海报|视频|照片/.exec(words) ?? [])
   for (const { name, input, result } of before.toReversed()) {
     if (named && (named === '海报') !== (name === 'morvia_media_poster')) continue
@@ -87,7 +87,7 @@ function lastOrder({ before = [], words }: Talk, { goesOn = true } = {}): Work |
   return undefined
 }
 
-/** What was wished for before these words, from its beginning. */
+/** The last earlier wish, started anew. */
 function lastWish({ said }: Talk): Work | undefined {
   const words = said.slice(0, -1).findLast(text => workOf(text))
   const work = words && workOf(words)
@@ -114,12 +114,12 @@ function playOf(talk: Talk): Work | undefined {
     case 'refused':
       return isWish ? stop : undefined
     default:
-      // Who sends the same again after an interruption doesn't want it twice.
+      // The same message again after an interruption resumes the work.
       return (said.at(-2) === words && workOf(words) && lastOrder(talk)) || workOf(words)
   }
 }
 
-/** Makes pictures, videos and posters with the program's tools. Every id that it uses comes from a tool's answer. */
+/** Makes pictures, videos and posters with the program's tools. All ids come from tool results. */
 export const media: Role = {
   fits: talk => talk.tools.includes('morvia_media_capabilities') && playOf(talk) !== undefined,
   next(talk) {

@@ -3,7 +3,7 @@ import { call, lastCall, mayCall, reasonOf, recordIn, skillFor, type Talk } from
 import type { Answer } from '../../writer.ts'
 import { answerOf, picture, troubleOf, use, used } from './tools.ts'
 
-/** "商品卡：今早摘的桃，39 元/盒" gives a title and a price. */
+/** Parses title and price, as in "商品卡：今早摘的桃，39 元/盒". */
 function textsOf(words: string) {
   const plain = words.replace(/\[(图片|文件)：[^\]]*\]/g, '').trim()
   const [, told = ''] = /商品卡(?:片)?[：:，,]\s*(.+)/s.exec(plain) ?? []
@@ -16,7 +16,7 @@ function textsOf(words: string) {
   }
 }
 
-/** Writes the request, has the skill's script draw it on this machine, and hands the picture over. */
+/** Makes a product card: writes the request, runs the skill's script on this machine and presents the picture. */
 export function card(talk: Talk): Answer {
   const skill = skillFor(talk, /merchant-product-image/)
   const shell = talk.tools.find(name => name === 'bash' || name === 'pwsh')
@@ -32,7 +32,7 @@ export function card(talk: Talk): Answer {
   const written = lastCall(talk, 'write')
   if (!written) {
     const [, photo] = /\[图片：[^\n]+?，路径 ([^\]，]+)/.exec(talk.words) ?? []
-    // A picture that is there is never replaced.
+    // The time in the name prevents overwriting an earlier picture.
     const moment = new Date().toLocaleString('sv').replace(/\D/g, '').slice(4)
     const content = {
       ...textsOf(talk.words),
@@ -63,7 +63,7 @@ function pathIn(output: string): string | undefined {
   return typeof path === 'string' ? path : undefined
 }
 
-/** Finds the logo among the brand images and looks at it; where several fit, the user says which. */
+/** Finds the logo among the brand images and reads it; of several, the user chooses one. */
 export function logo(talk: Talk): Answer {
   const listed = used(talk, 'assets', { action: 'list' })
   if (!listed) return use('assets', { action: 'list' }, '我去图片资料里找一下。')

@@ -5,16 +5,16 @@ import type { Answer } from '../../writer.ts'
 import { answerOf, picture, standsStill, troubleOf, upload, use, used } from './tools.ts'
 
 type Wish = {
-  /** What the user has to pick first. */
+  /** The kind of file that the user has to upload first. */
   material?: 'photo' | 'reference_image'
   ask?: string
   taskOf(materialId: string): PlainRecord
 }
 
-/** Pictures of the talk are no materials: why the same file is asked for once more. */
+/** Attached pictures aren't uploaded as materials, so the user has to pick the file again. */
 const ASK_AGAIN = '制作要用到你附的这张照片，请在弹出的窗口里再选一次。'
 
-/** From what is offered to a plan that is ordered at once: the user has asked for the result. */
+/** From the capabilities to a plan, which is ordered without asking: the user wants the result. */
 function make(talk: Talk, { material, ask, taskOf }: Wish): Answer {
   const offered = used(talk, 'capabilities')
   if (!offered) return use('capabilities', {}, '好，我先看看现在能怎么做。')
@@ -36,7 +36,7 @@ function make(talk: Talk, { material, ask, taskOf }: Wish): Answer {
 
 const ended = ['succeeded', 'failed', 'cancelled', 'rejected']
 
-/** Asks after a plan until it has ended, and hands over what it has made. It never orders one that was ordered. */
+/** Polls a plan until it has ended and presents its results. Never orders a plan twice. */
 export function followPlan(talk: Talk, plan_id: string): Answer {
   const look = used(talk, 'status', { plan_id })
   if (!look) return use('status', { plan_id })
@@ -44,7 +44,7 @@ export function followPlan(talk: Talk, plan_id: string): Answer {
   const jobs = recordsIn(answerOf(look).tasks).map(({ job }) => (isRecord(job) ? job : {}))
   const states = jobs.map(({ status }) => String(status))
 
-  // It broke off between the plan and the order.
+  // The conversation broke off between planning and ordering.
   if (states.every(state => state === 'ready') && !used(talk, 'generate')) return use('generate', { plan_id })
   if (states.some(state => !ended.includes(state) && state !== 'ready')) {
     if (!standsStill(talk, look)) return use('status', { plan_id })
@@ -78,7 +78,7 @@ function handOver(talk: Talk, outputs: PlainRecord[]): Answer {
 /** A video of the store, of a product, or of what the user describes. */
 export function film(talk: Talk): Answer {
   const { system } = talk
-  // "做个视频" alone says nothing that could be shown.
+  // "做个视频" alone names no subject.
   const isBare = !talk.words.replace(
     /[请帮给我想要能不可以]|生成|做|拍|来|剪|[一条个段支]|短?视频|[吧吗呗，。！？!?\s]/g,
     '',
@@ -116,7 +116,7 @@ export function film(talk: Talk): Answer {
   })
 }
 
-/** Other clothes, or another background, for a photo of a person. */
+/** Changes the clothes or background of a person's photo. */
 export const photoEdit = (talk: Talk): Answer =>
   make(talk, {
     material: 'photo',

@@ -4,7 +4,7 @@ import type { Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { answerOf, picture, standsStill, troubleOf, use, used } from './tools.ts'
 
-/** What stands largest: "周末买一送一的海报", or else what follows, as in "做个海报，中秋礼盒预订". */
+/** The headline: the words before "海报" ("周末买一送一的海报"), or else those after it ("做个海报，中秋礼盒预订"). */
 function headlineOf(words: string): string {
   const [before = '', after = ''] = words.split('海报')
   const told = before
@@ -14,8 +14,8 @@ function headlineOf(words: string): string {
 }
 
 /**
- * Plans a poster and has it drawn. Every request has a key of its own, and is only looked up by it afterwards.
- * `planKey` names a plan that was asked for earlier.
+ * Plans and orders a poster. Each request has its own idempotency key and is afterwards only looked up by it.
+ * `planKey` is the key of a plan that was requested earlier.
  */
 export function poster(talk: Talk, planKey?: string): Answer {
   const found = planKey ? planByKey(talk, planKey) : plan(talk)
@@ -25,7 +25,7 @@ export function poster(talk: Talk, planKey?: string): Answer {
   return followPoster(talk, String(ordered.input.key))
 }
 
-/** The id of the plan, or the next step towards it. */
+/** The plan's id, or the next tool call on the way to it. */
 function plan(talk: Talk): string | Answer {
   const offered = used(talk, 'poster', { action: 'capabilities' })
   if (!offered) return use('poster', { action: 'capabilities' }, '好，我来设计这张海报。')
@@ -42,7 +42,7 @@ function plan(talk: Talk): string | Answer {
   return prepared.failed ? planByKey(talk, String(prepared.input.key)) : String(answerOf(prepared).id)
 }
 
-/** The plan whose answer was lost, or the next step towards it. */
+/** Looks up a plan whose answer was lost: its id, or the next tool call on the way to it. */
 function planByKey(talk: Talk, key: string): string | Answer {
   const look = used(talk, 'poster', { action: 'plan_status', key })
   const { status, result } = answerOf(look)
@@ -51,7 +51,7 @@ function planByKey(talk: Talk, key: string): string | Answer {
   return { text: '海报的画面方案没有做出来，没有花额度。换个说法再试一次？' }
 }
 
-/** Asks after a poster by its key until it can be shown. */
+/** Polls a poster by its key until it can be shown. */
 export function followPoster(talk: Talk, key: string): Answer {
   const look = used(talk, 'poster', { action: 'status', key })
   if (!look) return use('poster', { action: 'status', key })

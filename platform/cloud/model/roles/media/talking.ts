@@ -16,7 +16,7 @@ const namesOf = (steps: PlainRecord[]) => steps.map(({ type }) => labels[String(
 
 const hasKind = (kind: string) => (output: PlainRecord) => isRecord(output.asset) && output.asset.kind === kind
 
-/** The finished video as a file, and its cover in the answer. */
+/** Presents the finished video, then answers with its cover. */
 function handOver(talk: Talk, outputs: PlainRecord[]): Answer {
   const saved = outputs.filter(({ local_path }) => typeof local_path === 'string')
   const film = saved.findLast(hasKind('video'))
@@ -33,7 +33,7 @@ function handOver(talk: Talk, outputs: PlainRecord[]): Answer {
   }
 }
 
-/** Goes on with a flow as its own answers say, to its end. It never prepares another one. */
+/** Runs a flow to its end, following its `next_action`. Never prepares another one. */
 export function followFlow(talk: Talk, flow_id: string): Answer {
   const last = talk.done.findLast(done => answerOf(done).flow_id === flow_id || done.input.flow_id === flow_id)
   const wait = use('workflow', { action: 'status', flow_id, wait_seconds: 30 })
@@ -62,7 +62,7 @@ export function followFlow(talk: Talk, flow_id: string): Answer {
   }
 }
 
-/** Finds a popular text and writes the user's own after it. It ends with the text. */
+/** Finds a popular text in the library and has it rewritten. */
 export function copy(talk: Talk): Answer {
   const workflow = 'morvia_media_workflow'
   const of = (action: string) => talk.done.findLast(({ name, input }) => name === workflow && input.action === action)
@@ -73,7 +73,7 @@ export function copy(talk: Talk): Answer {
   const found = of('search')
   if (!found) return use('workflow', { action: 'search', query: { limit: 10 } }, '我去行业文案库里找一找。')
   if (found.failed) return { text: `文案库暂时打不开。${troubleOf(found)}` }
-  // Who wants another one doesn't want the same again.
+  // "Another one" must not use the same source again.
   const taken = JSON.stringify(talk.before?.map(({ input }) => input.steps))
   const source = recordsIn(answerOf(found).items).find(
     ({ id, can_reference }) => can_reference !== false && !taken?.includes(String(id)),
@@ -95,7 +95,7 @@ export function copy(talk: Talk): Answer {
   return use('workflow', { action: 'prepare', name: '爆款改写', steps }, `找到一篇合适的：“${source.title}”。`)
 }
 
-/** What only the user can give: each is named, chosen or uploaded, never picked for them. */
+/** The recordings that a talking video needs. The user names, chooses or uploads them; they are never guessed. */
 const parts = [
   { step: 'voice', kind: 'voice', label: '声音', wish: '上传一段录音', note: '10 秒以上，一个人说话，没有杂音' },
   { step: 'avatar', kind: 'avatar', label: '人物', wish: '上传人物视频', note: '正面对着镜头说话，10 秒以上' },
@@ -104,7 +104,7 @@ type Part = (typeof parts)[number]
 
 const choiceOf = ({ label }: Part, name: unknown) => `${label}：${name}`
 
-/** The words to be spoken: the user's own where they stand in quotes. */
+/** The text to speak: the user's own if it is quoted. */
 function scriptOf({ words, system }: Talk): string {
   const [, quoted = ''] = /[“"「]([^”"」]{8,})[”"」]/.exec(words) ?? []
   const { trade, products } = businessOf(system)
@@ -122,7 +122,7 @@ const stepsOf = (talk: Talk, ids: PlainRecord) => [
   { id: 'cover', type: 'cover', input: { reference_id: '@finish.artifact', text: '今天刚做好', template: 3 } },
 ]
 
-/** A video in which somebody speaks, from the words to the cover, in one flow. */
+/** Makes a talking video in one flow, from the text to the cover. */
 export function talking(talk: Talk): Answer {
   const skill = skillFor(talk, /morvia-video-creation/)
   if (skill && mayCall(talk, 'skill')) return call('skill', { name: skill }, '好，我来做这条口播视频。')
@@ -165,7 +165,7 @@ export function talking(talk: Talk): Answer {
       ids[part.step] = chosen.id
       continue
     }
-    // Who has answered for one of them is asked for the other's file at once.
+    // If the user has chosen only one of the two, the other's file is asked for at once.
     const picked = upload(talk, part.kind, answer.includes(part.wish) ? undefined : `还缺${part.label}：${part.note}。`)
     if ('ask' in picked) return picked.ask
     if ('none' in picked) return { text: picked.none }

@@ -5,7 +5,7 @@ import type { Answer } from '../../writer.ts'
 
 const nameOf = (operation: MediaOperation) => `morvia_media_${operation}`
 
-/** Asks for one of the program's media tools. */
+/** Calls one of the program's media tools. */
 export const use = (operation: MediaOperation, input: PlainRecord, text?: string): Answer =>
   call(nameOf(operation), input, text)
 
@@ -16,26 +16,26 @@ export const used = ({ done }: Talk, operation: MediaOperation, input: PlainReco
       name === nameOf(operation) && Object.entries(input).every(([member, value]) => given[member] === value),
   )
 
-/** What a tool answered; empty where the call failed. */
+/** A tool's result as a record; empty if the call failed. */
 export const answerOf = (done: Done | undefined): PlainRecord => (!done || done.failed ? {} : recordIn(done.result))
 
-/** The sentence of a failed call, without the code in front of it. */
+/** The message of a failed call, without its error code. */
 export const troubleOf = ({ result }: Done) =>
   `${result
     .replace(/^[A-Z][A-Z\d_]*: /, '')
     .trim()
     .replace(/。$/, '')}。`
 
-/** After so many looks without news the answer says that it takes longer. The tool holds each of them back. */
+/** The number of unchanged polls after which the model stops polling. Each takes a while (long polling). */
 const MOST_SAME = 4
 
-/** Whether the newest looks have all shown the same. */
+/** Whether the last polls have all returned the same. */
 export function standsStill({ done }: Talk, look: Done): boolean {
   const looks = done.filter(({ name }) => name === look.name).slice(-MOST_SAME)
   return looks.length === MOST_SAME && looks.every(({ result }) => result === look.result)
 }
 
-/** Has the user pick a file: the call for it, then the id of what was uploaded, or why there is none. */
+/** Has the user pick a file. Returns the tool call to make, the id of the upload, or why there is none. */
 export function upload(
   talk: Talk,
   kind: MediaUploadKind,
@@ -50,5 +50,5 @@ export function upload(
     : { none: '你没有选文件，我先停在这里，没有花额度。选好了再告诉我。' }
 }
 
-/** A picture of this machine in an answer. */
+/** Markdown for a local picture. */
 export const picture = (name: string, path: unknown) => `![${name}](${encodeURI(String(path).replaceAll('\\', '/'))})`
