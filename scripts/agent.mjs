@@ -1,9 +1,8 @@
 // Builds what the business helper's child process runs: the agent runtime with its page, and the program's own plugins.
 //
-//   dist/harness-runtime/<platform>-<arch>/   manifest.json; vav/runtime.mjs; vav/documents.mjs, which reads documents in a
-//                                             process of its own; vav/page/ (the chat page); vav/modules/ (page
-//                                             modules of built-in packages); the engine, a link to this Node
-//   dist/harness-host/                        host-entry.mjs, patches, defaults, page modules, one folder a plugin
+// dist/harness-runtime/<platform>-<arch>/ manifest.json; vav/runtime.mjs; vav/documents.mjs, which reads documents in a
+// process of its own; vav/page/ (the chat page); vav/modules/ (page modules of built-in packages); the engine, a link
+// to this Node dist/harness-host/ host-entry.mjs, patches, defaults, page modules, one folder a plugin
 import { createHash } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
@@ -33,36 +32,36 @@ async function bundle(input, output, options = {}) {
   }
 }
 
-/** One file that needs nothing beside it: plugins are copied into the accounts' folders. */
+/** Bundles a module into a single file without imports, since plugins are copied into the accounts' folders. */
 export async function selfContained(source, target) {
   const [{ code }] = await bundle(source)
   write(target, code)
 }
 
-/** A module of the source tree, loaded into the build itself. */
+/** Imports a TypeScript module of the source tree for use in the build. */
 export async function load(source) {
   const [{ code }] = await bundle(source)
   return import(`data:text/javascript;base64,${Buffer.from(code).toString('base64')}`)
 }
 
-/** React and the page's controls are the page's own, also for its modules. */
+/** Lets modules use the page's own copies of React and of its controls. */
 const fromThePage = primitives => ({
   name: 'from-the-page',
   resolveId(source, importer) {
-    // Its text, as in the page's own build.
+    // Imported as text, as in the page's own build.
     if (source.endsWith('.css?inline')) return join(dirname(importer), source.slice(0, -'?inline'.length))
     if (/^react(-dom|\/jsx-runtime)?$/.test(source)) return { id: source, external: true }
     if (/\/primitives\.ts$/.test(source)) return { id: primitives, external: true }
   },
 })
 
-/** Libraries mark their files for servers that render pages; there is none here. */
+/** Ignores warnings about "use client" directives in libraries: there is no server-side rendering here. */
 const onwarn = (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning)
 
 /** The oldest browser that the chat page runs in. */
 const transform = { target: 'es2020' }
 
-/** A module of the chat page. Its styles are texts; the id is what the page's loader knows it by. */
+/** Builds a module of the chat page, with its styles as text. The page's loader registers it under `id`. */
 async function pageModule(builtIn, id, source, target, sourcemap = false) {
   const [{ code, map }] = await bundle(
     source,
@@ -86,10 +85,13 @@ async function pageModule(builtIn, id, source, target, sourcemap = false) {
   if (map) write(`${target}.map`, map.toString())
 }
 
-/** Modules of the chat page that not every visit needs: what draws answers, and the reader of workbooks. */
+/** Modules of the chat page that load on demand: the renderer of answers and the reader of workbooks. */
 const laterParts = { markdown: 'markdown/markdown.tsx', workbooks: 'files/workbooks.ts' }
 
-/** The chat page, which the runtime's server hands out: one script with its styles, since a phone's relay is slow. */
+/**
+ * Builds the chat page, which the runtime's server serves: as one script with its styles, since a phone's relay is
+ * slow.
+ */
 async function chatPage(builtIn) {
   const outDir = join(runtimeFolder, 'vav/page')
   const source = join(root, 'ui/helper/chat')
@@ -125,11 +127,11 @@ async function chatPage(builtIn) {
   packPage(outDir, first.code.trim())
 }
 
-/** Lays a packed copy beside each script. The page's first script runs those inline, which the policy allows by hash. */
+/** Adds compressed copies of the scripts. The page's first script runs them inline, which its CSP allows by hash. */
 function packPage(folder, first) {
   const scripts = readdirSync(folder).filter(name => name.endsWith('.js'))
   const inline = scripts.map(name => {
-    // Stack traces name the script by its last line.
+    // `sourceURL` names the script in stack traces.
     const text = `${read(join(folder, name)).trimEnd()}\n//# sourceURL=${name}\n`
     write(join(folder, name), text)
     writeFileSync(join(folder, `${name}.gz`), gzipSync(text, { level: 9 }))
@@ -142,7 +144,7 @@ function packPage(folder, first) {
   write(join(folder, 'index.html'), page)
 }
 
-/** The runtime's engine is the Node that runs this build. */
+/** Provides the runtime's engine: the Node that runs this build. */
 function engine() {
   const windows = process.platform === 'win32'
   const folder = join(runtimeFolder, 'runtime/primary-runtime/dependencies/node/bin')
@@ -151,7 +153,7 @@ function engine() {
   else symlinkSync(process.execPath, join(folder, 'node'))
 }
 
-/** What a few tools need lies in parts of its own, so that the helper starts without reading it. */
+/** Builds the runtime. Libraries that only a few tools need are split off, so that the helper starts faster. */
 async function runtimeModule() {
   const parts = await bundle(join(root, 'platform/agent/runtime.ts'), {
     codeSplitting: true,
@@ -200,11 +202,12 @@ const ownModules = {
   'mobile-export-client': '@morvia/vav-mobile-export',
 }
 
-/** A plugin's folder: its modules bundled, the rest as it lies there. */
+/** Builds a plugin's folder: bundles its modules and copies the other files. */
 async function plugin(row, files) {
   const source = join(hostSource, 'plugins', row.folder)
   const target = join(hostFolder, row.folder)
-  // A page module may be written into it at the same time, and copying fails where a folder appears meanwhile.
+  // Created first: a page module may be written into it at the same time, and `cp` fails if the folder appears
+  // meanwhile.
   mkdirSync(target, { recursive: true })
   await cp(source, target, { recursive: true, filter: path => !/\.tsx?$/.test(path) })
   for (const [name, content] of Object.entries(files)) write(join(target, name), content)
@@ -235,7 +238,7 @@ async function host(lock, builtIn, { packages, packageFiles }) {
   ])
 }
 
-/** One plain script that leaves a function in a variable. */
+/** Builds a plain script that defines its exports in a global variable. */
 async function plainScript(source, name, target, after = '') {
   const [{ code }] = await bundle(
     source,
@@ -245,7 +248,7 @@ async function plainScript(source, name, target, after = '') {
   write(target, `${code}${after}`)
 }
 
-/** What the program puts into the helper's page from outside: its bridge, its colours and the tour's tip. */
+/** Builds what the program injects into the helper's page: its bridge, its theme and the tour's tip. */
 async function viewParts() {
   const tour = join(root, 'ui/helper/tour')
   const shade = join(root, 'ui/kit/parts/over/shade.css')

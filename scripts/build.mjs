@@ -8,15 +8,15 @@ import { dist, giveUp, root } from './setup.mjs'
 
 const shared = { configFile: false, logLevel: 'warn', publicDir: false }
 
-/** What the pages share: relative addresses, since they are served below their revision's folder. */
+/** Options for both pages. */
 const pageBuild = {
   target: 'es2023',
   modulePreload: { polyfill: false },
   assetsInlineLimit: 0,
-  // Their scripts don't mention them, since they aren't shipped.
+  // The scripts don't refer to their source maps, which aren't shipped.
   sourcemap: 'hidden',
   reportCompressedSize: false,
-  // Pages are read from the disk; `npm run bench` says what the first bundle weighs.
+  // Pages load from the disk. `npm run bench` measures the size of the first bundle.
   chunkSizeWarningLimit: 1000,
 }
 
@@ -35,22 +35,23 @@ const page = () =>
           codeSplitting: {
             groups: [
               { name: 'index', tags: ['$initial'], priority: 1 },
-              // In one file, although a screen needs a part of it: a request costs more than code that isn't run.
+              // One file for all shared code: another request would cost more than loading code that a screen doesn't
+              // use.
               { name: 'shared', minShareCount: 2 },
             ],
           },
         },
-        // The kit's parts and drawings come through one index each, and a screen loads only those that it uses.
+        // The kit's parts and drawings have an index file each; this drops what a screen doesn't import from it.
         treeshake: {
           moduleSideEffects: [{ test: /ui[\\/]kit[\\/](parts|drawings)[\\/].*\.tsx?$/, sideEffects: false }],
         },
-        // Libraries mark their files for servers that render pages; there is none here.
+        // Ignores "use client" directives in libraries: there is no server-side rendering here.
         onwarn: (warning, warn) => warning.code === 'MODULE_LEVEL_DIRECTIVE' || warn(warning),
       },
     },
   })
 
-/** The poster page, which the main window's page shows in a frame. */
+/** Builds the poster page, which the main window's page shows in a frame. */
 const posterPage = () =>
   build({
     ...shared,
@@ -64,7 +65,7 @@ const posterPage = () =>
     },
   })
 
-/** One file that leaves its function in the variable `bridge`. */
+/** Builds the bridge script: one file that defines its function in the variable `bridge`. */
 const bridge = () =>
   build({
     ...shared,
@@ -84,8 +85,8 @@ const bridge = () =>
   })
 
 /**
- * Built by itself, as it is installed: what it shares with the tools would become files of their own, which every start
- * has to read one by one.
+ * Built separately from the tools: code that they share would be split into extra files, which every start would have
+ * to read.
  */
 const program = { program: 'start/program.ts' }
 const tools = {
@@ -99,7 +100,7 @@ const tools = {
   'wine-steps': 'tests/tools/wine/steps.ts',
 }
 
-/** Bundles programs of this process's engine into `outDir`. Their files are given by the names of what is made of them. */
+/** Bundles programs for Node into `outDir`. `files` maps the names of the results to their entry modules. */
 export const programs = (files, outDir) =>
   build({
     ...shared,
@@ -117,14 +118,14 @@ export const programs = (files, outDir) =>
       rollupOptions: {
         checks: { pluginTimings: false },
         input: Object.fromEntries(Object.entries(files).map(([name, file]) => [name, join(root, file)])),
-        // Its pieces come through one index, and a program's start reads only those that it uses.
+        // platform/node has one index file; this drops the modules that a program doesn't import from it.
         treeshake: { moduleSideEffects: [{ test: /platform[\\/]node[\\/].*\.ts$/, sideEffects: false }] },
         output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
       },
     },
   })
 
-/** Describes the built interface, so that the program accepts nothing else in its place, and says where others come from. */
+/** Writes the manifest of the built interface, which the program verifies, and the configuration of its updates. */
 async function describeInterface() {
   keepMaps(join(dist, 'ui'))
   const { builtinManifest, encodeManifest, webSettings } = await load(join(root, 'main/web-loader/shipped.ts'))
@@ -134,7 +135,10 @@ async function describeInterface() {
   writeFileSync(join(dist, 'web-resource-config.json'), `${JSON.stringify(webSettings, null, 2)}\n`)
 }
 
-/** Lays the portrait runtime out as the program looks for it, under the name of the interpreter that it stands for. */
+/**
+ * Installs the portrait runtime where the program expects it, under the name of the Python interpreter that it
+ * replaces.
+ */
 function portraitRuntime() {
   if (process.platform === 'win32') return
   const folder = join(dist, `portrait-runtime/${process.platform}-${process.arch}`)
@@ -148,7 +152,7 @@ export async function buildAll() {
     rmSync(dist, { recursive: true, force: true })
     mkdirSync(dist, { recursive: true })
   } catch ({ message }) {
-    // Left by a run as root, as a rule.
+    // Usually the folder was created by a run as root.
     giveUp(`无法重新生成文件夹 ${dist}，请检查它的权限和磁盘空间。\n${message}`)
   }
   await Promise.all([

@@ -1,4 +1,4 @@
-// npm run check: what should hold after every edit.
+// npm run check: lints, checks the types and runs the unit tests.
 import { installPackages } from './setup.mjs'
 
 installPackages()

@@ -20,17 +20,17 @@ function write(file, content) {
   writeFileSync(file, typeof content === 'string' ? content : `${JSON.stringify(content, null, 2)}\n`)
 }
 
-/** Plain Node takes the program's own options for its own and ends; an executable that carries its start doesn't. */
+/** The start script inside the executable. Plain Node would reject the program's own command-line options. */
 const START = `const { existsSync } = require('node:fs')
 const { createRequire } = require('node:module')
 const { dirname, join } = require('node:path')
 const places = ['resources/app', '../Resources/app'].map(place => join(dirname(process.execPath), place))
 createRequire(process.execPath)(places.find(existsSync))
 `
-/** Where Node looks for what was put into it. */
+/** The marker by which Node recognises an embedded script. */
 const FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2'
 
-/** Windows opens a console for every program whose header asks for one, as Node's does. */
+/** Changes the subsystem in the executable's header, so that Windows opens no console window. */
 function withoutConsole(file) {
   const bytes = readFileSync(file)
   const header = bytes.readUInt32LE(0x3c) + 24
@@ -40,7 +40,7 @@ function withoutConsole(file) {
   writeFileSync(file, bytes)
 }
 
-/** Makes the program's executable: this Node with a start of its own inside. */
+/** Makes the program's executable: this Node with an embedded start script. */
 export async function makeExecutable(file) {
   const { inject } = await import('postject')
   const work = mkdtempSync(join(tmpdir(), 'morvia-executable-'))
@@ -53,7 +53,7 @@ export async function makeExecutable(file) {
     copyFileSync(process.execPath, file)
     if (process.platform === 'win32') withoutConsole(file)
     const isMac = process.platform === 'darwin'
-    // The injection would break it; the bundle is signed as a whole.
+    // The injection would invalidate the signature; the whole bundle is signed later.
     if (isMac) execFileSync('codesign', ['--remove-signature', file])
     const segment = isMac ? { machoSegmentName: 'NODE_SEA' } : {}
     await inject(file, 'NODE_SEA_BLOB', readFileSync(output), { sentinelFuse: FUSE, ...segment })
@@ -62,7 +62,7 @@ export async function makeExecutable(file) {
   }
 }
 
-/** The windows are the browser's. An icon of the program's own in the dock would wait in vain for one, and bounce. */
+/** `LSUIElement` hides the program's dock icon, which would bounce for ever: its windows belong to the browser. */
 const infoPlist = ({ productName, applicationId, version }) => `<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
 <plist version="1.0">
@@ -79,8 +79,8 @@ const infoPlist = ({ productName, applicationId, version }) => `<?xml version="1
 `
 
 /**
- * Lays the built program out in `folder` as `platform` has it, around an executable made before. Answers the root of
- * the installation and its executable.
+ * Installs the built program in `folder`, with the layout of `platform` and the given executable. Returns the root of
+ * the installation and the path of its executable.
  */
 export async function layOut({
   folder,
@@ -115,10 +115,10 @@ export async function layOut({
   )
   mkdirSync(dirname(target), { recursive: true })
   copyFileSync(executable, target)
-  // The whole of dist/ holds the local cloud and the tools, too.
+  // Built again for this folder, since dist/ also contains the local cloud and the tools.
   await programs({ program }, built)
   await selfContained(join(root, helper), join(built, 'updater/helper.mjs'))
-  // macOS starts no program without a signature. A publisher signs with a certificate, over this one.
+  // macOS requires a signature. This ad-hoc one is replaced when a publisher signs with a certificate.
   if (process.platform === 'darwin') execFileSync('codesign', ['--force', '--deep', '--sign', '-', installed])
   return { root: installed, executable: target }
 }

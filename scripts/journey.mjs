@@ -1,4 +1,4 @@
-// npm run journey -- [files]: builds the program and runs the named tests that need a browser.
+// npm run journey -- [files]: builds the program and runs these tests in a browser.
 import { setUp } from './setup.mjs'
 
 setUp('tests')

@@ -1,4 +1,4 @@
-// Source maps of the pages. They lie in dist/maps by the names of their scripts, outside the folders that are shipped.
+// The pages' source maps, kept in dist/maps, outside the folders that are shipped.
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs'
 import { SourceMap } from 'node:module'
 import { basename, join } from 'node:path'
@@ -6,7 +6,7 @@ import { dist } from './setup.mjs'
 
 const folder = join(dist, 'maps')
 
-/** Takes the source maps out of a built page. */
+/** Moves the source maps out of a built page's folder. */
 export function keepMaps(page) {
   mkdirSync(folder, { recursive: true })
   for (const file of readdirSync(page, { recursive: true }))
@@ -22,7 +22,7 @@ function mapOf(script) {
   return maps.get(script)
 }
 
-/** A stack trace with the places in the source instead of those in the built scripts. */
+/** Translates the positions in a stack trace to the source files. */
 export const readTrace = trace =>
   trace.replace(/[^\s()@]*?([\w.-]+\.js):(\d+):(\d+)/g, (place, script, line, column) => {
     const { fileName, lineNumber, columnNumber } = mapOf(script)?.findOrigin(Number(line), Number(column)) ?? {}

@@ -1,4 +1,4 @@
-// npm run package: the program as it is installed, in a folder. It makes no installer and no disk image.
+// npm run package: installs the program into a folder, without an installer or disk image.
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { dist, setUp } from './setup.mjs'

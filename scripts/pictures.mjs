@@ -1,4 +1,4 @@
-// Takes the README's pictures anew: node scripts/pictures.mjs
+// node scripts/pictures.mjs: takes the README's pictures.
 import { root, setUp } from './setup.mjs'
 
 setUp('tools')

@@ -1,4 +1,4 @@
-// npm run shot, bench, soak, pictures: a built tool with the arguments that follow its name.
+// npm run shot, bench, soak, pictures: builds and runs the tool that the first argument names.
 import { runBuilt, setUp } from './setup.mjs'
 
 setUp('tools')

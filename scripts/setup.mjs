@@ -1,4 +1,4 @@
-// What a fresh machine lacks. Only Node's own modules here: nothing is installed yet when this runs.
+// Installs what a new machine lacks. Imports only Node's own modules, since this runs before anything is installed.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -7,7 +7,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 import { BROWSER_WANTED, findBrowser } from '../platform/shell/systems/browsers.js'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
-/** Where the program is built. `MORVIA_DIST=dist-<name>` lets several people build and test in one checkout. */
+/** The build folder. `MORVIA_DIST=dist-<name>` lets several people build and test in one checkout. */
 export const dist = join(root, process.env.MORVIA_DIST ?? 'dist')
 const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
 
@@ -22,7 +22,7 @@ const isRunning = pid => {
   }
 }
 
-/** Two who install at the same moment would remove each other's packages. */
+/** A lock file against parallel installations, which would remove each other's packages. */
 function oneAtATime(work) {
   const turn = join(root, 'dist-installing')
   const isMine = () => {
@@ -30,12 +30,12 @@ function oneAtATime(work) {
       writeFileSync(turn, String(process.pid), { flag: 'wx' })
       return true
     } catch ({ code }) {
-      // Where nobody can write there is nothing to wait for: the installation says what is wrong.
+      // Without write access there's no lock to wait for: the installation will report the reason.
       return ['EACCES', 'EROFS', 'ENOSPC'].includes(code)
     }
   }
   while (!isMine()) {
-    // Until its owner has written the number it reads as 0, which counts as running.
+    // Until the owner has written its process id the file reads as 0, which counts as running.
     if (!isRunning(Number(existsSync(turn) && readFileSync(turn, 'utf8')))) rmSync(turn, { force: true })
     else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
   }
@@ -57,7 +57,7 @@ export function installPackages() {
   oneAtATime(() => {
     if (isInstalled()) return
     console.log('正在安装依赖…')
-    // npm's warnings name things to do that nobody needs to.
+    // Only errors: npm's warnings suggest things that aren't needed here.
     const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
       cwd: root,
       stdio: 'inherit',
@@ -75,17 +75,17 @@ const DEBIAN_CHROMIUM = '/usr/lib/chromium/chromium'
 const hasCommand = name => (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, name)))
 const hasFont = (...pattern) => Boolean(spawnSync('fc-list', pattern, { encoding: 'utf8' }).stdout?.trim())
 const hasChineseFont = () => hasFont(':lang=zh', 'family')
-/** Without one, customers' emoji are empty boxes. */
+/** Without an emoji font, emoji in customers' messages are empty boxes. */
 const hasEmojiFont = () => hasFont(':lang=und-zsye', 'family')
-/** Debian's own Chromium comes in several packages; any other brings its parts along. */
+/** Debian splits Chromium into several packages; other browsers are complete. */
 const hasChromiumPart = part => {
   const chromium = findBrowser()
   return chromium === DEBIAN_CHROMIUM ? existsSync(join(dirname(chromium), part)) : chromium !== undefined
 }
 
 /**
- * Debian's packages, and how to tell that a machine has what each brings. `needed` names the uses that can't do without
- * it; those in `wanted` go on, the worse for it. "start" is a start with a display, "tools" whatever runs headless.
+ * The required Debian packages, each with a check for what it provides. `needed` lists the uses that fail without it,
+ * `wanted` those that only work less well. "start" is a start with a display, "tools" everything headless.
  */
 const PACKAGES = {
   chromium: { has: findBrowser, needed: ['start', 'tests', 'tools'] },
@@ -93,9 +93,9 @@ const PACKAGES = {
   'fonts-noto-cjk': { has: hasChineseFont, wanted: ['start', 'tests', 'tools'] },
   'fonts-noto-color-emoji': { has: hasEmojiFont, wanted: ['start', 'tests', 'tools'] },
   'chromium-l10n': { has: () => hasChromiumPart('locales/zh-CN.pak'), wanted: ['start', 'tests'] },
-  // For ordinary users, where the kernel gives them no sandbox of their own.
+  // For kernels that don't allow ordinary users a sandbox by themselves.
   'chromium-sandbox': { has: () => hasChromiumPart('chrome-sandbox'), wanted: ['start', 'tests'] },
-  // Without it windows are the browser's own affair, as on other systems.
+  // Without it windows can't be hidden or nested, as on other systems.
   xdotool: { has: () => hasCommand('xdotool'), wanted: ['start', 'tests'] },
   zenity: { has: () => hasCommand('zenity'), needed: ['start'] },
   xvfb: { has: () => hasCommand('Xvfb'), wanted: ['tests'] },
@@ -112,13 +112,13 @@ const lackingFor = use =>
 function installAsRoot(names) {
   console.log(`正在安装 ${names.join('、')}…`)
   const options = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  // Whatever is still missing afterwards is named then.
+  // Failures are ignored: the caller reports what is still missing.
   spawnSync('apt-get', ['update', '-qq'], options)
   const flags = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=300']
   spawnSync('apt-get', ['install', ...flags, ...names], options)
 }
 
-/** Installs the system's packages where it may; else names all that are missing, in one line that can be pasted. */
+/** Installs missing Debian packages as root; otherwise prints the command that installs them. */
 function setUpLinux(use) {
   let lacking = lackingFor(use)
   if (lacking.length > 0 && process.getuid() === 0 && hasCommand('apt-get')) {
@@ -131,7 +131,7 @@ function setUpLinux(use) {
   console.error(`缺少部分系统软件，中文、窗口或测试可能受影响。建议安装：\n${line}`)
 }
 
-/** Everything that "start", "tests" or "tools" need: the system's part first, since only the user may be able to mend it. */
+/** Sets up a machine for "start", "tests" or "tools". The system's packages come first, as they may need the user. */
 export function setUp(use) {
   const { DISPLAY, WAYLAND_DISPLAY, MORVIA_HEADLESS } = process.env
   const isHeadless = !(DISPLAY || WAYLAND_DISPLAY) || MORVIA_HEADLESS === '1'
@@ -140,7 +140,7 @@ export function setUp(use) {
   installPackages()
 }
 
-/** Ends the command with a sentence that says what to do. */
+/** Prints a message that says what to do, and exits. */
 export function giveUp(sentence) {
   console.error(sentence)
   process.exit(1)

@@ -3,10 +3,10 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { root } from './setup.mjs'
 
-/** Started by Node itself: Windows' command files need a shell, which would cut the path at its first blank. */
+/** Run with Node instead of npm's commands: on Windows those need a shell, which would split paths with spaces. */
 const PROGRAMS = { biome: '@biomejs/biome/bin/biome', tsc: 'typescript/bin/tsc', vitest: 'vitest/vitest.mjs' }
 
-/** Resolves to whether the command succeeded; its output is shown in one piece when it ends. */
+/** Runs a command, prints its output in one piece at the end, and resolves to whether it succeeded. */
 function run([name, ...args]) {
   return new Promise(resolve => {
     const started = performance.now()
@@ -27,13 +27,13 @@ function run([name, ...args]) {
   })
 }
 
-/** Runs all commands at once, to the end. Resolves to whether all of them succeeded. */
+/** Runs all commands in parallel. Resolves to whether all of them succeeded. */
 export async function succeed(...commands) {
   const outcomes = await Promise.all(commands.map(run))
   return !outcomes.includes(false)
 }
 
-/** The same; ends the process when one fails. */
+/** The same, but exits when one fails. */
 export async function all(...commands) {
   if (!(await succeed(...commands))) process.exit(1)
 }

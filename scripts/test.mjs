@@ -1,4 +1,4 @@
-// npm test: everything. The program is built while it is checked, and clicked through as soon as it is there.
+// npm test: all checks and tests. The program is built during the checks, then the tests in a browser start.
 import { setUp } from './setup.mjs'
 
 setUp('tests')

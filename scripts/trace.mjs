@@ -1,5 +1,5 @@
-// node scripts/trace.mjs [file]: a stack trace of the pages, from a file or the standard input, as places in the source.
-// The names of scripts hold a hash of their content: a trace is read by a build of the commit that the user runs.
+// node scripts/trace.mjs [file]: translates a page's stack trace, from a file or standard input, to the source files.
+// It needs a build of the commit that the user runs, since the scripts' names contain a hash of their content.
 import { readFileSync } from 'node:fs'
 import { readTrace } from './maps.mjs'
 

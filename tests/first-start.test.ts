@@ -6,11 +6,11 @@ import { expect, onTestFinished, test } from 'vitest'
 import { takeInstance } from '#platform/shell/chromium/instance.ts'
 import { dist } from './support/program.ts'
 
-/** A user's terminal, with folders of its own. */
+/** A terminal with its own home folder. */
 function terminal() {
   const home = mkdtempSync(join(tmpdir(), 'morvia-home-'))
   onTestFinished(() => rmSync(home, { recursive: true, force: true }))
-  // Longer than the path of a socket may be.
+  // Longer than the maximum length of a socket's path.
   const cloud = join(home, '云'.repeat(40))
   const run = (script: string, more: Record<string, string>) =>
     new Promise<{ code: unknown; text: string }>(resolve => {
@@ -36,7 +36,7 @@ test('a browser that can’t start gets a sentence and its own last lines', asyn
 test('a browser that is too old is named with what to install', async () => {
   const { home, run } = terminal()
   const browser = join(home, 'browser')
-  // It speaks the protocol, but lacks its newest command.
+  // A fake browser that speaks the protocol, but without its newest command.
   const speak = `
     const { createReadStream, writeSync } = require('node:fs')
     createReadStream('', { fd: 3 }).on('data', data => {

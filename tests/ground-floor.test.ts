@@ -14,13 +14,13 @@ import { journey } from './support/journey.ts'
 import { addSample } from './support/moves.ts'
 import { dist, samples, spawnProgram } from './support/program.ts'
 
-/** A real clip, made 3 MB long by a box that players pass over: a cut must leave something to go on from. */
+/** A real clip, padded to 3 MB with a box that players skip: long enough for a download to be cut and resumed. */
 const padding = Buffer.alloc(3_000_000)
 padding.writeUInt32BE(padding.length)
 padding.write('free', 4, 'latin1')
 const video = Buffer.concat([readFileSync(join(samples, 'shop.mp4')), padding])
 
-/** The exit code of a second launch. */
+/** Launches the program a second time, and returns the exit code. */
 async function launchAgain(home: string, origin: string): Promise<number | null> {
   const second = spawnProgram({ home, origin })
   onTestFinished(() => void second.kill())
@@ -28,7 +28,7 @@ async function launchAgain(home: string, origin: string): Promise<number | null>
   return second.exitCode
 }
 
-/** A new version as the old one starts it: it has its browser already while it waits for what that hands over. */
+/** Starts the program as an update does: it waits for the old version to hand the session over. */
 function launchUpdated(home: string, origin: string) {
   const userData = join(home, 'kept')
   mkdirSync(userData, { recursive: true })
@@ -43,8 +43,8 @@ function launchUpdated(home: string, origin: string) {
 }
 
 /**
- * Frames have no bridge. This one is given the shell's own line to the main process, as if it had broken out of its
- * world, and asks for the version; answers what comes back.
+ * Calls the main process from an iframe, which has no bridge, through the shell's binding, as if its scripts had
+ * escaped into the isolated world. Returns the answer.
  */
 async function callFromFrame(page: Page): Promise<unknown> {
   const browser = await page.context().newCDPSession(page)
@@ -85,7 +85,7 @@ journey('one program at a time, closed to frames, and quitting waits for the dra
 
   expect(await callFromFrame(page)).toEqual({ id: 1, error: '不允许的窗口请求' })
 
-  // A write looks at the old draft first. With a pipe in that one's place it stands still until the pipe is fed.
+  // A write reads the old draft first: with a named pipe in its place it is blocked until the pipe gets data.
   const id = await program.owner()
   const draft = join(userData, 'workflow-drafts-v1', `${createHash('sha256').update(id).digest('hex')}.json`)
   mkdirSync(dirname(draft), { recursive: true })
@@ -96,7 +96,7 @@ journey('one program at a time, closed to frames, and quitting waits for the dra
     void window.dovrelDesktop?.close()
   }, id)
   await expect.poll(() => page.isClosed()).toBe(true)
-  // Without its window it is still the one program that runs.
+  // The program still holds the single-instance lock after its window has closed.
   expect(await launchAgain(home, cloud.origin).finally(() => writeFile(draft, '{}'))).toBe(0)
   expect(await program.ended).toBe(0)
   expect(JSON.parse(readFileSync(draft, 'utf8'))).toEqual({ text: '口播文案' })
@@ -111,7 +111,7 @@ journey('five requests share one refresh, and a revoked session is announced onc
   const waiting = cloud.order({ do: 'delay', path: '/v1/assets', times: 5 })
   const answers = Promise.all(Array.from({ length: 5 }, assets))
   await expect.poll(() => cloud.requests.filter(({ path }) => path === '/v1/assets')).toHaveLength(5)
-  // A refusal that arrives only after the refresh rightly gets one of its own: all five go out before it is answered.
+  // A 401 that arrives after the refresh would rightly cause another one, so all five come before its answer.
   const refresh = cloud.order({ do: 'delay', path: '/v1/auth/refresh' })
   cloud.order({ do: 'expire', id: user?.id ?? '' })
   waiting.end()
@@ -218,7 +218,7 @@ journey(
     const home = join(realpathSync(program.home), 'updated')
     const { updated, ended, userData } = launchUpdated(home, cloud.origin)
 
-    // Its browser starts once it holds the lock; it still waits for what the old version hands over.
+    // It holds the lock as soon as its browser starts, while it still waits for the session.
     await expect.poll(() => readdirSync(userData)).not.toEqual([])
     expect(await launchAgain(home, cloud.origin)).toBe(0)
 

@@ -35,7 +35,7 @@ journey(
     expect(await program.call('portraitSave', id)).toEqual({ canceled: false, path: saved })
     expect(readFileSync(saved).equals(readFileSync(film))).toBe(false)
 
-    // Another account signs in while a render runs.
+    // Another account signs in during a render.
     const startRender = async (sourceId: string) => {
       await program.call('portraitRender', { sourceId, config })
       await expect.poll(() => program.call('portraitActivity')).toMatchObject({ state: 'running' })

@@ -12,9 +12,9 @@ import { forgetfulDisk } from '#platform/node/fixture-disk.ts'
 import { cloudAccount } from './support/cloud-account.ts'
 import { samples } from './support/program.ts'
 
-/** A service's request that costs money or makes something outside: its answer is lost in the power cut. */
+/** The request that pays or creates something remote. Its answer is lost in the power cut. */
 type Send = () => Promise<unknown>
-/** One life of the program in a folder: answers the press that orders. */
+/** A run of the program on a data folder. Returns the function that places the order. */
 type Life = (root: string) => () => Promise<unknown>
 
 const local = cloudForEachTest()
@@ -46,7 +46,7 @@ const articles = (send: Send): Life => {
   const blocks = [{ tag: 'p', children: [{ text: '早上好' }] }]
   const written = { articleId: 'a', title: '早上好', theme: 6, blocks, cover: { src } }
   return root => {
-    // Under the same key it may go out as often as need be; as another revision it would make a second draft.
+    // Sending the same revision again is harmless, as it has the same key; another one would create a second draft.
     const article = { ...written, revisionId: randomUUID() }
     const request = async (input: unknown) =>
       (input as CloudRequest).method === 'GET' ? cloudError(503, '云端连接中断') : send()
@@ -77,7 +77,7 @@ const phone = (send: Send): Life => {
   }
 }
 
-/** The helper's tools, with plans that the real client makes before a local cloud. */
+/** The helper's tools, with plans that the real cloud client has made. */
 function helper(order: (call: (name: string, args: object) => Promise<PlainRecord>) => Promise<unknown>) {
   return (send: Send): Life => {
     const { client, user, snapshot } = cloudAccount(() => local.cloud)
@@ -146,7 +146,7 @@ test.each<[string, (send: Send) => Life]>([
   })
   await life(disk.root)().catch(() => {})
   expect(sent).toBe(1)
-  // It is still known, and only asked for.
+  // The next run still knows the request and only queries it.
   await life(left)()
   expect(sent).toBe(1)
 })

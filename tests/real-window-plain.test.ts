@@ -17,7 +17,7 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   const main = () => window('Morvia AI')
   const closeByUser = (title: string) => xdotool('windowactivate', '--sync', window(title).id, 'key', 'alt+F4')
 
-  // No bar stands above the page.
+  // The browser shows no bar above the page.
   await expect.poll(async () => (await page.evaluate(() => innerHeight)) === main().area[3]).toBe(true)
 
   await program.signIn()
@@ -26,16 +26,16 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await expect.poll(() => window(title).isShown).toBe(true)
   const place = await page.getByRole('region', { name: '生意帮手' }).boundingBox()
   const fromMain = () => window(title).area.map((length, index) => length - (index < 2 ? (main().area[index] ?? 0) : 0))
-  // Its own title is the uppermost part of the rectangle.
+  // Only horizontal values: its title bar takes the top of the area.
   await expect.poll(() => fromMain().filter((_, index) => index % 2 === 0)).toEqual([place?.x, place?.width])
 
-  // A menu of the main window lies beside it, not below.
+  // The view isn't hidden for a menu, as a nested one would be.
   await page.getByRole('button', { name: /我的/ }).last().click()
   await page.getByRole('menu').waitFor()
   await page.keyboard.press('Escape')
   expect(window(title).isShown).toBe(true)
 
-  // The user's closing only puts it away, with what is written in it.
+  // Closing the view's window only minimises it, and the text in it is kept.
   await helper.page.getByLabel('消息').fill('还没写完')
   closeByUser(title)
   await expect.poll(() => window(title).isShown).toBe(false)
@@ -44,11 +44,11 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   expect(await helper.page.getByLabel('消息').inputValue()).toBe('还没写完')
 
   cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
-  // The program's user may not be able to read the checkout.
+  // A copy, since the program's user may have no access to the checkout.
   const photo = join(program.home, 'shop.jpg')
   cpSync(join(samples, 'shop.jpg'), photo)
   await helper.say('帮我生成一条探店视频')
-  // On a busy machine the window manager may leave the keyboard where it was; a user would press the dialog.
+  // On a busy machine the window manager may not focus the dialog; a user would click it.
   await expect.poll(() => window('打开文件').isShown).toBe(true)
   xdotool('windowactivate', '--sync', window('打开文件').id)
   xdotool('type', '--delay', 40, photo)
@@ -60,7 +60,7 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await page.getByLabel('IP 名称').fill('小满面包房')
   closeByUser('Morvia AI')
   const stay = page.getByRole('button', { name: '留在此页' })
-  // Neither of the keys that are pressed by habit throws anything away.
+  // Escape and Enter, pressed by habit, don't discard anything.
   for (const key of ['Escape', 'Return']) {
     await stay.waitFor()
     xdotool('key', key)

@@ -25,32 +25,32 @@ test('in an ordinary user’s real window the browser doesn’t show through', a
   await expect.poll(() => window().isShown).toBe(true)
   xdotool('windowfocus', '--sync', window().id)
 
-  // There is nothing behind the first screen for "back" to go to.
+  // "Back" can't leave the first screen.
   const history = async () => (await browser.send('Page.getNavigationHistory')).entries.map(({ url }) => url)
   await expect.poll(async () => (await history()).filter(url => !url.includes('/r/builtin/'))).toEqual([])
 
   await page.getByRole('button', { name: '我已知晓，继续' }).click()
-  // No bar stands above the page.
+  // The browser shows no bar above the page.
   await expect.poll(async () => (await page.evaluate(() => innerHeight)) === window().area[3]).toBe(true)
 
   await page.getByText('验证码登录').click()
   const phone = page.getByLabel('手机号')
   await phone.click()
-  // Each of the first three would take the keyboard away from the field.
+  // By default the first three would open something of the browser's and take the focus.
   xdotool('key', 'ctrl+p', 'ctrl+f', 'F7', '1', '3', '8')
   await expect.poll(() => phone.inputValue()).toBe('138')
 
-  // The field's menu is ours; its last item selects everything.
+  // The context menu is the program's own; its last item selects all.
   await pointAt(phone)
   xdotool('click', 3)
   await pointAt(page.locator('html > :popover-open'), 'foot')
   xdotool('click', 1)
   await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('138')
 
-  // A link under the mouse has no address for the browser's bubble, and still leads there.
+  // A hovered link has an invalid URL, so that the browser shows no status bubble, but it still works.
   await program.signIn()
   const link = page.getByRole('link', { name: '我的作品' })
-  // The sidebar is drawn anew when the first project opens, so the mouse may have to find it again.
+  // The sidebar remounts when the first project opens, so the mouse has to hover the link again.
   const isReadable = () =>
     pointAt(link).then(async () => URL.canParse((await link.getAttribute('href')) ?? '', page.url()))
   await expect.poll(isReadable, { interval: 200 }).toBe(false)

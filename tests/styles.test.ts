@@ -1,10 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 
-/** Every subject builds on these and may use their classes. */
+/** The folders of ui/ whose classes every subject may use. */
 const shared = ['kit', 'creation']
 
-/** Which subjects have a class, by what `pattern` finds. The page of the business helper is one of its own. */
+/** Maps each class that `pattern` finds to its subjects. The business helper's page is separate and left out. */
 function subjectsOf(ending: string, pattern: RegExp): Map<string, Set<string>> {
   const subjects = new Map<string, Set<string>>()
   for (const file of readdirSync('ui', { recursive: true, encoding: 'utf8' })) {
@@ -17,7 +17,7 @@ function subjectsOf(ending: string, pattern: RegExp): Map<string, Set<string>> {
 }
 
 test('a subject that was looked at leaves no styles on the screens of another', () => {
-  // A style sheet stays once its page was opened, so a rule for a bare class meets whoever uses that name.
+  // Style sheets stay loaded after their screen was left: a rule for a bare class also applies to other subjects.
   const styled = subjectsOf('.css', /^\.([\w-]+)(?=\s*[{,])/gm)
   const used = subjectsOf('.tsx', /className="([^"]+)"/g)
   expect(Math.min(styled.size, used.size)).toBeGreaterThan(100)

@@ -9,7 +9,7 @@ const chosen = ({ page }: RunningProgram) =>
   page.getByRole('region', { name: '我的形象' }).locator('[aria-pressed=true]')
 const film = ({ page }: RunningProgram) => page.locator('video[aria-label="数字人视频"]')
 
-/** Opens the step in a project of this kind. */
+/** Opens the step "数字人" in a project for photos or films. */
 async function begin(program: RunningProgram, kind: 'photo' | 'film') {
   await hurryPage(program)
   await addSample(program, 'voice', 'voice.wav')
@@ -19,7 +19,7 @@ async function begin(program: RunningProgram, kind: 'photo' | 'film') {
   await button(program, kind === 'photo' ? '生成图片数字人' : '生成数字人').waitFor()
 }
 
-/** Goes back for the voice that the person will speak with. */
+/** Generates the voice-over, and returns to the step. */
 async function dub(program: RunningProgram) {
   await goTo(program, '配音合成')
   await program.page.getByRole('textbox', { name: '配音文案' }).click()
@@ -29,7 +29,7 @@ async function dub(program: RunningProgram) {
   await program.page.getByRole('link', { name: '前往生成数字人' }).click()
 }
 
-/** A WebP photo that lies on its side, 300 by 200, with the note that it is to be turned clockwise. */
+/** A WebP photo of 300 × 200 pixels with an EXIF orientation that turns it clockwise. */
 async function lyingPhoto({ page }: RunningProgram) {
   const picture = await page.evaluate(async () => {
     const canvas = new OffscreenCanvas(300, 200)
@@ -56,7 +56,7 @@ async function changeBackground(program: RunningProgram) {
 
 journey('a photo is edited, speaks for one payment, and is back', patient, async ({ program }) => {
   const { page, cloud } = program
-  // The voice was meant for a film; the photo says the same.
+  // The voice-over is made in a project for films, and also works for the photo.
   await begin(program, 'film')
   await dub(program)
   await press(program, '图片数字人')
@@ -76,7 +76,7 @@ journey('a photo is edited, speaks for one payment, and is back', patient, async
   await press(program, '查询本次结果')
   await button(program, '不用包装与封面').waitFor()
 
-  // It goes on where it was when it fills the window, and when its address is renewed.
+  // The video keeps its position in fullscreen, and when its expired URL is replaced.
   const playing = () => film(program).evaluate((video: HTMLVideoElement) => !video.paused && video.currentTime > 0)
   const time = () => film(program).evaluate((video: HTMLVideoElement) => video.currentTime)
   await press(program, '播放媒体')
@@ -152,7 +152,7 @@ journey('a filmed person speaks; the next project borrows that', patient, async 
   await press(program, '双镜头')
   for (const input of await page.locator('input[type=file]').all()) await input.setInputFiles(join(samples, 'talk.mp4'))
   await page.getByAltText('侧脸视频首帧封面').waitFor()
-  // The choice that stands already costs no files.
+  // Pressing the selected option again doesn't clear the chosen files.
   await press(program, '双镜头')
   const refused = cloud.order({ do: 'answer', when: 'before', path: '/media/*', status: 403, times: 'all' })
   await press(program, '保存数字人')
@@ -190,7 +190,7 @@ journey('a filmed person speaks; the next project borrows that', patient, async 
   await expect.poll(projectReads).toBeGreaterThan(before)
   await press(program, '满意，前往剪辑')
   await page.waitForURL(/effects/)
-  // The video never becomes this project's own, however often that is read.
+  // Reading the project again wouldn't help: the video never becomes its own.
   expect(projectReads()).toBe(before + 1)
 
   cloud.order({ do: 'answer', when: 'before', path: '/v1/assets/<id>/media', status: 410, times: 'all' })

@@ -6,7 +6,7 @@ import { type RunningProgram, samples } from '../support/program.ts'
 
 const editor = ({ page }: RunningProgram) => page.getByRole('region', { name: '配音文案' })
 const marks = (program: RunningProgram) => editor(program).getByRole('listitem').allInnerTexts()
-/** The copy as the field shows it, a pause as its label. */
+/** The text in the field; a pause appears as its label. */
 const script = (program: RunningProgram) => editor(program).getByRole('textbox').innerText()
 const choose = ({ page }: RunningProgram, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
 
@@ -16,14 +16,14 @@ async function openVoiceStep({ page }: RunningProgram) {
   await navigation.getByText('配音合成').click()
 }
 
-/** Puts the caret behind so many characters of the copy, and selects from there. */
+/** Moves the caret to a position, and selects `count` characters from there. */
 async function select({ page }: RunningProgram, start: number, count = 0) {
   await page.keyboard.press('Control+Home')
   for (let i = 0; i < start; i++) await page.keyboard.press('ArrowRight')
   for (let i = 0; i < count; i++) await page.keyboard.press('Shift+ArrowRight')
 }
 
-/** Types as quickly on a slow machine as on a fast one: the page's clock stands still meanwhile. */
+/** Types without any time passing in the page, so that a slow machine counts as a fast typist. */
 async function typeQuickly({ page }: RunningProgram, keys: string) {
   const release = await page.evaluateHandle(() => {
     const { now } = Date
@@ -55,7 +55,7 @@ journey(
     await page.getByLabel('记住此词读音').check()
     await choose(program, 'hǎo')
     await page.getByText('已记住此词读音', { exact: true }).waitFor()
-    // Before a mark it moves along, inside it the mark goes.
+    // Text before a mark moves it; text within removes it.
     await select(program, 4)
     await page.keyboard.insertText('热')
     await select(program, 8)
@@ -78,7 +78,7 @@ journey(
     await page.getByRole('tab', { name: '试听', selected: true }).waitFor()
     await press(program, '播放配音')
     await button(program, '暂停配音').waitFor()
-    // The computer sleeps for a minute, which costs the order its answer.
+    // The computer is suspended for a minute, so the order's answer is lost.
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
     await press(program, '生成配音')
     await page.evaluate(() => {
@@ -136,7 +136,7 @@ journey(
     await press(program, '整理参考音频')
     await program.page.getByText('调整片段').waitFor()
     await program.page.getByLabel('声音名称').fill('小满本人')
-    // The cloud saves the voice, and the program never hears of it.
+    // The cloud saves the voice, but the answer is lost.
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/voice/references/<id>/save' })
     const asking = cloud.order({ do: 'delay', path: '/v1/voice/operations/<key>' })
     await press(program, '保存并使用')
@@ -153,7 +153,7 @@ journey(
     expect(await program.page.getByRole('region', { name: '选择声音' }).getByRole('listitem').count()).toBe(1)
     expect(cloud.requests.filter(({ path }) => path.endsWith('/save'))).toHaveLength(1)
 
-    // It can speak as its recording does, and that is kept under a name.
+    // The voice can imitate its recording's expression, and this setting is saved under a name.
     await program.page.getByText('更多声音调整').click()
     await program.page.getByText('按照下方选项调整表达。').waitFor()
     await program.page.getByLabel('表达方式').selectOption('参考录音表达')
@@ -178,7 +178,7 @@ journey(
     await press(program, '描述创建')
     await press(program, '温柔知性女声')
     await press(program, '创建试听')
-    // The second half of a double click comes after the answer, and then a click goes astray.
+    // The second click of a double click comes after the answer, and another click misses the dialog.
     await button(program, '再试一种').hover()
     await page.mouse.down({ clickCount: 2 })
     await page.mouse.up({ clickCount: 2 })

@@ -22,7 +22,7 @@ const picture = (): ArticleBlock => ({
 })
 const paragraph = (text: string): ArticleBlock => ({ tag: 'p', children: [{ text }] })
 
-/** An autosave as the page orders it, among many illustrated articles whose histories are full. */
+/** An autosave by the page, in a store of many illustrated articles with full histories. */
 export async function rows(): Promise<Rows> {
   const root = mkdtempSync(join(tmpdir(), 'morvia-articles-'))
   const store = createGrowthStore(root, 'ann')

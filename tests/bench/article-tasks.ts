@@ -21,7 +21,7 @@ const picture = (): ArticleBlock => ({
   src: `data:image/jpeg;base64,${randomBytes(50_000).toString('base64')}`,
 })
 
-/** A look at a task whose article grows, among many that have ended. */
+/** Polling a running task with a growing preview, in a store of many finished ones. */
 export async function rows(): Promise<Rows> {
   const root = mkdtempSync(join(tmpdir(), 'morvia-tasks-'))
   const store = createGrowthStore(root, 'ann')

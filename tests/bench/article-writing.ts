@@ -6,7 +6,7 @@ import { type Rows, withinOneFrame } from '../tools/measures.ts'
 const sentence = '每天早上六点，和睦路第一盏亮起来的灯，就是我们小满面包房。刚出炉的可颂又香又酥，欢迎来尝尝。'
 const written: ArticleBlock[] = Array.from({ length: 110 }, () => ({ tag: 'p', children: [{ text: sentence }] }))
 
-/** What a running generation has written reaches the editor, which shows the sentence that is new. */
+/** The editor receives the preview of a running generation and shows its new sentence. */
 export async function rows(): Promise<Rows> {
   const page = await openTrial('ui/articles/editor/trial')
   await page.goto(trialAddress)

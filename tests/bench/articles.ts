@@ -7,7 +7,7 @@ import { startHurried } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 import { median, ms, type Row, type Rows, withinOneFrame } from '../tools/measures.ts'
 
-/** 50 characters, with some of what articles are made of. */
+/** 50 characters with typical markup. */
 const paragraph: ArticleBlock = {
   tag: 'p',
   children: [
@@ -34,7 +34,7 @@ async function typing(): Promise<Row> {
   const ask = (operation: string, fields: object = {}) =>
     program.call('wechatGrowth', { operation, ...fields }) as Promise<GrowthArticle>
   const photo = readFileSync(join(samples, 'shop.jpg'))
-  // What follows the end of a JPEG is ignored; each picture is one of its own.
+  // Padding after the end of a JPEG is ignored; it makes each picture a different file.
   const pictures = Array.from({ length: 6 }, (_, at): ArticleBlock => {
     const bytes = Buffer.concat([photo, Buffer.alloc(300_000, at)])
     return { tag: 'img', src: `data:image/jpeg;base64,${bytes.toString('base64')}`, alt: '' }
@@ -46,7 +46,7 @@ async function typing(): Promise<Row> {
   await page.evaluate(id => location.assign(`#/wechat-growth/write?article=${id}`), articleId)
   const body = page.frameLocator('iframe[title="文章正文编辑器"]').getByRole('textbox')
   await body.getByText('小满面包房').first().click()
-  // No script of the frame's own runs, so the page around it has to notice the keys.
+  // Scripts are disabled in the frame, so the page around it forwards the keys.
   await page.evaluate(() => {
     const text = document.querySelector<HTMLIFrameElement>('iframe[title="文章正文编辑器"]')?.contentDocument
     text?.addEventListener('keydown', () => window.dispatchEvent(new Event('article-key')), true)

@@ -5,7 +5,7 @@ const MARKS = 112
 /** 41 characters. */
 const sentence = '每天早上六点，和睦路第一盏亮起来的灯，就是我们小满面包房，刚出炉的可颂又香又酥脆。'
 
-/** Typing in the longest script that is likely, with a mark in every sentence. */
+/** Typing in a very long script with a mark in every sentence. */
 export async function rows(): Promise<Rows> {
   const program = await startProgram()
   await program.signIn()
@@ -26,7 +26,7 @@ export async function rows(): Promise<Rows> {
     await editor.getByRole('button', { name: '重音', exact: true }).dispatchEvent('click')
   }
   const marks = await editor.getByRole('listitem').count()
-  // Before all marks, so that every key moves them.
+  // At the start, so that every key moves all marks.
   await field.focus()
   await page.keyboard.press('Control+Home')
   const typing = await withinOneFrame(page, round => page.keyboard.press(round % 2 ? 'Backspace' : 'a'))

@@ -7,11 +7,11 @@ import { median, ms, type Rows } from '../tools/measures.ts'
 
 const ROUNDS = 5
 
-/** A product card with a photo of 2 MB, from the command to the finished file. */
+/** Making a product card with a photo of 2 MB, from the command to the finished file. */
 export async function rows(): Promise<Rows> {
   const folder = mkdtempSync(join(tmpdir(), 'morvia-cards-'))
   const imagePath = join(folder, 'photo.jpg')
-  // What follows the picture's end is no part of it.
+  // Padding after the end of a JPEG is ignored.
   writeFileSync(imagePath, Buffer.concat([readFileSync(join(samples, 'photo.jpg')), Buffer.alloc(2_000_000)]))
   const starts: number[] = []
   const cards: number[] = []

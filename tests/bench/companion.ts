@@ -8,11 +8,11 @@ import { startProgram } from '../support/program.ts'
 import { median, ms, type Rows, withinOneFrame, writingAgain } from '../tools/measures.ts'
 
 const TOPICS = 5000
-/** Five topics a day, the present month in their middle. */
+/** The day of a topic relative to today: five a day, before and after this month. */
 const dayOf = (index: number) => (index % 1000) - 500
 const ROUNDS = 15
 
-/** Saving a topic that is there already, beside one plain write of the same file. */
+/** Saving an existing topic, compared with one plain write of the same file. */
 async function saving() {
   const home = mkdtempSync(join(tmpdir(), 'morvia-companion-'))
   const store = createCompanionStore(home)
@@ -51,7 +51,7 @@ async function turning() {
   return row
 }
 
-/** The content calendar of somebody who has filled it. */
+/** A full content calendar. */
 export const rows = async (): Promise<Rows> => ({
   [`saving a topic among ${TOPICS}`]: await saving(),
   [`the next month of ${TOPICS} topics, from the click to its paint`]: await turning(),

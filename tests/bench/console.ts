@@ -12,7 +12,7 @@ const ROUNDS = 12
 const STARTS = 5
 const REST_MS = 1500
 
-/** The longest that the page is kept from drawing, in each round of something that comes from outside. */
+/** The longest time for which the page's main thread is blocked in each round. */
 async function longestPause(page: Page, round: (at: number) => Promise<unknown>): Promise<Row> {
   const watch = await page.evaluateHandle(() => {
     const state = { longest: 0, last: performance.now(), stopped: false }
@@ -37,8 +37,8 @@ async function longestPause(page: Page, round: (at: number) => Promise<unknown>)
 }
 
 /**
- * From the press on "AI客服" until its figures are there, for the first time since the program's start. The first of all
- * isn't counted: the local cloud makes the account's shop then, as no other does.
+ * From the click on "AI客服" until its figures are shown, the first time after a start of the program. The very first
+ * round isn't counted: only then the local cloud has to create the account's shop.
  */
 async function firstOpening(): Promise<Row> {
   const folder = mkdtempSync(join(tmpdir(), 'morvia-bench-'))
@@ -49,7 +49,7 @@ async function firstOpening(): Promise<Row> {
     const program = await startProgram({ cloud, codes })
     await program.signIn()
     const { page } = program
-    // The screen that a start leads to has come to rest.
+    // Waits until the start screen is idle.
     await page.waitForTimeout(REST_MS)
     const opened = await page.evaluateHandle(() => {
       let pressed = 0
@@ -64,7 +64,7 @@ async function firstOpening(): Promise<Row> {
         new MutationObserver((_, observer) => {
           if (!document.querySelector('.console-home .figures')) return
           observer.disconnect()
-          // Behind the frame that shows them.
+          // After the frame that paints them.
           requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - pressed)))
         }).observe(document.body, { subtree: true, childList: true })
       })
@@ -80,7 +80,7 @@ async function firstOpening(): Promise<Row> {
   return { measured: ms(median(times)), beside: `${ms(Math.max(...times))} (slowest)`, aim: 'at most 300 ms' }
 }
 
-/** A busy shop: all its conversations in the list, and a long one open. */
+/** A busy shop: all conversations are loaded in the list, and a long one is open. */
 export async function rows(): Promise<Rows> {
   const opening = await firstOpening()
   const program = await startHurried()
@@ -115,7 +115,7 @@ export async function rows(): Promise<Rows> {
   const count = await thread.locator('.bubble').count()
   const cover = page.getByRole('button', { name: /激活输入框/ })
   if (await cover.count()) await cover.click()
-  // The first letter in an empty field fades the send button in: a key in the middle of a sentence is what counts.
+  // The field isn't empty, since the first letter would start the send button's transition.
   await page.getByLabel('输入消息').pressSequentially('好的')
   const typing = await withinOneFrame(page, round => page.keyboard.press(round % 2 ? 'Backspace' : 'a'))
   await program.stop()

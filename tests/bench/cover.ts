@@ -4,7 +4,7 @@ import { type Rows, withinOneFrame } from '../tools/measures.ts'
 
 const CHOICES = 2000
 
-/** The real covers, followed by namesakes that show the one picture that the cloud serves. */
+/** The real covers, followed by generated ones that share a preview picture. */
 async function manyCovers(origin: string, token: string) {
   const path = '/v1/cover-templates/static'
   const answer = await fetch(origin + path, { headers: { Authorization: `Bearer ${token}` } })

@@ -6,7 +6,7 @@ import { type Rows, withinOneFrame } from '../tools/measures.ts'
 const STEPS = 50
 const RULE = '企微新对话欢迎语'
 
-/** Every tenth step is a condition; the others are messages, half of them in its branches. */
+/** Every tenth step is a condition; the others are messages, partly in its branches. */
 function longFlow(): AutomationNode[] {
   const messages = (count: number) => Array.from({ length: count }, () => sendTextNode('您好，蛋糕请提前一天预订。'))
   return Array.from({ length: STEPS / 10 }, () => [
@@ -15,7 +15,7 @@ function longFlow(): AutomationNode[] {
   ]).flat()
 }
 
-/** The editor of a rule with many steps. */
+/** Editing a rule with many steps. */
 export async function rows(): Promise<Rows> {
   const program = await startHurried()
   const { page, cloud } = program
@@ -30,17 +30,17 @@ export async function rows(): Promise<Rows> {
   const count = await steps.count()
 
   await page.getByLabel('消息内容').first().click()
-  // Once for all keys: the console hears of unsaved work.
+  // Only the first key reports unsaved work to the console.
   await page.keyboard.press('b')
   const typing = await withinOneFrame(page, round => page.keyboard.press(round % 2 ? 'Backspace' : 'a'))
 
-  // The browser's own drag tells its places at moments of its own choice.
+  // Synthetic events, since the browser sends those of a real drag at its own pace.
   const dataTransfer = await page.evaluateHandle(() => new DataTransfer())
   const palette = page.getByRole('complementary', { name: '动作' })
   await palette.getByRole('button', { name: '发送消息' }).dispatchEvent('dragstart', { dataTransfer })
   const step = await steps.first().boundingBox()
   if (!step) throw new Error('The flow is out of sight')
-  // From in front of the step to behind it, and back.
+  // Alternates between the positions before and after the step.
   const over = (round: number) =>
     steps.first().dispatchEvent('dragover', { dataTransfer, clientY: step.y + step.height * (round % 2 ? 0.3 : 0.7) })
   const dragging = await withinOneFrame(page, over, 'dragover')

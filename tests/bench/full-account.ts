@@ -10,9 +10,9 @@ import { addSample } from '../support/moves.ts'
 import { type RunningProgram, startProgram } from '../support/program.ts'
 import { median, ms, type Row, type Rows, writingAgain } from '../tools/measures.ts'
 
-/** `projects` of the works have their drafts on this machine. */
+/** An account after two years. `projects` is the number of works with a draft on this machine. */
 const twoYears = { works: 1000, projects: 400, articles: 200, customers: 2000, topics: 5000 }
-/** Its screens are as full as those of the other. */
+/** An account after one month, with enough to fill its screens as well. */
 const oneMonth = { works: 30, projects: 10, articles: 10, customers: 100, topics: 250 }
 const TOPICS_A_DAY = 5
 const HISTORY = 20
@@ -34,7 +34,7 @@ const pictures = Array.from(
 
 type Counts = typeof twoYears
 
-/** Works with a film each, and what was typed for the latest of them. */
+/** Adds works with a film each, and drafts for the latest ones. */
 async function addWorks(program: RunningProgram, { works, projects }: Counts): Promise<void> {
   const owner = await program.owner()
   const film = await addSample(program, 'live_video', 'shop.mp4')
@@ -84,7 +84,7 @@ async function addArticles(program: RunningProgram, { articles }: Counts): Promi
   })
 }
 
-/** The cloud makes a shop's console at its first opening. */
+/** Opens the console first, since the cloud creates the shop then. */
 async function addCustomers({ page, cloud }: RunningProgram, { customers }: Counts): Promise<void> {
   await page.evaluate(() => location.assign('#/private-conversion'))
   await page.getByRole('button', { name: '对话', exact: true }).waitFor()
@@ -109,7 +109,7 @@ async function signingIn({ page, ...program }: RunningProgram, phone: string): P
   return performance.now() - begun
 }
 
-/** Where each screen is, or the button that leads there from the one before, and the first of what was filled in. */
+/** Each screen's address or the button that opens it, and a selector for its first item. */
 const screens = [
   ['#/my-videos', 'ul[aria-label="作品"] li'],
   ['#/wechat-growth/articles', 'ul[aria-label="文章"] li'],
@@ -118,7 +118,7 @@ const screens = [
   ['对话', '[aria-label="聊天列表"] .rows button'],
 ] as const
 
-/** A round through the screens, each until it shows what it holds. */
+/** Walks through the screens and waits for the first item of each. */
 async function changing({ page }: RunningProgram): Promise<number> {
   const times: number[] = []
   for (let round = 0; round <= ROUNDS; round++) {
@@ -132,15 +132,15 @@ async function changing({ page }: RunningProgram): Promise<number> {
       }
       return performance.now() - begun
     }, screens)
-    // What a first opening loads is left out.
+    // The first round loads the screens' code and isn't counted.
     if (round > 0) times.push(time)
   }
   return median(times)
 }
 
 /**
- * How long a save takes as the page orders it, how long another call of the bridge has to wait meanwhile, and what it
- * takes to write the same file.
+ * The time of a save by the page, the longest time that another bridge call waits meanwhile, and the time of a plain
+ * write of the same file.
  */
 async function saving(program: RunningProgram): Promise<{ save: number; call: number; write: number }> {
   const file = join(ownerFolder(articlesOf(program), await program.owner()), 'content-v1.json')
@@ -183,7 +183,7 @@ const beside = (full: number, young: number, aim: string, other = 'after a month
   aim,
 })
 
-/** What grows with an account: the same steps after two years of daily use, and after the first month. */
+/** Compares the same steps after two years of daily use and after the first month. */
 export async function rows(): Promise<Rows> {
   const program = await startProgram()
   const [newPhone, fullPhone] = ['13800000001', '13800000002']

@@ -2,7 +2,7 @@ import { filmed } from '../support/films.ts'
 import { goTo, press, said, startHurried } from '../support/moves.ts'
 import { type Rows, withinOneFrame } from '../tools/measures.ts'
 
-/** Dragging the subtitles over the stage, while every move saves the draft. */
+/** Dragging the subtitles, where every move saves the draft. */
 export async function rows(): Promise<Rows> {
   const program = await startHurried()
   const { page } = program

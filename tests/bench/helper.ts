@@ -4,13 +4,13 @@ import { answered, asked, begins, ends, startChatHost } from '../helper/chat-hos
 import { startProgram } from '../support/program.ts'
 import { median, ms, type Rows, withinOneFrame } from '../tools/measures.ts'
 
-/** 60 characters and more, with the marks that answers have. */
+/** Some 60 characters with Markdown. */
 const paragraph =
   '先看**成本**，再看老顾客：每天早上六点，和睦路第一盏亮起来的灯，就是我们小满面包房，刚出炉的可颂又香又酥。\n\n'
 const list = '1. 开门前把礼盒摆到收银台左边\n2. 结账时问一句要不要带一份\n\n'
 const MESSAGES = 200
 
-/** One more piece of a long answer in a long conversation. */
+/** Rendering another piece of a long answer in a long conversation. */
 async function piece(): Promise<Rows> {
   const host = await startChatHost()
   const talk = host.talk('session-long', { title: '很长的对话', blank: false })
@@ -18,7 +18,7 @@ async function piece(): Promise<Rows> {
     talk.log(begins(turn), asked(`u${turn}`, paragraph), answered(`a${turn}`, (paragraph + list).repeat(4)), ends(turn))
   const browser = await chromium.launch({ executablePath: findChromium() })
   const page = await browser.newPage({ viewport: { width: 1456, height: 910 } })
-  // The page hears of its news by an event, as of a key.
+  // Dispatches an event for every message, so that its paint can be measured like a key's.
   await page.addInitScript(() => {
     const { prototype } = WebSocket
     const handler = Object.getOwnPropertyDescriptor(prototype, 'onmessage')
@@ -57,7 +57,7 @@ async function piece(): Promise<Rows> {
   return { [`one more piece of a 6,000-character answer, after ${MESSAGES} messages`]: row }
 }
 
-/** From the click to a composer that takes words, when the account's files are there from another day. */
+/** From the click until the composer is usable, after the first opening of the account. */
 async function opening(): Promise<Rows> {
   const program = await startProgram()
   await program.signIn()

@@ -8,7 +8,7 @@ import { firstPaint, UNSEEN_MS } from './program.ts'
 
 const ROUNDS = 7
 
-/** What it costs a start that the interface can be updated: choosing its revision and verifying every file. */
+/** What an updatable interface adds to a start: choosing the revision and verifying every file. */
 export async function rows(): Promise<Rows> {
   const folder = mkdtempSync(join(tmpdir(), 'morvia-bench-'))
   const cloud = await createLocalCloud({ folder: join(folder, 'cloud'), samples })

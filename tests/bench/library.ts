@@ -7,7 +7,7 @@ const TOTAL = 2000
 const AT_ONCE = 100
 const ROUNDS = 5
 
-/** Has the cloud answer the next search from a large library, made of its own first page. */
+/** Has the cloud answer the next search with a large library, generated from sample items. */
 async function serveLibrary({ cloud }: RunningProgram, sample: readonly object[]) {
   for (let offset = 0; offset < TOTAL; offset += AT_ONCE) {
     const items = sample.map((item, at) => ({
@@ -20,7 +20,7 @@ async function serveLibrary({ cloud }: RunningProgram, sample: readonly object[]
   }
 }
 
-/** From a press until so many cards stand on the page. */
+/** The time from a click until the page shows this number of cards. */
 const untilCards = (pressed: Locator, cards: number) =>
   pressed.evaluate(
     (element: HTMLElement, wanted) =>
@@ -30,7 +30,7 @@ const untilCards = (pressed: Locator, cards: number) =>
         const observer = new MutationObserver(() => {
           if (document.querySelectorAll('.topic-card').length !== wanted) return
           observer.disconnect()
-          // Asking for a height lays the cards out.
+          // Reading a height forces the layout.
           void document.body.offsetHeight
           resolve(performance.now() - start)
         })
@@ -40,7 +40,7 @@ const untilCards = (pressed: Locator, cards: number) =>
     cards,
   )
 
-/** The first page of a search gathers and orders the whole library; the second is cut from what was gathered. */
+/** The first page of a search loads and sorts the whole library; the second one comes from memory. */
 export async function rows(): Promise<Rows> {
   const program = await startProgram()
   await program.signIn()
@@ -48,7 +48,7 @@ export async function rows(): Promise<Rows> {
   const path = `/v1/library/items?limit=${AT_ONCE}`
   const { items } = (await program.call('cloudRequest', { method: 'GET', path })) as { items: object[] }
   await page.evaluate(() => {
-    // Without the pause that lets the user see that something was loaded.
+    // Skips the pause that shows the user the loading state.
     const { setTimeout: wait } = window
     Object.assign(window, { setTimeout: (work: () => void, time = 0) => wait(work, time === 400 ? 0 : time) })
   })

@@ -19,7 +19,7 @@ const SLOW_BYTES_PER_SECOND = 6_000_000
 const number = '13800000001'
 const task = '写一条朋友圈'
 
-/** The way to the cloud, which can become slow for whatever leaves this computer. */
+/** A proxy to the cloud whose upload can be slowed down. */
 async function lineTo(origin: string) {
   let slow = false
   const server = createServer(near => {
@@ -44,11 +44,11 @@ async function lineTo(origin: string) {
   }
 }
 
-/** From the address to the conversation on the screen: in turns on this computer and on the phone. */
+/** The time until the conversation is shown, alternately on this computer and on the phone. */
 async function opening(program: RunningProgram, origin: string, query: string) {
   const browser = await chromium.launch({ executablePath: findChromium() })
   const { page } = await openHelper(program)
-  // Its partition keeps its cookies from the browser's other windows.
+  // Read from the page's own session: its partition isn't among the browser's cookies.
   const session = await page.context().newCDPSession(page)
   const { cookies } = await session.send('Network.getCookies')
   const here = cookies.map(({ name, value, domain, path }) => ({ name, value, domain, path }))
@@ -79,7 +79,7 @@ async function opening(program: RunningProgram, origin: string, query: string) {
   return { direct: median(direct), relayed: median(relayed) }
 }
 
-/** How much the main process grows while a large file leaves it over a slow line. */
+/** The growth of the main process's memory while it sends a large file over a slow line. */
 async function sending({ serve }: PhoneClient, folder: string, token: string, origin: string, pid: number) {
   const added = (await serve('workspace/add', { path: folder })) as { workspaceId: string }
   await serve('session/create', { sessionId: 'bench-files', ...added })
@@ -100,7 +100,7 @@ async function sending({ serve }: PhoneClient, folder: string, token: string, or
   return most - before
 }
 
-/** The helper's page on the phone, and a large file on its way there. */
+/** The helper's page on the phone, and sending a large file there. */
 export async function rows(): Promise<Rows> {
   const folder = mkdtempSync(join(tmpdir(), 'morvia-phone-'))
   const codes = new Map<string, string>()

@@ -6,7 +6,7 @@ import { median, ms, type Rows } from '../tools/measures.ts'
 const ROUNDS = 5
 const config = { preset: 'natural', smooth: 60, whiten: 40, clarity: 20 }
 
-/** The first preview of a video starts the portrait scripts; the second, of another moment, finds them ready. */
+/** The first preview of a video starts the portrait scripts; the second one finds them running. */
 export async function rows(): Promise<Rows> {
   const program = await startProgram()
   await program.signIn()
@@ -21,7 +21,7 @@ export async function rows(): Promise<Rows> {
   const [firsts, seconds]: [number[], number[]] = [[], []]
   for (let round = 0; round < ROUNDS; round++) {
     await program.dialogs.answer('open', [film])
-    // Another choice ends the scripts of the one before.
+    // Choosing a video again ends the scripts of the last one.
     const { id } = (await program.call('portraitChoose')) as { id: string }
     firsts.push(await preview(id, 1))
     seconds.push(await preview(id, 2))

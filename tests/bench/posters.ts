@@ -10,7 +10,7 @@ function posterFrame({ page }: RunningProgram): Frame {
   return frame
 }
 
-/** Eight posters on the screen, and the keyboard in the title of the first. */
+/** Typing in the title with eight posters on the screen. */
 async function typing(program: RunningProgram): Promise<Row> {
   await openPosters(program, 'product')
   await choosePicture(program, /^选择商品图/, 'shop.jpg')
@@ -24,7 +24,7 @@ async function typing(program: RunningProgram): Promise<Row> {
   return withinOneFrame(posterFrame(program), round => program.page.keyboard.press(round % 2 ? 'Backspace' : 'a'))
 }
 
-/** One of ten texts follows the pointer. */
+/** Dragging one of ten text layers. */
 async function dragging(program: RunningProgram): Promise<Row> {
   const { mouse } = program.page
   await pressPoster(program, '添加附加信息')
@@ -44,7 +44,7 @@ async function dragging(program: RunningProgram): Promise<Row> {
   return row
 }
 
-/** From the press until the finished file leaves the page; the dialog is called off. */
+/** The time from the click until the finished file leaves the page. The save dialog is cancelled. */
 async function exportMs(program: RunningProgram): Promise<number> {
   const times: number[] = []
   for (let round = 0; round < 9; round++) {
@@ -69,7 +69,7 @@ async function exportMs(program: RunningProgram): Promise<number> {
   return median(times)
 }
 
-/** A poster without any text, saved as it is and with a text over it. */
+/** Exports a poster without text, and the same one with a text layer. */
 async function saving(program: RunningProgram): Promise<Row> {
   await openPosters(program, 'remake')
   await choosePicture(program, /^选择参考海报/, 'shop.jpg')
@@ -84,7 +84,7 @@ async function saving(program: RunningProgram): Promise<Row> {
   return { measured: ms(withFont), beside: `${ms(bare)} (without a font)`, ratio, aim: 'at most 12 ×' }
 }
 
-/** Working on finished posters. */
+/** Editing and exporting finished posters. */
 export async function rows(): Promise<Rows> {
   const program = await startHurried()
   try {

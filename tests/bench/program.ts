@@ -17,7 +17,7 @@ import { mb, median, ms, type Rows } from '../tools/measures.ts'
 
 const ROUNDS = 5
 
-/** When the page first showed something, on the wall clock. */
+/** The time of the page's first contentful paint, comparable with `Date.now()`. */
 export const firstPaint = (page: Page) =>
   page.evaluate(async () => {
     const entry = () => performance.getEntriesByName('first-contentful-paint')[0]
@@ -25,7 +25,7 @@ export const firstPaint = (page: Page) =>
     return performance.timeOrigin + (entry()?.startTime ?? 0)
   })
 
-/** The memory of a process and all below it, shared parts counted once. Null where the system doesn't tell. */
+/** The memory of a process and its descendants (PSS, which counts shared pages once). Null outside Linux. */
 function memoryOf(pid: number): number | null {
   try {
     const below = readdirSync(`/proc/${pid}/task`).flatMap(task =>
@@ -38,10 +38,10 @@ function memoryOf(pid: number): number | null {
   }
 }
 
-/** A start has come to rest by then, even where it takes several times as long as usual. */
+/** How long the test port leaves a start alone: enough even on a slow machine. */
 export const UNSEEN_MS = 2000
 
-/** The same Chromium with one line of text on an otherwise empty page. */
+/** The baseline: the same Chromium with a nearly empty page. */
 async function emptyPage(folder: string) {
   const profile = mkdtempSync(join(folder, 'profile-'))
   const started = Date.now()
@@ -58,7 +58,7 @@ async function emptyPage(folder: string) {
     try {
       port = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0] ?? ''
     } catch {
-      // Not there yet.
+      // The file doesn't exist yet.
     }
   }
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
@@ -93,7 +93,7 @@ async function wholeProgram(folder: string, cloud: LocalCloud) {
   return { painted, memory, call: median(calls) }
 }
 
-/** How long the page can do nothing else while a poster workspace full of pictures is saved and read again. */
+/** How long saving and reading a poster workspace full of pictures blocks the page. */
 async function standstill() {
   const program = await startProgram()
   await program.signIn()
@@ -182,14 +182,14 @@ function decisions(): number {
   return count / ((performance.now() - start) / 1000)
 }
 
-/** The scripts that the page loads before it shows anything, compressed. */
+/** The compressed size of the page's initial scripts. */
 function firstBundle(): number {
   const read = (path: string) => readFileSync(join(dist, 'ui', path))
   const scripts = String(read('index.html')).match(/assets\/[^"]+\.js/g) ?? []
   return scripts.reduce((sum, script) => sum + gzipSync(read(script)).length, 0)
 }
 
-/** Start, memory, bridge, downloads and the allow-list. */
+/** The program as a whole: start, memory, bridge, downloads and the allow-list. */
 export async function rows(): Promise<Rows> {
   const folder = mkdtempSync(join(tmpdir(), 'morvia-bench-'))
   const cloud = await createLocalCloud({ folder: join(folder, 'cloud'), samples })

@@ -4,7 +4,7 @@ import { type Rows, withinOneFrame } from '../tools/measures.ts'
 
 const sizeOf = (texts: object) => JSON.stringify(texts).length
 
-/** The skill with the most texts, as the wordiest template fills it. Every key changes the whole record's draft. */
+/** Typing in the skill with the longest texts of all templates. Every key changes the draft of the whole record. */
 export async function rows(): Promise<Rows> {
   const { TEMPLATE_PRESETS } = await loadStaffTemplates()
   const presets = Object.values(TEMPLATE_PRESETS)

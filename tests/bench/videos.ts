@@ -4,7 +4,7 @@ import { type Rows, withinOneFrame } from '../tools/measures.ts'
 
 const PICTURES = 9
 
-/** Typing what a replica should look like, with everything chosen that the model takes. */
+/** Typing the request for a replica, with as many materials as the model accepts. */
 export async function rows(): Promise<Rows> {
   const program = await startProgram()
   await program.signIn()

@@ -15,7 +15,7 @@ async function openDialog(program: RunningProgram) {
   await program.page.getByRole('menuitem', { name: '文案一键产出视频' }).click()
 }
 
-/** A user with one voice and one filmed person stands on "文案确认". */
+/** Opens "文案确认" for a user with one voice and one filmed person. */
 async function arrive(program: RunningProgram) {
   await hurryPage(program)
   const voiceId = await addSample(program, 'voice', 'voice.wav', '老板娘')
@@ -59,7 +59,7 @@ journey('a one-click video outlives a cut network and a power cut, paid for once
   expect(new URL(program.page.url()).hash).toBe('#/publish')
   const once = { voice: 1, avatar: 1, effects: 1, title: 1, cover: 1 }
   expect(cloud.counts.chargesByKind).toEqual(once)
-  // The cloud adds three free candidates to the cover that was ordered.
+  // The cloud adds three free candidates to the ordered cover.
   expect(jobs()).toEqual({ ...once, cover: 4 })
 })
 
@@ -76,7 +76,7 @@ journey('the dialog opens as the run that waits, and confirming goes on with it'
   const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs', times: 'all' })
   speaking.end()
   await said(program, '任务提交结果尚未确认，重新打开一键配置可继续核对同一请求')
-  // The way on stays on the screen, and asks about the same order.
+  // The button remains, and asks for the same order by its key.
   const sent = orders(program).length
   await press(program, '一键成片 · 查询本次结果')
   await expect.poll(() => orders(program).length).toBeGreaterThan(sent)
@@ -133,7 +133,7 @@ journey('a one-click video whose effects fail goes on from that step, as it was 
 journey('the one-click dialog orders nothing that can’t be made, and keeps what was chosen', async ({ program }) => {
   const { page, cloud } = program
   const { voiceId } = await arrive(program)
-  // The tip of the menu's button must not come back over the dialog, where it would take the Escape.
+  // The tooltip of the menu's button mustn't reappear above the dialog: it would catch Escape.
   await button(program, '更多文案操作').hover()
   await page.locator('.tip').waitFor()
   await button(program, '更多文案操作').press('Enter')

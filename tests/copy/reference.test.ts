@@ -33,7 +33,7 @@ journey(
     await button(program, '已显示全部文案').waitFor()
     expect(sent(program, 'GET /v1/library/items?')).toHaveLength(2)
 
-    // The answer to the search is lost on its way: it is found again by its key.
+    // The search's answer is lost, and found again by its idempotency key.
     cloud.order({ do: 'answer', when: 'after', status: 504, method: 'POST', path: '/v1/discovery/searches' })
     await press(program, '继续搜索抖音')
     await page.getByText('已显示 142 条').waitFor()
@@ -90,7 +90,7 @@ journey('the library remembers the industry and the favourites, and gives a copy
   await page.getByText('共 21 条 · 第 1 / 2 页').waitFor()
   await press(program, '下一页')
   await page.getByText('共 21 条 · 第 2 / 2 页').waitFor()
-  // Without its only copy the last page is gone.
+  // Without its only item the last page disappears.
   await press(program, '取消收藏')
   await page.getByText('共 20 条 · 第 1 / 1 页').waitFor()
 

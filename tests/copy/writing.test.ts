@@ -16,7 +16,7 @@ async function askForRevision(program: RunningProgram, notes: string) {
   await press(program, '重新生成')
 }
 
-/** Agrees to the new copy, and answers it once the page is free again. */
+/** Accepts the offered copy, and returns it once the editor shows it. */
 async function takeNewCopy(program: RunningProgram) {
   const offered = await program.page.getByRole('region', { name: '新文案' }).textContent()
   await press(program, '确认使用')
@@ -35,7 +35,7 @@ journey('a topic with a hook becomes a copy that is revised, checked and taken t
   await press(program, '展开更多钩子')
   await page.getByRole('radio', { name: '对话切入' }).check()
 
-  // The answer is lost on its way back: the same press finds it.
+  // The answer is lost, and fetched again after the same click.
   cloud.order({ do: 'lose', path: '/v1/text/generate', when: 'after' })
   await press(program, '创作文案')
   expect(await editor(program).inputValue()).toMatch(/^“老板，.*我们的可颂用最好的黄油.*小满面包房/s)
@@ -73,7 +73,7 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   const { page } = program
   await openStep(program, '文案确认')
   await press(program, '查询上次生成结果')
-  // While the cloud still writes, a look finds nothing, and the button stays.
+  // While the cloud is still writing, the query finds nothing and its button stays.
   const look = button(program, '查询结果')
   const offered = page.getByRole('region', { name: '新文案' })
   const lookAgain = async () => {
@@ -85,7 +85,7 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   expect(second).toMatch(/下午三点还有一炉.*周末第二只半价/s)
   expect(cloud.counts.chargesByKind).toEqual({ copy: 2 })
 
-  // The first save is still on its way when the dialog is opened for the second time.
+  // Opens the dialog again while the first save is still pending.
   const saving = cloud.order({ do: 'delay', method: 'POST', path: '/v1/copy/history' })
   await choose(program, '历史文案')
   await saving.met

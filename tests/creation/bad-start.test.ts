@@ -14,9 +14,9 @@ hurriedJourney('a project that cannot be read at the start is waited for, not re
   await program.restart()
   const again = button(program, '重新读取')
   await again.click()
-  // The banner says why, and now a notice says it, too.
+  // The banner shows the reason already; the retry adds a notice.
   await program.page.getByText('服务暂不可用，请稍后重试').nth(1).waitFor()
-  // Nothing can be typed that the project would take away once it is there.
+  // No input is possible, which loading the project would overwrite.
   await program.page.evaluate(() => location.assign('#/copy'))
   await program.page.getByRole('heading', { name: '项目未能读取' }).waitFor()
   expect(await copy().count()).toBe(0)

@@ -49,7 +49,7 @@ beforeEach(() => {
   token = local.signIn()
 })
 
-/** Calls the cloud by the rules of the program, which refuses what may not be sent or handed out. */
+/** Calls the cloud with the program's own checks of requests and answers. */
 async function call<Answer>(method: string, path: string, body?: unknown, idempotencyKey?: string): Promise<Answer> {
   validateRequest({ method, path, body, idempotencyKey })
   const { origin } = local.cloud
@@ -83,7 +83,7 @@ test('the page takes every catalogue, and what they offer can be ordered', async
   expect(packaging.filter(isUsablePackagingTemplate)).toHaveLength(11)
   expect(collapsePackagingFamilies(packaging).filter(isUsablePackagingTemplate)).toHaveLength(10)
   expect(packaging.filter(({ standard }) => standard)).toHaveLength(3)
-  // Each clip takes a second to make, and all are made alike.
+  // Only one clip: each takes a second to generate, all in the same way.
   for (const url of [...packaging.map(({ preview }) => preview?.poster_url), packaging[0]?.preview?.video_url])
     expect((await fetch(String(url))).headers.get('content-type')).toMatch(/^image|^video/)
 
@@ -127,7 +127,7 @@ test('a digital-human video goes through all its steps with the requests that th
     effects: () => effectsJobBody(state),
     cover: () => coverJobBody(state),
   }
-  /** Orders a step, takes its result over, and answers the state before that. */
+  /** Orders a step and applies its result. Returns the previous state, too. */
   async function make(kind: GenerationKind, order: object = bodies[kind]?.() ?? {}, path?: string) {
     const before = state
     const { job, media } = await finished(order, path)
@@ -151,12 +151,12 @@ test('a digital-human video goes through all its steps with the requests that th
   state = { ...state, ...applyCoverDefaults(settings) }
   const cover = await make('cover')
   expect(cover.media.asset.kind).toBe('cover')
-  // The texts that the cloud has written stand in the workflow now, and ask for the same cover.
+  // The cover's texts from the cloud are in the workflow now, and still match the same cover.
   expect(Object.values(state.coverContent).join('')).toContain('今天的面包')
   const coverOutput = project.outputs[0]
   const same = { state: cover.before, project, job: cover.job, request: coverJobBody(state) }
   expect(coverOutput && canRecoverCoverOutput({ ...same, output: coverOutput })).toBe(true)
-  // The three other covers follow the first.
+  // Three more covers follow later.
   local.pass(60_000)
   await expect
     .poll(async () => (await read<CreationProject>(`/v1/creation/projects/${projectId}`)).outputs.length)

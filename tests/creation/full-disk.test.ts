@@ -26,7 +26,7 @@ hurriedJourney(
     await disk.evaluate(({ makeRoom }) => makeRoom())
     await banner.waitFor({ state: 'detached' })
 
-    // The start in between finds everything in order, and tidies the journal.
+    // This start finds no damage and cleans the journal up.
     await program.restart()
     await openStep(program, '文案确认')
     await program.kill({ browser: true })
@@ -49,7 +49,7 @@ hurriedJourney(
         try {
           for (let n = 0; ; n++) localStorage.setItem(`full-${size}-${n}`, 'x'.repeat(size))
         } catch {
-          // No piece of this size fits any more.
+          // The quota is exceeded: continues with smaller pieces.
         }
       }
     })

@@ -2,22 +2,22 @@ import { pause } from '#common/waiting.ts'
 import { storageKeys } from '#ui/creation/model/projects/storage.ts'
 import type { RunningProgram } from '../support/program.ts'
 
-/** Somebody who waits for something, and presses whatever brings it nearer. Free of the test runner. */
+/** A simulated user who keeps pressing the right buttons until a result appears. Independent of the test runner. */
 
-/** What the user waits for. */
+/** A result that the user waits for. */
 export type Sight = {
-  /** The address of the screen where it is ordered. */
+  /** The route of the screen where it is ordered. */
   screen: string
-  /** What leads to it, by the words on it: the first that can be pressed is. */
+  /** The labels of the buttons that lead to it. The first enabled one is pressed. */
   buttons: readonly string[]
-  /** Where it stands in the draft of the open project, such as "workflow.title". */
+  /** Its path in the open project's draft, such as "workflow.title". */
   result: string
 }
 
-/** `before`: what was there when the user began to wait. Without it nothing is pressed. */
+/** `before`: the result when the user began to wait. Without it nothing is pressed. */
 type Glance = Sight & { drafts: string; selected: string; before?: string }
 
-/** Runs in the page at one go: between the look and the press nothing can arrive. */
+/** Runs in the page synchronously, so that nothing can change between reading the result and pressing a button. */
 function glance({ screen, buttons, result, drafts, selected, before }: Glance): string | null {
   function press(name: string): boolean {
     const button = [...document.querySelectorAll<HTMLElement>('button, [role=menuitem]')].find(
@@ -27,7 +27,7 @@ function glance({ screen, buttons, result, drafts, selected, before }: Glance): 
         !each.matches(':disabled, [aria-disabled=true]') &&
         !each.closest('[inert], [aria-hidden=true]'),
     )
-    // Menus open before the button is let go.
+    // Menus open on pointerdown.
     button?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
     button?.click()
     return button !== undefined
@@ -55,13 +55,13 @@ async function glanceAt(program: RunningProgram, { screen, buttons, result }: Si
   return program.page.evaluate(glance, { screen, buttons, result, ...places, before })
 }
 
-/** The result as the open project's draft has it now; empty where it has none. */
+/** The result in the open project's draft; an empty text when there is none. */
 export const storedResult = async (program: RunningProgram, sight: Sight) => (await glanceAt(program, sight)) ?? ''
 
-/** Goes on to the screen, and presses there while the result is no other than `before`. Null: there is nothing to see. */
+/** Opens the screen, and presses a button there while the result is still `before`. Null: the screen isn't ready. */
 export const pressOn = (program: RunningProgram, sight: Sight, before: string) => glanceAt(program, sight, before)
 
-/** Goes to a screen, and waits until it has the project that it needs. */
+/** Opens a screen, and waits until its project is loaded. */
 export async function open(program: RunningProgram, screen: string): Promise<void> {
   const nothing = { screen, buttons: [], result: '' }
   const giveUp = Date.now() + 60_000

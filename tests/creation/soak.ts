@@ -15,12 +15,12 @@ export type SoakReport = {
   killedWithBrowser: number
 }
 
-/** Every trouble passes, so only what is lost takes this long. */
+/** All troubles are temporary: a result that hasn't come by then is lost. */
 const PATIENCE_MS = 120_000
 
 /**
- * A user who doesn't give up, in a program that has nothing but trouble: orders one thing after another while the cloud
- * loses, delays and refuses answers and the program is killed, and counts what was paid for it.
+ * A soak test: a persistent user orders one result after another, while the cloud loses, delays and refuses answers and
+ * the program is killed. Counts lost results and double payments.
  */
 export async function soak(
   program: RunningProgram,
@@ -37,7 +37,7 @@ export async function soak(
   await addSample(program, 'photo', 'photo.jpg')
 
   function stir({ path, cost }: Wish): (() => void)[] {
-    // A refusal ends a whole video, and the next press rightly begins another one.
+    // No refusals for whole videos: after one the next click rightly starts another video.
     const ofOrders = cost.length > 1 ? troubles : [...troubles, ...refusals]
     const some = Array.from({ length: Math.floor(random() * 4) }, () => {
       const trouble = random() < 0.5 ? { ...oneOf(ofOrders), path } : { ...oneOf(troubles), path: oneOf(questions) }
@@ -57,7 +57,7 @@ export async function soak(
     await hurryPage(program)
   }
 
-  /** Whether the result came in the end. */
+  /** Orders a result; false when it never came. */
   async function want(wish: Wish, text: string): Promise<boolean> {
     await open(program, wish.screen)
     await wish.prepare?.(program, text)
@@ -65,7 +65,7 @@ export async function soak(
     const giveUp = Date.now() + PATIENCE_MS
     const calm = stir(wish)
     const arrival = cloud.order({ do: 'delay', ms: 0, path: wish.path })
-    // The program dies some time after the order has reached the cloud, or else the moment that its result is seen.
+    // Kills the program some time after the order has reached the cloud, at the latest when its result appears.
     let isDoomed = random() < 0.25
     const life = random() * 1000 * wish.cost.length
     let dies = Number.POSITIVE_INFINITY
@@ -74,7 +74,7 @@ export async function soak(
     })
     try {
       for (; Date.now() < giveUp; await pause(30)) {
-        // The network's trouble also meets the question who is signed in: the user looks again.
+        // Reading the session may fail because of the same troubles: tries again.
         const now = await pressOn(program, wish, before).catch(error => void say(`    ${error}`))
         const hasCome = Boolean(now) && now !== before
         if (isDoomed && (hasCome || Date.now() > dies)) {

@@ -31,12 +31,12 @@ hurriedJourney('an unfinished project is a press away: at once by a notice, late
   await expect.poll(() => program.page.getByRole('textbox', { name: '文案内容' }).inputValue()).toBe(COPY)
   expect(projectRequests()).toBe(before + 1)
 
-  // Another mode has nothing that waits.
+  // Only this mode has an unfinished project.
   await goTo(program, '创意视频')
   await button(program, '新建项目').waitFor()
   expect(await list().count()).toBe(0)
 
-  // The screen that is left doesn't call its own project back.
+  // The screen that is left doesn't open its own project again.
   before = projectRequests()
   await goTo(program, '数字人视频')
   await program.page.waitForURL(/industry/)

@@ -3,21 +3,21 @@ import { button, press } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { open, type Sight } from './patient-user.ts'
 
-/** Something that the user has made, and what it costs. */
+/** A result that the soak's user orders, and what it costs. */
 export type Wish = Sight & {
   name: string
-  /** Where it is ordered. */
+  /** The path of the ordering request. */
   path: string
-  /** The kinds that are paid for, once each. */
+  /** The kinds of charges, each once. */
   cost: readonly string[]
-  /** Makes it differ from everything that was made before; `text` is another one for every wish. */
+  /** Changes the input, so that the order differs from all earlier ones; `text` is unique. */
   prepare?(program: RunningProgram, text: string): Promise<unknown>
 }
 
 const jobs = '/v1/jobs'
 const field = ({ page }: RunningProgram, name: string) => page.getByRole('textbox', { name, exact: true })
 
-/** Opens the project of filmed people or that of photos. */
+/** Switches to the project for filmed people or for photos. */
 async function openKind(program: RunningProgram, kind: 'film' | 'photo') {
   const name = kind === 'film' ? '视频数字人类型' : '图片数字人'
   await open(program, '/avatar')
@@ -27,7 +27,7 @@ async function openKind(program: RunningProgram, kind: 'film' | 'photo') {
   await open(program, '/avatar')
 }
 
-/** Chooses who is to be seen, also where that costs an earlier video. */
+/** Selects a person, and confirms that this discards an earlier video. */
 async function choosePerson(program: RunningProgram, name: RegExp) {
   const agree = button(program, '继续更换')
   await press(program, name)
@@ -38,7 +38,7 @@ async function choosePerson(program: RunningProgram, name: RegExp) {
   if (await agree.isVisible()) await agree.click()
 }
 
-/** A day's work, over and over. */
+/** The orders that the soak repeats. */
 export const round: readonly Wish[] = [
   {
     name: '配音',

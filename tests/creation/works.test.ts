@@ -7,7 +7,7 @@ import type { RunningProgram } from '../support/program.ts'
 
 const projectId = (place: number) => String(place).padStart(32, 'a')
 
-/** Makes a work of each name, with a film of its own where the name says "新品". */
+/** Creates works with these names; those with "新品" get a film of their own. */
 async function makeWorks(program: RunningProgram, names: readonly string[]) {
   const ask = (path: string, body: object) => program.call('cloudRequest', { method: 'POST', path, body })
   const film = await addSample(program, 'live_video', 'shop.mp4')
@@ -52,7 +52,7 @@ journey('downloads outlive a change of project, and a deleted work stays away', 
   await page.getByText('下载完成').waitFor()
   expect(readdirSync(downloads)).toHaveLength(3)
 
-  // The project that is open goes with its work, and this machine's copy of the film as soon as that can be removed.
+  // Deleting a work also deletes its open project, and the local copy of the film as soon as that can be removed.
   const kept = () => readdirSync(join(userData, 'project-media'))
   await page.getByRole('link', { name: '我的作品' }).click()
   await press('重新编辑日常130')
@@ -108,7 +108,7 @@ journey(
     await page.getByText('已重新加入生成队列', { exact: true }).waitFor()
     expect(cloud.counts.jobs).toBe(3)
 
-    // Opening the work's project mounts the page anew.
+    // Opening the work's project remounts the page.
     await press('重新编辑待授权的')
     await page.getByRole('dialog', { name: '选择数字人形象' }).waitFor()
   },

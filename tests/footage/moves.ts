@@ -18,7 +18,7 @@ export async function openRemix(program: RunningProgram) {
 export const addMaterials = ({ page }: RunningProgram, files: string[]) =>
   page.getByLabel('添加画面素材', { exact: true }).setInputFiles(files)
 
-/** Saves the finished video on "特效包装" and answers where. */
+/** Saves the finished video on "特效包装" and returns its path. */
 export async function savedFilm(program: RunningProgram): Promise<string> {
   const film = join(program.downloads, '成片.mp4')
   await program.dialogs.answer('save', film)

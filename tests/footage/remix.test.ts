@@ -50,7 +50,7 @@ hurriedJourney(
     await press(program, '使用此视频，前往特效包装')
     await program.page.waitForURL(/effects/)
     await generateFilm(program)
-    // The second of three sentences.
+    // Within the second of three sentences.
     expect(await colourAt(await savedFilm(program), 3.5)).toBe('blue')
     expect(cloud.counts.chargesByKind).toEqual({ remix: 1, remix_adjust: 1, effects: 1 })
   },
@@ -100,7 +100,7 @@ hurriedJourney(
     await candidates(program).filter({ hasText: '秒' }).nth(1).waitFor()
     expect(cloud.counts.chargesByKind).toEqual({ remix_transcript: 1, remix_script: 1, remix: 1, remix_retry: 1 })
 
-    // A new project opens in the same editor, and the old one keeps its own.
+    // A new project opens in the same editor; the old one keeps its videos.
     await press(program, '新建项目')
     await said(program, '混剪视频会出现在这里')
     await goTo(program, '工作台')

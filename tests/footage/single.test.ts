@@ -38,7 +38,7 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   const works = await program.call('cloudRequest', { method: 'GET', path: '/v1/works?limit=20&offset=0' })
   expect(works).toMatchObject({ items: [{ title: '周末的门店' }] })
 
-  // A remix in the same project takes nothing from it.
+  // Opening the remix in the same project doesn't change the single video.
   await toCover(program).click()
   const title = page.getByRole('textbox', { name: /标题与话题/ })
   await title.fill('周末见 #门店')

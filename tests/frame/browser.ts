@@ -6,7 +6,7 @@ import { dist } from '../support/program.ts'
 
 export const address = 'http://interface.example/'
 
-/** The built interface on a page of an ordinary browser, without the program behind it. */
+/** The built interface in an ordinary browser, without the program. */
 export const browserJourney = test.extend<{ page: Page }>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the parameter's names
   page: async ({}, use) => {

@@ -14,7 +14,7 @@ journey('a crashed page comes back on its screen, signed in', async ({ program }
   session.send('Page.crash').catch(() => {})
   await loadedAgain
 
-  // Playwright gives a crashed page up for good.
+  // Playwright can't use a page object after its crash: connects again.
   const browser = await chromium.connectOverCDP(await playwrightAddress(program.userData), { isLocal: true })
   const [page = program.page] = browser.contexts().flatMap(context => context.pages())
   await page.locator('a[aria-current]', { hasText: '我的作品' }).waitFor()

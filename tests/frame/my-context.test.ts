@@ -14,7 +14,7 @@ journey('what the user tells about the business is never left behind unsaved', a
   const { page, dialogs } = program
   await chooseInMenu(page, '我的资料')
   await expect.poll(() => page.getByLabel('IP 名称').inputValue()).toBe('小满面包房')
-  // The second press of a double click falls beside the dialog that the first has opened.
+  // The second click of a double click lands outside the dialog that the first one has opened.
   await page.getByRole('button', { name: '新增分类' }).dblclick({ delay: 60 })
   expect(await page.getByRole('dialog').getAttribute('data-state')).toBe('open')
   await page.getByLabel('分类名称').fill('品牌故事')
@@ -22,7 +22,7 @@ journey('what the user tells about the business is never left behind unsaved', a
   await page.getByRole('heading', { name: '品牌故事' }).waitFor()
 
   await page.getByLabel('内容').fill('从街边小店做起')
-  // Another way of making videos is another project, which would take the page away.
+  // Another video mode opens another project, which would remount the page.
   await page.getByRole('button', { name: '实拍剪辑' }).click()
   await page.getByRole('button', { name: '返回编辑' }).click()
   expect(await page.getByLabel('内容').inputValue()).toBe('从街边小店做起')
@@ -31,12 +31,12 @@ journey('what the user tells about the business is never left behind unsaved', a
   await program.call('close')
   await expect.poll(async () => (await dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
   await dialogs.answer('message', '留在此页')
-  // The new category has raised the same notice.
+  // Waits until the same notice about the new category has gone.
   const saved = page.getByText('已保存', { exact: true })
   await saved.waitFor({ state: 'hidden' })
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await saved.waitFor()
-  // The window may be gone before it has answered.
+  // The window may close before it has answered.
   program.call('close').catch(() => {})
   expect(await program.ended).toBe(0)
 })

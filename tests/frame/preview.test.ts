@@ -33,7 +33,7 @@ browserJourney('an ordinary browser opens the interface and says what needs the 
   await page.goto(`${address}index.html#/nowhere`)
   await page.getByRole('link', { name: 'Go home' }).click()
 
-  // Customer service is there for everybody: the page asks the cloud itself.
+  // Customer service works without an account: the page loads it from the cloud itself.
   await chooseInMenu(page, '联系客服')
   await page.locator(`img[src^="${productionApiOrigin}/v1/support/qr/aftersales.png"]`).waitFor()
   expect(errors).toEqual([])

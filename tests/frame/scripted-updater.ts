@@ -2,7 +2,7 @@ import type { UpdateState } from '#common/bridge/index.ts'
 import { messageOf } from '#common/failure.ts'
 import type { Updater, UpdaterOptions } from '#main/updater/controller.ts'
 
-/** An updater that goes a step further whenever the test, at the address in `UPDATE_SCRIPT`, lets it. */
+/** An updater whose every step waits for an answer from the test's server at `UPDATE_SCRIPT`. */
 export function createUpdater({ hooks }: UpdaterOptions): Updater {
   let state: UpdateState = { status: 'idle', currentVersion: '2.3.0' }
   function publish(change: Partial<UpdateState>) {

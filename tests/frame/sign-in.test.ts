@@ -7,7 +7,7 @@ import { createLocalCloud } from '#platform/cloud/index.ts'
 import { chooseInMenu } from '../support/moves.ts'
 import { type RunningProgram, samples, startProgram } from '../support/program.ts'
 
-/** The text messages that reached the user's phones. */
+/** The codes from text messages, by phone number. */
 const codes = new Map<string, string>()
 
 const journey = test.extend<{ program: RunningProgram }>({
@@ -47,7 +47,7 @@ async function proveNumber(page: Page, phone: string) {
   await page.getByLabel('手机号').fill(phone)
   await page.getByRole('button', { name: '获取验证码' }).click()
   await expect.poll(() => codes.get(phone)).toBeDefined()
-  // The field for the code takes the focus by itself, and its last digit signs in.
+  // The field for the code is focused automatically, and submitted with its last digit.
   await page.locator('[aria-label^="短信验证码"]:enabled:focus').waitFor()
   await page.keyboard.type(codes.get(phone) ?? '')
 }
@@ -62,7 +62,7 @@ journey(
     await proveNumber(page, '13800000001')
     await page.getByText('今天，想创作什么内容？').waitFor()
 
-    // A moment without the cloud while the page starts again is nobody's business.
+    // A short outage of the cloud during a reload isn't shown to the user.
     const trouble = cloud.order({ do: 'answer', path: '/v1/me', when: 'before', status: 503 })
     await page.reload()
     await trouble.met
@@ -81,7 +81,7 @@ journey(
       expect(await page.getByText("This page didn't load").count(), name).toBe(0)
     }
 
-    // Also where another project is opened on the way, the keyboard goes on in the new screen.
+    // The focus moves to the new screen's heading, even when another project has to be opened first.
     for (const [name, heading] of Object.entries({ 创意视频: '灵感创意', 直播获客: '直播获客' })) {
       await sidebar.locator('a, button', { hasText: name }).press('Enter')
       await page.locator('.work :is(h1, h2):focus', { hasText: heading }).waitFor()
@@ -95,7 +95,7 @@ journey(
     await page.getByRole('button', { name: '绑定账号' }).click()
     await page.getByRole('button', { name: '复制绑定码' }).click()
     await page.getByText('绑定码已复制', { exact: true }).waitFor()
-    // The notice is on top, but the key is meant for the dialog.
+    // Escape closes the dialog, not the notice above it.
     await page.keyboard.press('Escape')
     await page.getByRole('dialog').waitFor({ state: 'detached' })
 
@@ -103,18 +103,18 @@ journey(
     await chooseInMenu(page, '退出登录')
     const failed = page.locator('.toast', { hasText: '退出失败，请检查网络后重试' })
     await failed.waitFor()
-    // Notices wait while the window isn't looked at.
+    // Notices don't time out while the window has no focus.
     await page.evaluate(() => dispatchEvent(new Event('blur')))
     await chooseInMenu(page, '退出登录')
     await page.getByAltText('微信登录二维码').waitFor()
     cloud.order({ do: 'sign-in', status: 'needs_phone' })
     await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
     await proveNumber(page, '13900000002')
-    // Whoever signs in begins at the start, not where the one before has stopped.
+    // The next user starts on the start screen, not where the last one has stopped.
     await page.getByText('今天，想创作什么内容？').waitFor()
     await chooseInMenu(page, '账号信息')
     await page.getByRole('main').getByText('139****0002').waitFor()
-    // What the one before was told is not the next one's business.
+    // The last user's notices are gone.
     expect(await failed.count()).toBe(0)
   },
   120_000,

@@ -18,7 +18,7 @@ async function openVoiceStep({ page, signIn }: RunningProgram, prepare: () => Pr
   await page.getByRole('textbox', { name: '配音文案' }).waitFor()
 }
 
-/** The heading and the controls of the work area that are out of sight or covered; a list may scroll. */
+/** The heading and controls of the work area that are outside the window or covered. Items of lists may be. */
 const outOfReach = (page: Page) =>
   page.locator('main :is(h1, button, a, input, summary):not(ul *, .media-grid *):visible').evaluateAll(all =>
     all
@@ -49,7 +49,7 @@ journey('in a small window nothing of the two steps is covered, by a download or
   await page.getByRole('textbox', { name: '配音文案' }).click()
   await page.keyboard.insertText('今天的面包刚刚出炉。')
   await press('甲')
-  // An answer that makes no sense is trouble with the line, and the job is asked about again.
+  // A malformed answer counts as a network failure: the job is queried again.
   const broken = cloud.order({
     do: 'answer',
     when: 'before',
@@ -115,7 +115,7 @@ journey('a group of choices is one stop, and the sidebar stays where it was', as
         nav.scrollTop = nav.scrollHeight
       }),
   )
-  // Another project mounts the frame anew.
+  // Another project remounts the frame.
   await page.getByRole('button', { name: '图片数字人', exact: true }).click()
   await page.getByRole('button', { name: '生成图片数字人' }).waitFor()
   expect(await navigation(page).evaluate(nav => nav.scrollTop)).toBe(offset)

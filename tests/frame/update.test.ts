@@ -10,7 +10,7 @@ import type { UpdateState } from '#common/bridge/index.ts'
 import { chooseInMenu } from '../support/moves.ts'
 import { dist, startProgram } from '../support/program.ts'
 
-/** A copy of the built program in which the scripted updater has the place of the real one. */
+/** A copy of the built program with the scripted updater instead of the real one. */
 async function buildUpdatable(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'morvia-updatable-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
@@ -37,7 +37,7 @@ async function startUpdatable() {
     await program.stop()
     script.close().closeAllConnections()
   })
-  /** Lets the updater go on from where it waits; a check finds what is given. */
+  /** Lets the updater continue with its next step. `found` is the result of a check. */
   async function goOn(found: Partial<UpdateState> = {}) {
     if (waiting.length === 0) await once(script, 'request')
     waiting.shift()?.end(JSON.stringify(found))
@@ -49,7 +49,7 @@ test('an update is put off, asked for, held up by unsaved work, and followed to 
   const { program, goOn } = await startUpdatable()
   const { page } = program
   await program.signIn()
-  // It is there for the eye, too, while another dialog keeps it from being spoken.
+  // Found by attributes, not by role: another dialog may hide it from the accessibility tree.
   const dialog = page.locator('[role="dialog"][aria-label="版本更新"]')
   const press = (name: string) => dialog.getByRole('button', { name }).click()
   const offer = { status: 'available', version: '2.4.0' } as const
@@ -65,7 +65,7 @@ test('an update is put off, asked for, held up by unsaved work, and followed to 
     await press(button)
   }
 
-  // The program looks by itself when the network is back.
+  // The program checks automatically when the network is back.
   const comeOnline = async () => {
     await page.evaluate(() => dispatchEvent(new Event('online')))
     await goOn(offer)

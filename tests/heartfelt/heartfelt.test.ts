@@ -10,7 +10,7 @@ import type { RunningProgram } from '../support/program.ts'
 
 const [WIDTH, HEIGHT] = [270, 480]
 
-/** The place of everything bright in a picture of the film, as parts of its frame. */
+/** The bounds of all bright pixels in a frame of the film, relative to its size. */
 async function brightPart(film: string, seconds: number) {
   const options = ['-vf', `scale=${WIDTH}:${HEIGHT}`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
   const pixels = await ffmpeg(['-ss', seconds, '-i', film, '-frames:v', 1, ...options])
@@ -28,7 +28,7 @@ async function brightPart(film: string, seconds: number) {
   return { left, right, top, bottom }
 }
 
-/** The place of the subtitles on the stage, in the same measure. */
+/** The bounds of the subtitles on the stage, relative to its size. */
 async function captionPart({ page }: RunningProgram) {
   const stage = await page.getByLabel('原始视频素材').boundingBox()
   const caption = await page.getByRole('button', { name: /^字幕，/ }).boundingBox()
@@ -72,7 +72,7 @@ hurriedJourney(
     await page.getByRole('button', { name: /^字幕，/ }).press('ArrowRight')
     const placed = await captionPart(program)
 
-    // The order arrives, its answer doesn't: the next press asks for the same video.
+    // The order's answer is lost: the next click asks for the same video.
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
     const held = cloud.order({ do: 'hold-jobs', kind: 'effects', stage: 'generating' })
     await press(program, '生成视频')
@@ -118,7 +118,7 @@ hurriedJourney('a copy that came while the user was elsewhere is fetched, not pa
   await press(program, '原创')
   await writing.met
   await page.getByRole('link', { name: '我的作品' }).click()
-  // The address changes before the screen does.
+  // The URL changes before the screen does.
   await page.getByLabel('原创主题').waitFor({ state: 'detached' })
   writing.end()
   await said(program, '文案已生成，请回到原项目查询结果')

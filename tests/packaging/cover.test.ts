@@ -58,7 +58,7 @@ hurriedJourney(
     ])
     expect(await page.getByRole('textbox', { name: '发布标题与话题' }).inputValue()).toBe('刚出炉的面包 #烘焙')
 
-    // A look at another cover doesn't change what the editor works on.
+    // Selecting another cover doesn't change the one in the editor.
     await press(program, '选择杂志封面')
     await press(program, '编辑')
     const preview = async () => {
@@ -140,7 +140,7 @@ journey(
     await goTo(program, '数字人视频')
     await goTo(program, '封面设计')
     await button(program, '选择主理人专访').getByText('图片暂不可用').waitFor()
-    // The shipped picture stands in, and is loaded once more before it gives up.
+    // A built-in picture replaces the missing preview; loading it is retried once.
     const shipped = page.getByAltText('品牌门店预览')
     for (let load = 0; load < 2; load++) {
       await expect.poll(() => isLoaded(shipped)).toBe(true)

@@ -12,7 +12,7 @@ const posted = ({ cloud }: RunningProgram, path: RegExp) =>
 const lastOrder = (program: RunningProgram) => posted(program, /^\/v1\/jobs$|\/apply$/).at(-1)
 const switchOf = ({ page }: RunningProgram, effect: string) => page.getByRole('switch', { name: `${effect}开关` })
 
-/** Changes the defaults against another device and takes them back, in the smallest window. */
+/** Changes the defaults in conflict with another device, and resets them, in the smallest window. */
 async function tryDefaults(program: RunningProgram) {
   const { page } = program
   const dialog = page.getByRole('dialog')
@@ -41,12 +41,12 @@ async function tryDefaults(program: RunningProgram) {
   await page.getByRole('alertdialog').getByRole('button', { name: '恢复系统默认' }).click()
   await said(program, '独立效果组合')
   await press(program, '自定义')
-  // A new project has a grade, the defaults have none; under a template the tab would be shut.
+  // The tab would be disabled if a template was selected.
   await openTab(program, '达芬奇调色')
   await said(program, '精选调色模板')
 }
 
-/** A clip of one colour that no film has. */
+/** A clip in a colour that occurs in no other film. */
 async function magentaClip({ home }: RunningProgram) {
   const file = join(home, '新品.mp4')
   await ffmpeg(['-f', 'lavfi', '-i', 'color=magenta:320x480:d=1', '-pix_fmt', 'yuv420p', file])
@@ -75,7 +75,7 @@ hurriedJourney('a video is packaged by the defaults, by a template, and with a c
 
   await press(program, '自定义')
   await toCover(program).waitFor({ state: 'detached' })
-  // A look around costs no second video.
+  // Switching the mode back and forth needs no second video.
   await press(program, '全自动')
   await toCover(program).waitFor()
 
@@ -115,7 +115,7 @@ hurriedJourney('a video is packaged by the defaults, by a template, and with a c
   await press(program, '确认选择')
   await said(program, '已绑定 2 个时间轴')
   expect(await segments.nth(1).isDisabled()).toBe(true)
-  // A press beside the editor doesn't throw the binding away.
+  // A click outside the editor doesn't discard the binding.
   await page.mouse.click(4, 400)
   await press(program, '确认')
   await generateFilm(program)
@@ -126,7 +126,7 @@ hurriedJourney('a video is packaged by the defaults, by a template, and with a c
   expect(await Promise.all(middles.map(time => showsClip(film, time)))).toEqual([false, true, false, true, false])
   expect(cloud.counts.chargesByKind).toMatchObject({ effects: 2, standard_packaging: 1 })
 
-  // A deleted clip takes its bindings along, also the saved ones, and the editor stays.
+  // Deleting a clip also removes its bindings, even saved ones, and the editor stays open.
   await press(program, '编辑画中画')
   await segments.first().click()
   await press(program, '选择素材')
@@ -149,7 +149,7 @@ hurriedJourney('what is paid for is what the screen shows, and it arrives', pati
   await openTab(program, '达芬奇调色')
   await press(program, '选择达芬奇模版14')
 
-  // The grade chosen by hand is not ordered as "全自动", also when the defaults answer after the screen was left.
+  // "全自动" doesn't order the grade chosen by hand, even if the defaults arrive after the user has left the screen.
   const slow = cloud.order({ do: 'delay', method: 'GET', path: '/v1/me/default-settings', times: 'all' })
   await press(program, '全自动')
   await said(program, '正在加载默认设置…')
@@ -201,7 +201,7 @@ hurriedJourney('a custom style whose answer was lost is made and paid once', pat
   await lost[1]?.met
   await button(program, '生成风格').waitFor()
   for (const trouble of lost) trouble.end()
-  // The order outlives its dialog.
+  // The order continues after its dialog has closed.
   await press(program, '取消')
   await order()
   await said(program, '风格已生成')

@@ -11,7 +11,7 @@ const link = ({ page }: RunningProgram, name: string) => page.getByRole('link', 
 const orders = ({ cloud }: RunningProgram, kind: string) =>
   cloud.requests.filter(({ path, body }) => path === '/v1/jobs' && body?.kind === kind).map(({ body }) => body)
 
-/** Until the page follows the newest order, which is then in its draft: a cover is looked at once before it is. */
+/** Waits until the page polls the latest order: by then it is in the draft. A cover is queried once before that. */
 const untilFollowed = ({ cloud }: RunningProgram) =>
   expect
     .poll(() => {
@@ -34,7 +34,7 @@ async function chooseTrack(program: RunningProgram, name: string) {
   await program.page.getByRole('heading', { name: `内置 · ${name}` }).waitFor()
 }
 
-/** How much more red than blue there is in the middle of a film, where nothing is written over it. */
+/** The difference between red and blue in the middle of a film, where it has no text. */
 async function warmthOf(film: string) {
   const middle = ['-vf', 'crop=iw:ih*0.4:0:ih*0.25,scale=1:1:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
   const [red = 0, , blue = 0] = await ffmpeg(['-ss', 1, '-i', film, '-frames:v', 1, ...middle])
@@ -53,7 +53,7 @@ hurriedJourney('from a script to the finished work, with a power cut on the way'
   await program.page.getByRole('slider', { name: '背景音乐音量' }).press('ArrowRight')
   await generateFilm(program)
 
-  // Other music leaves the video as it is; only "更换 BGM" brings it in.
+  // Selecting other music doesn't change the video; only "更换 BGM" does.
   await press(program, '更换音乐')
   await press(program, '内置音乐')
   await chooseTrack(program, '午后爵士')
@@ -126,7 +126,7 @@ hurriedJourney(
     await openTab(program, '网感大字')
     await button(program, '选择内置网感大字').waitFor()
 
-    // A second digital human: the first one must not come back in its place.
+    // Makes a second digital human, which the first one mustn't replace.
     await goTo(program, '配音合成')
     await program.page.getByRole('textbox', { name: '配音文案' }).fill('明天有新的蛋糕。')
     await press(program, /生成配音|重新生成/)

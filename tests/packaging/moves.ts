@@ -1,13 +1,13 @@
 import { addSample, button, goTo, hurryPage, press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
-/** What a user does on the way to a finished video. Free of the test runner: the bench goes this way, too. */
+/** A user's steps to a finished video. Independent of the test runner, since the bench uses them, too. */
 
 export * from '../support/moves.ts'
 
 export const script = '今天的面包刚刚出炉，外皮酥脆，里面柔软。第二只半价，欢迎来店里尝尝。'
 
-/** Has `copy` spoken by a filmed person, and arrives at "特效包装". Pays one voice and one avatar. */
+/** Makes a video of a filmed person who speaks `copy`, and opens "特效包装". Pays for one voice and one avatar. */
 export async function makeTalkingVideo(program: RunningProgram, copy = script): Promise<void> {
   const { page } = program
   await hurryPage(program)
@@ -29,7 +29,7 @@ export async function makeTalkingVideo(program: RunningProgram, copy = script): 
 
 export const toCover = ({ page }: RunningProgram) => page.getByRole('link', { name: '下一步：标题与封面' })
 
-/** On "特效包装": has the video made as it is set, and waits for it. */
+/** Generates the video on "特效包装" with the current settings, and waits for it. */
 export async function generateFilm(program: RunningProgram): Promise<void> {
   await press(program, '生成成片')
   await toCover(program).waitFor()

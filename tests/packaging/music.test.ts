@@ -9,7 +9,7 @@ hurriedJourney('music is heard, chosen and uploaded, one sound at a time', patie
   const { page, cloud } = program
   const named = (name: string) => page.getByRole('region', { name, exact: true })
   const listen = (name: string) => named(name).getByRole('button', { name: '播放试听' }).click()
-  /** What is really being played: the player's name and its volume. */
+  /** The players that are audible, with their volume. */
   const heard = () =>
     expect.poll(() =>
       page.$$eval('audio, video', (all: HTMLMediaElement[]) =>
@@ -24,7 +24,7 @@ hurriedJourney('music is heard, chosen and uploaded, one sound at a time', patie
   await press(program, '自定义')
   await openTab(program, '背景音乐')
 
-  // A built-in track. Its first upload is refused; the answer to the second is lost, which stores no second copy.
+  // A built-in track. Its first upload is refused, the answer to the second one lost: it is still stored only once.
   await press(program, '温暖陪伴')
   await listen('试听温暖陪伴')
   await heard().toEqual(['试听温暖陪伴 0.35'])
@@ -38,7 +38,7 @@ hurriedJourney('music is heard, chosen and uploaded, one sound at a time', patie
   await card.getByRole('heading', { name: '内置 · 午后爵士' }).waitFor()
   expect(stored()).toBe(1)
 
-  // Music and film take turns; the switch and the dialog silence the music.
+  // Playing the film pauses the music, and vice versa; so do the switch and the dialog.
   const volume = card.getByRole('slider', { name: '背景音乐音量' })
   await volume.press('ArrowRight')
   await said(program, '音量 40%')
@@ -59,7 +59,7 @@ hurriedJourney('music is heard, chosen and uploaded, one sound at a time', patie
   await press(program, '更换音乐')
   await heard().toEqual([])
 
-  // The same track again is found, not sent.
+  // Choosing the same track again needs no upload.
   const uploads = () => cloud.requests.filter(({ method, path }) => method === 'POST' && path === '/v1/assets').length
   const uploadsBefore = uploads()
   await press(program, '内置音乐')
@@ -68,7 +68,7 @@ hurriedJourney('music is heard, chosen and uploaded, one sound at a time', patie
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(uploads()).toBe(uploadsBefore)
 
-  // One's own: what is no sound is refused and the name stays; a saved one isn't chosen by itself.
+  // The user's own music: an invalid file is refused and the name kept; a saved track isn't selected automatically.
   await press(program, '更换音乐')
   await press(program, '上传音乐')
   const chooser = page.getByLabel('选择BGM文件')
@@ -96,7 +96,7 @@ hurriedJourney('music is heard, chosen and uploaded, one sound at a time', patie
   await card.getByRole('heading', { name: '内置 · 午后爵士' }).waitFor()
   await button(program, '更换音乐').and(page.locator(':focus')).waitFor()
 
-  // An address that can't be had is asked for again.
+  // A URL that couldn't be loaded is requested again.
   await press(program, '更换音乐')
   const away = cloud.order({ do: 'answer', when: 'before', status: 404, path: '/v1/assets/<id>/media', times: 'all' })
   await press(program, '1 店内歌单')

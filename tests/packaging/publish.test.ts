@@ -26,14 +26,14 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
   const title = page.getByRole('textbox', { name: /^标题/ })
   expect(await title.inputValue()).toContain('面包刚刚出炉')
   await title.fill('第二只半价')
-  // A double click only asks.
+  // A double click only opens the question.
   await button(program, '核对并发布当前成片').dblclick()
   await said(program, '将向 抖音 · 小满面包房、快手 · 小满面包房 发布当前成片，请核对以下内容。')
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/social/publishes' })
   await press(program, '确认发布')
   await said(program, '上次发布结果尚待确认，请核对后重试同一请求。')
 
-  // The request outlives the screen.
+  // The pending request is still there after leaving the screen.
   await page.keyboard.press('Escape')
   await goTo(program, '特效包装')
   await goTo(program, '作品发布')

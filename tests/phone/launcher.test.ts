@@ -7,7 +7,7 @@ import { createMobileLauncher } from '#main/phone/launcher/index.ts'
 import { startTestHost, type TestHost } from '#platform/agent/testing/host.ts'
 import { type ModelRequest, type Said, testModel } from '#platform/agent/testing/model.ts'
 
-/** The phone's calls before the real agent runtime, with the services that the brand plugin brings. */
+/** The real agent runtime with the brand plugin's services, called as a phone does. */
 async function modelAndHome(answer: (request: ModelRequest, call: number) => Said) {
   const [model, home] = [await testModel(answer), await mkdtemp(join(tmpdir(), 'phone-host-'))]
   onTestFinished(async () => {
@@ -60,7 +60,7 @@ test('a task reaches the helper once, though answers get lost and the program st
   expect(model.requests).toHaveLength(1)
   expect((await host.settled(sessionId)).filter(({ type }) => type === 'user/message')).toHaveLength(1)
 
-  // Once it is off the list, the next task begins another conversation.
+  // After its removal from the list, the next task starts another conversation.
   await remote('morviaMobileConversations/remove', { sessionId })
   await expect(launcher.launch(launch('phone-0002', { sessionId }))).rejects.toMatchObject({
     status: 422,

@@ -3,7 +3,9 @@ import { pause } from '#common/waiting.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import type { RunningProgram } from '../support/program.ts'
 
-/** A phone with the page that stands in for the app. Free of the test runner: the tools go this way, too. */
+/**
+ * A phone with the web page that replaces the app here. Independent of the test runner, since the tools use it, too.
+ */
 export async function openPhone({ cloud, codeOf }: RunningProgram) {
   const browser: Browser = await chromium.launch({ executablePath: findChromium() })
   const context = await browser.newContext({
@@ -13,7 +15,7 @@ export async function openPhone({ cloud, codeOf }: RunningProgram) {
     acceptDownloads: true,
     locale: 'zh-CN',
   })
-  // On a busy machine the way through the cloud to the computer and back takes long.
+  // Calls go through the cloud to the computer and back, which takes long on a busy machine.
   context.setDefaultTimeout(120_000)
   const page: Page = await context.newPage()
   const press = (name: string | RegExp) => page.getByRole('button', { name }).last().tap()
@@ -41,7 +43,7 @@ export async function openPhone({ cloud, codeOf }: RunningProgram) {
 
 export type Phone = Awaited<ReturnType<typeof openPhone>>
 
-/** The computer is within the phone's reach. */
+/** Waits until the phone can reach the computer. */
 export async function isOnline(program: RunningProgram) {
   const late = Date.now() + 120_000
   while ((await program.call('getDesktopRelayState')).state !== 'online') {

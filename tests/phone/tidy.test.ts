@@ -11,7 +11,7 @@ journey('conversations that the phone has put in order stay so', patient, async 
   const row = (name: string) => page.getByRole('link', { name })
   const idOf = async (name: string) => /morvia_session=(.+)/.exec((await row(name).getAttribute('href')) ?? '')?.[1]
   const search = page.getByRole('switch', { name: '智能搜索' })
-  /** Asks in the helper's page and waits until the whole answer stands there. */
+  /** Asks in the helper's page, and waits for the complete answer. */
   async function ask(text: string, answer: RegExp) {
     await page.getByLabel('消息').fill(text)
     await press('发送')

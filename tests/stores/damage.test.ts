@@ -6,7 +6,7 @@ import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { onStoredDamage } from '#platform/node/stored-file.ts'
 import { stores } from './stores.ts'
 
-/** Every store of the program over a damaged file: nothing of worth is forgotten, and the user hears of it once. */
+/** Damages the file of every store: nothing important is lost, and the user is told once. */
 
 const told: string[] = []
 onStoredDamage(sentence => told.push(sentence))
@@ -30,7 +30,7 @@ const bytesIn = async (folder: string) =>
   )
 
 describe.each(Object.entries(stores))('%s', (_, { open, left, version, isSpared }) => {
-  /** The store after two writes, opened anew, with the one file that it reads first. */
+  /** Opens a store again after two writes; `path` is the file that it reads first. */
   async function setUp() {
     const home = await mkdtemp(join(tmpdir(), 'stores-'))
     onTestFinished(() => rm(home, { recursive: true, force: true }))
@@ -68,7 +68,7 @@ describe.each(Object.entries(stores))('%s', (_, { open, left, version, isSpared 
   test('locked, or of a later version: untouched, and whole as soon as it can be read', async () => {
     const { home, folder, path, store } = await setUp()
     const whole = await bytesIn(folder)
-    // What can't be opened as a file stands for a lock, which tests can't put on a file everywhere.
+    // A folder instead of the file simulates a lock, which not every system has.
     await rename(path, join(home, 'away'))
     await mkdir(path)
     if (isSpared) {

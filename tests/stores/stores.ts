@@ -18,21 +18,21 @@ import { createCredentials, createSettings as createHostSettings } from '#platfo
 import { createPageMemory } from '#platform/agent/sessions/page-memory.ts'
 import { createWorkspaces } from '#platform/agent/sessions/workspaces.ts'
 
-/** A store of the program with two things to do: put the n-th value in, and look which one is there. */
+/** A uniform interface to the program's stores, with numbers as values. */
 export type Store = {
   write(n: number): Promise<unknown>
-  /** Null where nothing is stored. */
+  /** Resolves to null when nothing is stored. */
   read(): Promise<number | null>
 }
 
 type Row = {
-  /** Opens the store as the next run of the program does. */
+  /** Opens the store like a new run of the program. */
   open(folder: string): Store | Promise<Store>
-  /** What is left when its one file is damaged: every write, all but the last one, or nothing. */
+  /** What survives a damaged file: all writes, all but the last one, or nothing. */
   left: 'all' | 'previous' | 'nothing'
-  /** The member that says by which version the file was written. */
+  /** The name of the file's version field. */
   version?: string
-  /** What can't be read is said once, and the rest of the program goes on without it. */
+  /** A file that can't be read is reported once, and the program works without it. */
   isSpared?: boolean
 }
 
@@ -47,7 +47,7 @@ const context = (home: string) => ({
   signal: AbortSignal.timeout(9e5),
 })
 
-/** A plan or a flow: one file each, so that a value is a change of the same one. */
+/** Plans and flows have one file each: a new value changes the same one. */
 const entries =
   (ledger: typeof plans | typeof flowLedger, more: object): Row['open'] =>
   home => ({
@@ -55,7 +55,7 @@ const entries =
     read: async () => ((await ledger.load(context(home), owner)) as never as { n: number }).n,
   })
 
-/** Every store that is a file of its own. What a new one needs here is a row. */
+/** All stores with a file of their own. A new store needs a row here. */
 export const stores: Record<string, Row> = {
   'download folder': {
     left: 'nothing',

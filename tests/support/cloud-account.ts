@@ -5,7 +5,7 @@ import { createGeneratedDownloads } from '#main/media/downloads.ts'
 import { downloadHosts } from '#main/program/policy.ts'
 import type { LocalCloud } from '#platform/cloud/index.ts'
 
-/** The program's own cloud client before a local cloud, with an account that the test changes. No window, no vault. */
+/** The program's real cloud client with a local cloud, and an account that the test can change. No window, no vault. */
 export function cloudAccount(cloud: () => LocalCloud, phone = '13800138000') {
   let token = ''
   let now: AccountSnapshot = { generation: 0, user: null, reason: 'initial' }
@@ -28,7 +28,7 @@ export function cloudAccount(cloud: () => LocalCloud, phone = '13800138000') {
   return { client, user, signIn, snapshot: () => now, token: () => token }
 }
 
-/** The program's own downloads for such an account, into "downloads" in the folder. */
+/** The program's real downloads for this account, saved below `folder`. */
 export const downloadsIn = (
   folder: string,
   { client, snapshot }: Pick<ReturnType<typeof cloudAccount>, 'client' | 'snapshot'>,

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { journalPrefix } from '#ui/creation/workspace/projects/crash-safe-storage.ts'
 import type { RunningProgram } from './program.ts'
 
-/** How many of the page's writes a kill would still take: its journal gathers them for a moment. */
+/** The number of writes that a kill would lose, since they aren't in the page's journal yet. */
 async function unjournalled(prefix: string): Promise<number> {
   const answerOf = <Answer>(request: IDBRequest<Answer>) =>
     new Promise<Answer>(resolve => request.addEventListener('success', () => resolve(request.result)))
@@ -13,6 +13,6 @@ async function unjournalled(prefix: string): Promise<number> {
   return written - Math.max(...entries.map(entry => JSON.parse(entry).at))
 }
 
-/** Until the drafts as they are now would survive a kill. */
+/** Waits until the current drafts would survive a kill. */
 export const untilDraftsKept = ({ page }: RunningProgram) =>
   expect.poll(() => page.evaluate(unjournalled, journalPrefix)).toBeLessThanOrEqual(0)

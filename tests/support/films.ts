@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import type { RunningProgram } from './program.ts'
 
-/** Something that the user has filmed: one colour, with a tone. */
+/** Makes a film of the user: one colour with a tone. */
 export async function filmed({ home }: RunningProgram, name: string, colour: string, seconds: number) {
   const file = join(home, name)
   const sources = [`color=${colour}:s=180x320:r=25:d=${seconds}`, `sine=440:d=${seconds}`]
@@ -11,7 +11,7 @@ export async function filmed({ home }: RunningProgram, name: string, colour: str
   return file
 }
 
-/** What is seen in the middle of a film. */
+/** The colour in the middle of a film's frame. */
 export async function colourAt(film: string, seconds: number): Promise<'red' | 'blue' | 'other'> {
   const middle = ['-vf', 'crop=8:8,scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
   const [red = 0, green = 0, blue = 0] = await ffmpeg(['-ss', seconds, '-i', film, '-frames:v', 1, ...middle])

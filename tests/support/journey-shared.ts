@@ -5,10 +5,10 @@ import { type RunningProgram, startProgram } from './program.ts'
 
 export { patient } from './journey.ts'
 
-/** As long as a busy machine may need; then it hangs. */
+/** Only guards against hanging: even a busy machine is faster. */
 const MOST_MS = 60_000
 
-/** The program that waits for the next test of this process. */
+/** The running program that the next test of this process will use. */
 let idle: RunningProgram | null = null
 
 async function enter(clock?: () => number): Promise<RunningProgram> {
@@ -44,10 +44,10 @@ const shared = test.extend<{ $worker: { lastStop: undefined } }>({
 })
 
 /**
- * The fixtures of journey.ts for tests that need no first start. They share a program, which spares each of them some
- * seconds: every test finds a new cloud, a new account and an empty browser. After a failure, and after a test that has
- * ended the program, the next one gets a new program. What a test sets in Playwright beyond routes and listeners (the
- * page's size, its clock, scripts for every page) would stay: such tests have a program to themselves.
+ * The fixtures of journey.ts with a shared program, which saves some seconds for each test. Every test gets a new
+ * cloud, a new account and empty browser storage. After a failure, and after a test that has ended the program, a new
+ * one is started. Playwright's routes and listeners are reset; tests that change more (the page's size, its clock, init
+ * scripts) need a program of their own.
  */
 export const journey = shared.extend<{ program: RunningProgram }>({
   program: async ({ task }, use) => {
@@ -57,7 +57,7 @@ export const journey = shared.extend<{ program: RunningProgram }>({
   },
 })
 
-/** The same for a user who is signed in already, with a cloud in which time flies. */
+/** The same for a signed-in user and a cloud with a fast clock. */
 export const hurriedJourney = shared.extend<{ program: RunningProgram }>({
   program: async ({ task }, use) => {
     const program = await enter(hurriedClock())

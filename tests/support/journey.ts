@@ -12,14 +12,14 @@ const startedBy = (start: () => Promise<RunningProgram>) =>
     },
   })
 
-/** A journey has the program to itself; it is ended with the test. */
+/** A test with a program of its own. */
 export const journey = startedBy(startProgram)
 
-/** The same for a user who is signed in already, with a cloud in which time flies. */
+/** The same for a signed-in user and a cloud with a fast clock. */
 export const hurriedJourney = startedBy(() => startHurried())
 
-/** The same, drawn as finely as users see it: for journeys that compare pictures of the window. */
+/** The same in full resolution, for tests that compare screenshots. */
 export const fineJourney = startedBy(() => startHurried({ fine: true }))
 
-/** For journeys that wait for several jobs. It only ends a hang: on a busy machine they take twenty times as long. */
+/** The timeout of tests that wait for several jobs, which take twenty times as long on a busy machine. */
 export const patient = { timeout: 600_000 }

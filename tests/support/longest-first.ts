@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-/** Test files that run for long though they are short, the longest first. */
+/** Small test files that take long, the longest first. */
 const LONG = [
   'updates/install',
   'helper/media',
@@ -13,8 +13,9 @@ const LONG = [
 ].map(name => `/tests/${name}.test.ts`)
 
 /**
- * A long file that starts last keeps one worker busy while the others have nothing left to do. On a fresh checkout the test
- * runner knows sizes only. With `--sequence.seed` each seed has an order of its own, to find tests that lean on others.
+ * Starts the slowest test files first, so that none keeps one worker busy at the end while the others are idle. By
+ * itself the test runner sorts by file size on a fresh checkout. `--sequence.seed` shuffles the files, to find tests
+ * that depend on others.
  */
 export class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {

@@ -4,22 +4,22 @@ import type { Page } from 'playwright-core'
 import type { UploadKind } from '#common/bridge/records.ts'
 import { type ProgramOptions, type RunningProgram, samples, startProgram } from './program.ts'
 
-/** What a user does on any screen. Free of the test runner: the bench and the tools go this way, too. */
+/** A user's actions on any screen. Independent of the test runner, since the bench and the tools use them, too. */
 
-/** A clock for the cloud that runs ten times as fast: what takes it seconds is there at once. */
+/** A clock for the local cloud that runs ten times as fast, so that its jobs finish sooner. */
 export function hurriedClock() {
   const start = Date.now()
   return () => start + (Date.now() - start) * 10
 }
 
-/** The program with a signed-in user, and a cloud in which time flies. */
+/** Starts the program with a signed-in user and a cloud with a fast clock. */
 export async function startHurried(options: ProgramOptions = {}): Promise<RunningProgram> {
   const program = await startProgram({ ...options, clock: hurriedClock() })
   await program.signIn()
   return program
 }
 
-/** The page asks how its work stands every one to three seconds; from now until it is loaded again, ten times as often. */
+/** Makes the page poll its jobs ten times as often, until it is reloaded. */
 export const hurryPage = ({ page }: RunningProgram) =>
   page.evaluate(() => {
     const isAsking = (ms: number) => ms >= 1000 && ms <= 3000
@@ -35,14 +35,14 @@ export const goTo = ({ page }: RunningProgram, step: string) =>
   page.getByRole('navigation', { name: '主导航' }).getByText(step, { exact: true }).click()
 export const openTab = ({ page }: RunningProgram, name: string) => page.getByRole('tab', { name }).click()
 
-/** Goes to a step of the digital-human video that is open. */
+/** Opens a step of the current digital-human video. */
 export async function openStep(program: RunningProgram, step: string): Promise<void> {
   await goTo(program, '数字人视频')
   await program.page.waitForURL(/#\/industry/)
   await goTo(program, step)
 }
 
-/** Adds a sample to the user's library and answers its id. */
+/** Uploads a sample file to the user's library, and returns its id. */
 export const addSample = (program: RunningProgram, kind: UploadKind, sample: string, name = sample): Promise<string> =>
   program.page.evaluate(
     async ([kind, name, text]) => {
@@ -53,9 +53,9 @@ export const addSample = (program: RunningProgram, kind: UploadKind, sample: str
     [kind, name, readFileSync(join(samples, sample), 'base64')] as const,
   )
 
-/** Chooses an entry of the menu "我的", and waits for the menu to be gone. */
+/** Chooses an item of the menu "我的", and waits until the menu has closed. */
 export async function chooseInMenu(page: Page, name: string): Promise<void> {
-  // Until the projects are read the frame may be mounted anew, and an open menu would go with it.
+  // The frame may remount until the projects are loaded, which would close the menu.
   await page.locator('.side > nav:not([inert])').waitFor()
   await page.getByRole('button', { name: /^我的( |$)/ }).click()
   await page.getByRole('menuitem', { name }).click()

@@ -15,38 +15,42 @@ declare global {
   }
 }
 
-/** The repository's root: tests run from there, built tools from dist/. */
+/** The repository's root, from which tests and tools run. */
 const root = process.cwd()
 /** The name of the built program's folder. */
 export const dist = process.env.MORVIA_DIST ?? 'dist'
 export const samples = join(root, 'platform/cloud/samples')
 
 export type ProgramOptions = {
-  /** Stands for the user's home and application-data folders; what lies there survives `restart`. */
+  /** The user's home folder, which also holds the application data. A given one isn't removed at the end. */
   home?: string
   cloud?: LocalCloud
-  /** The text-message codes by number, where `cloud` is given and the program signs in; also for who signs in elsewhere. */
+  /** The text-message codes by phone number. Needed for signing in with a given `cloud`, which has to fill it. */
   codes?: Map<string, string>
-  /** The time of the program's own cloud. */
+  /** The clock of the cloud that is started for the program. */
   clock?: () => number
-  /** Holds the built program in dist/: the repository, or a copy of what was built. */
+  /** The folder with dist/: the repository, or a copy of the built program. */
   folder?: string
-  /** An installed program, in place of the built one. */
+  /** An installed program instead of the built one. */
   executable?: string
   env?: Record<string, string>
-  /** Milliseconds before the test port attaches to the page: attaching during its start costs it a tenth of a second. */
+  /**
+   * Milliseconds before the test connects to the page: doing so during its start slows it down by a tenth of a second.
+   */
   unseen?: number
-  /** The new user's tour starts by itself; other journeys have been through it. */
+  /** Starts the tour for new users, which other tests skip. */
   tour?: boolean
-  /** Draws as finely as users see it, for tests that look at pictures of the window. */
+  /** Renders in full resolution, for tests that compare screenshots. */
   fine?: boolean
-  /** For tests that run as root: the id of the user who starts the program, and who can read `folder` and `home`. */
+  /**
+   * For tests that run as root: the id of the user who runs the program. `folder` and `home` must be readable to it.
+   */
   user?: number
 }
 
 export type Dialogs = Awaited<ReturnType<typeof connectToShell>>
 
-/** A new, empty cloud with a folder of its own. */
+/** Starts an empty local cloud with its own folder. */
 async function openCloud(options: Pick<LocalCloudOptions, 'port' | 'clock' | 'onSms'>) {
   const folder = mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
   const cloud = await createLocalCloud({ ...options, folder, samples })
@@ -57,7 +61,7 @@ async function openCloud(options: Pick<LocalCloudOptions, 'port' | 'clock' | 'on
   return { cloud, end }
 }
 
-/** The built program with a local cloud, as a user has it on the screen. */
+/** Starts the built program with a local cloud. */
 export async function startProgram(options: ProgramOptions = {}) {
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'morvia-home-'))
   const codes = options.codes ?? new Map<string, string>()
@@ -73,7 +77,7 @@ export async function startProgram(options: ProgramOptions = {}) {
   let phone: string | null = null
 
   async function launch() {
-    // What an earlier run left would lead to its dead browser.
+    // Left by an earlier run, whose browser has ended.
     rmSync(join(userData, 'chromium/DevToolsActivePort'), { force: true })
     const socket = `${process.pid}-${Math.random().toString(36).slice(2)}`
     const child = spawnProgram({ ...options, home, socket, origin: cloud.origin })
@@ -112,12 +116,12 @@ export async function startProgram(options: ProgramOptions = {}) {
     get pid() {
       return running.child.pid
     },
-    /** Settles with the exit code once the program has ended. */
+    /** Resolves with the exit code when the program has ended. */
     get ended() {
       return running.ended
     },
 
-    /** Calls the bridge as the page does. */
+    /** Calls a method of the page's bridge. */
     call<Method extends keyof DovrelDesktop>(
       method: Method,
       ...values: Parameters<DovrelDesktop[Method]>
@@ -138,7 +142,7 @@ export async function startProgram(options: ProgramOptions = {}) {
       return user.id
     },
 
-    /** The code that a text message brought to this number last. */
+    /** The last text-message code for this number. */
     codeOf: (number: string) => codes.get(number) ?? '',
 
     /** Signs in by text message through the bridge. */
@@ -149,11 +153,11 @@ export async function startProgram(options: ProgramOptions = {}) {
       return options.tour ? program.call('login', login) : signInKnowing(running.page, login)
     },
 
-    /** The business helper's own page, which lies over the window. */
+    /** Waits for the business helper's page, which lies over the window. */
     async helperPage(): Promise<Page> {
       const browsers = [running.browser]
       for (const latest = Date.now() + 120_000; Date.now() < latest; ) {
-        // In a visible run the helper has a browser of its own.
+        // In a visible run the helper's partition has its own browser.
         const partitions = join(userData, 'chromium-partitions')
         if (browsers.length === 1 && existsSync(partitions)) {
           for (const profile of readdirSync(partitions))
@@ -167,7 +171,7 @@ export async function startProgram(options: ProgramOptions = {}) {
       throw new Error('The business helper has no page')
     },
 
-    /** Ends the program properly, starts it again and signs the same user in. */
+    /** Ends the program with SIGTERM, starts it again and signs the same user in. */
     async restart() {
       running.child.kill('SIGTERM')
       const code = await running.ended
@@ -177,13 +181,13 @@ export async function startProgram(options: ProgramOptions = {}) {
       return code
     },
 
-    /** Goes on with the program that an update has started in place of this one. */
+    /** Connects to the program that an update has started instead of this one. */
     async follow(started: Omit<Started, 'socket'>) {
       await close()
       running = await joinProgram({ ...started, socket: running.socket })
     },
 
-    /** A power cut: the main process dies, and with `browser` Chromium at the same moment. */
+    /** Kills the main process, with `browser` also Chromium at the same moment, as in a power cut. */
     async kill({ browser = false } = {}) {
       if (browser) for (const pid of childrenOf(running.child)) process.kill(pid, 'SIGKILL')
       running.child.kill('SIGKILL')
@@ -191,7 +195,7 @@ export async function startProgram(options: ProgramOptions = {}) {
       await close()
     },
 
-    /** After `kill`: the next start on the same data. */
+    /** Starts the program again after `kill`, with the same data. */
     async startAgain() {
       running = await launch()
       if (phone) await program.signIn(phone)
@@ -202,17 +206,17 @@ export async function startProgram(options: ProgramOptions = {}) {
     },
 
     /**
-     * For the next test: signed out on the first screen, with a new cloud at the old address and nothing left of what was
-     * done before. Only for a program with a cloud of its own.
+     * Resets the program for the next test: signed out on the first screen, with a new cloud at the old address and
+     * without earlier data. Only for a program that was started without `cloud`.
      */
     async renew(clock?: () => number) {
       const { page, dialogs } = running
       await program.call('logout')
       await dialogs.reset()
-      // The connection stays, so what the test has set up on it is taken back.
+      // The connection is kept, so the test's routes and listeners have to be removed.
       await page.context().unrouteAll({ behavior: 'ignoreErrors' })
       await page.unrouteAll({ behavior: 'ignoreErrors' })
-      // Only what a test hears of: Playwright itself listens for the page's end, which ends whatever waits for it.
+      // Only events that tests listen to: Playwright's own listeners for the page's end must stay.
       for (const event of ['console', 'dialog', 'pageerror', 'request', 'response']) page.removeAllListeners(event)
       leaveQuestions(page)
       await page.mouse.move(0, 0)
@@ -247,7 +251,7 @@ export async function startProgram(options: ProgramOptions = {}) {
 
 export type RunningProgram = Awaited<ReturnType<typeof startProgram>>
 
-/** A running program: the test's own child, or one that knows its process only. */
+/** A running program: a child process, or another one that is known by its id. */
 export type Started = {
   child: Pick<ChildProcess, 'pid' | 'kill' | 'exitCode' | 'signalCode'>
   socket: string
@@ -261,12 +265,12 @@ type Launch = Pick<ProgramOptions, 'folder' | 'executable' | 'env' | 'user' | 'f
 }
 
 /**
- * The usual screen at half the scale. Its size is given in device pixels, so pages measure 1920 × 1080 as ever. Without a
- * graphics card, the GPU process needs half the processor time for it.
+ * A screen with half the resolution, which halves the processor time of software rendering. The size is in device
+ * pixels: pages still measure 1920 × 1080.
  */
 const COARSE = '{960x540 devicePixelRatio=0.5}'
 
-/** One start of the program, without waiting for its window. */
+/** Spawns the program without waiting for its window. */
 export function spawnProgram({
   home,
   socket,
@@ -277,7 +281,7 @@ export function spawnProgram({
   user,
   fine,
 }: Launch): ChildProcess {
-  // Node is started first and changes its user then: it may lie where that user can't read.
+  // Node changes the user itself after its start, since that user may not be able to read Node's executable.
   const change = `process.setgroups([]), process.setgid(${user}), process.setuid(${user})`
   const flags = user === undefined ? [] : [`--import=data:text/javascript,${change}`]
   const program = executable ? [] : [...flags, join(folder, dist, 'program.js')]
@@ -297,19 +301,18 @@ export function spawnProgram({
   })
 }
 
-/** Playwright's defaults would take downloads away from the program, if it was the later one to say where they go. */
+/** `noDefaults`: Playwright would otherwise take over the program's downloads. */
 const connect = async (userData: string, profile?: string): Promise<Browser> =>
   chromium.connectOverCDP(await playwrightAddress(userData, profile), { isLocal: true, noDefaults: true })
 
-/** Playwright answers before-unload questions while no listener is set; here the program answers them. */
+/** Leaves `beforeunload` dialogs to the program: without a listener Playwright would answer them. */
 const leaveQuestions = (page: Page) => void page.on('dialog', () => {})
 
 const isThere = () => window.dovrelDesktop && document.getElementById('root')?.childElementCount
 
 /**
- * In the page: nothing is blurred, and what would move for ever stands still. Where no graphics card draws, a spinner
- * takes a sixth of a processor, and the blur of a question above it a whole one. The bench and the pictures have both as
- * users do.
+ * Runs in the page: removes blur and pauses endless animations. With software rendering a spinner takes a sixth of a
+ * processor, and a blurred backdrop above it a whole one. The bench and the README's pictures keep both.
  */
 function drawLittle() {
   const sheet = new CSSStyleSheet()
@@ -324,10 +327,10 @@ function drawLittle() {
   return true
 }
 
-/** In the page: empties the browser's storage. */
+/** Runs in the page: clears the browser's storage. */
 async function forgetEverything() {
-  // A kill sets the page's storage back to before this moment. The count of its writes must not have begun anew by then,
-  // or the journal's entries would pass for older ones, and the next test would lose its latest drafts.
+  // The write counter is kept: a kill may restore the storage from before this moment. After a restart from zero the
+  // journal's entries would count as older than that, and the next test would lose its latest drafts.
   const count = 'morvia-recent-writes:v1'
   const writes = localStorage.getItem(count)
   localStorage.clear()
@@ -336,11 +339,11 @@ async function forgetEverything() {
   for (const { name } of await indexedDB.databases()) if (name) indexedDB.deleteDatabase(name)
 }
 
-/** The main window's page once its interface runs. */
+/** Waits for the main window's page and its interface. */
 async function mainPage(browser: Browser): Promise<Page> {
   const context = browser.contexts()[0]
   if (!context) throw new Error('The browser has no pages')
-  // Ends a hang, and nothing else: a busy machine takes several times as long for every step.
+  // Only guards against hanging: a busy machine takes several times as long for every step.
   context.setDefaultTimeout(120_000)
   for (;;) {
     const page = context.pages().find(candidate => /\/index\.html(#|$)/.test(candidate.url()))
@@ -348,7 +351,7 @@ async function mainPage(browser: Browser): Promise<Page> {
       leaveQuestions(page)
       if (process.env.VITEST) {
         await page.addInitScript(drawLittle)
-        // Unlike an evaluation, it outlives a page that is just being replaced by another.
+        // Unlike `evaluate`, it survives a navigation.
         await page.waitForFunction(drawLittle)
       }
       await page.waitForFunction(isThere)
@@ -358,7 +361,7 @@ async function mainPage(browser: Browser): Promise<Page> {
   }
 }
 
-/** Signs in as somebody who has seen the tour. It begins with the first screen: the page itself has to note that in time. */
+/** Signs in and marks the tour as skipped, all within the page: the tour would start with the first screen. */
 const signInKnowing = (page: Page, login: Parameters<DovrelDesktop['login']>[0]) =>
   page.evaluate(async login => {
     const account = await window.dovrelDesktop?.login(login)

@@ -1,4 +1,4 @@
-/** The publisher's side: releases of the program and of its interface, laid where the local cloud serves them. */
+/** Publishes releases of the program and of its interface in the local cloud. */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createReleaseKey, type ReleaseKey, signedRelease } from '#main/updater/fixture.ts'
@@ -21,7 +21,7 @@ function put({ releases }: Place, path: string, content: string | Uint8Array) {
   writeFileSync(file, content)
 }
 
-/** The configuration of a program that takes its versions from this cloud, signed with this key. */
+/** The configuration for a program that gets its updates from this cloud, signed with this key. */
 export const releaseConfigFor = ({ origin }: Pick<Place, 'origin'>, { publicKey }: ReleaseKey): ReleaseConfig => ({
   ...shipped,
   downloadBaseUrl: `${origin}/downloads/`,
@@ -30,7 +30,7 @@ export const releaseConfigFor = ({ origin }: Pick<Place, 'origin'>, { publicKey 
 
 export type Installer = { platform: string; arch: string; format: string; content: Uint8Array }
 
-/** Publishes a version of the program: its installers and the signed feed. `change` is signed like the rest. */
+/** Publishes a version of the program: installers and signed feed. `change` overrides fields before signing. */
 export function publishProgram(
   cloud: Place,
   key: ReleaseKey,
@@ -45,13 +45,13 @@ export function publishProgram(
   put(cloud, 'release.json', JSON.stringify(signedRelease(config, key, { version, artifacts }, change)))
 }
 
-/** Where `publishInterface` lays its releases: the addresses that a program's configuration must name. */
+/** The URLs of `publishInterface`'s releases, for the program's configuration. */
 export const interfaceFeed = ({ origin }: Pick<Place, 'origin'>) => ({
   artifactBase: `${origin}/downloads/web/`,
   feedURL: `${origin}/downloads/web/current.json`,
 })
 
-/** Publishes a release of the interface, as single files or as one archive. `change` names what else it says of itself. */
+/** Publishes a release of the interface, as single files or as an archive. `change` sets fields of its manifest. */
 export function publishInterface(
   cloud: Place,
   key: ReleaseKey,

@@ -9,15 +9,15 @@ import { dist, startProgram } from './program.ts'
 const NOBODY = 65_534
 
 /**
- * The built program in a real window on a screen of its own, run by an ordinary user with the browser's sandbox.
- * `plain`: there is a window manager, and the program finds none of the tools that it would rule windows with.
- * A text instead says why this machine can't do that.
+ * Starts the built program in a real window on a virtual screen, as an ordinary user with the browser's sandbox.
+ * `plain`: with a window manager, but without the tools by which the program controls its windows.
+ * Returns the reason as a text when this machine can't do that.
  */
 export async function startOnScreen({ plain = false } = {}) {
   const screen = await startScreen({ managed: plain })
   if (typeof screen === 'string') return screen
   const user = process.getuid?.() === 0 ? NOBODY : undefined
-  // The checkout, and root's own temporary folder, may lie where nobody else can read.
+  // A copy in /tmp: other users may not be able to read the checkout or root's temporary folder.
   const folder = mkdtempSync(join(user ? '/tmp' : tmpdir(), 'morvia-screen-'))
   const home = join(folder, 'home')
   for (const part of ['package.json', 'icons', dist]) cpSync(part, join(folder, part), { recursive: true })

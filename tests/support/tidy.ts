@@ -3,7 +3,7 @@ import { dismissAllToasts } from '#ui/kit/notices/toasts.ts'
 
 const environment = { ...process.env }
 
-/** The tests of several files share a process with its modules: what one file leaves would reach the next. */
+/** Resets global state after each test file, since several files share a process and its modules. */
 afterAll(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()

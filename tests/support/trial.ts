@@ -10,7 +10,7 @@ const types = new Map([
 
 export const launchBrowser = () => chromium.launch({ executablePath: findChromium() })
 
-/** Builds the page in this folder, which holds one piece of the interface, and opens it in a browser of its own. */
+/** Builds the page in this folder, which shows a single part of the interface, and opens it in a new browser. */
 export async function openTrial(folder: string, viewport = { width: 900, height: 700 }): Promise<Page> {
   const [built, browser] = await Promise.all([
     build({

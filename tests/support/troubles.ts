@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Numbers between 0 and 1 that are the same for the same seed. */
+/** A seeded random number generator. */
 export function randomFrom(seed: number) {
   let state = seed
   return () => {
@@ -12,13 +12,13 @@ export function randomFrom(seed: number) {
   }
 }
 
-/** Where is asked what became of something. */
+/** The paths of queries for the state of an order. */
 export const questions = [
   ...['/v1/jobs/by-key/<key>', '/v1/jobs/<id>', '/v1/text/requests/<key>', '/v1/assets/<id>/media'],
   '/v1/creation/projects/<id>',
 ]
 
-/** What can go wrong with any request. */
+/** Temporary failures that can happen to any request. */
 export const troubles = [
   { do: 'lose', when: 'before' },
   { do: 'lose', when: 'after' },
@@ -29,13 +29,13 @@ export const troubles = [
   { do: 'delay', ms: 1500 },
 ] as const
 
-/** After the work was done no honest cloud says that it refuses. */
+/** Refusals, which the cloud only sends before it has done the work. */
 export const refusals = [
   { do: 'answer', when: 'before', status: 422, body: { detail: '内容未通过审核' } },
   { do: 'answer', when: 'before', status: 429 },
 ] as const
 
-/** What power cuts, virus scanners and old disks leave of a file; null takes it away. */
+/** Kinds of damage by power cuts, virus scanners and old disks; null removes the file. */
 const kinds: Readonly<Record<string, (content: Buffer) => Buffer | null>> = {
   gone: () => null,
   empty: () => Buffer.alloc(0),
@@ -44,15 +44,15 @@ const kinds: Readonly<Record<string, (content: Buffer) => Buffer | null>> = {
   noise: content => content.map(byte => (byte * 167 + 91) % 256) as Buffer,
 }
 
-/** The files that were in use last are the ones that a loss would show in. */
+/** Only the latest files are damaged, since a loss would show there. */
 const MOST_FILES = 4
 
-/** Files of which the program keeps two, as long as both say the same. */
+/** Finds the latest files that have an identical backup copy. */
 function twins(folder: string): string[] {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).map(name => join(folder, name))
   const twice = files.filter(path => {
     try {
-      // Most files have none: read first, it spares the rest of the browser's profile.
+      // The copy first: most files of the browser's profile have none, and needn't be read.
       const copy = readFileSync(`${path}.bak`)
       return copy.equals(readFileSync(path))
     } catch {
@@ -64,8 +64,8 @@ function twins(folder: string): string[] {
 }
 
 /**
- * Between two lives of the program: damages one of two copies somewhere below `folder`, or all files of one `set`, which
- * the program can do without. Answers what it did.
+ * Damages a random file below `folder` between two runs of the program: one of two copies, or all files of one of the
+ * `sets`, which the program can restore. Returns a description.
  */
 export function damageStore(folder: string, random: () => number, sets: readonly (readonly string[])[] = []): string {
   const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]

@@ -3,11 +3,11 @@ import { createRequire } from 'node:module'
 import type { AxeResults } from 'axe-core'
 import type { Frame, Page } from 'playwright-core'
 
-/** What keeps people who use a keyboard or a screen reader out: the serious and critical findings of axe-core. */
+/** Accessibility barriers: the serious and critical findings of axe-core. */
 export async function barriers(page: Page | Frame): Promise<string[]> {
   const source = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
   await page.evaluate(`window.axe || (() => { ${source} })(); 0`)
-  // Words in a drawing are no label of the button that shows it.
+  // Text within a drawing isn't part of its button's label.
   const drawn = [{ id: 'label-content-name-mismatch', selector: ':not(:has(svg text))' }]
   await page.evaluate(`axe.configure({ rules: ${JSON.stringify(drawn)} }); 0`)
   const { violations } = await page.evaluate<AxeResults>(`axe.run({ resultTypes: ['violations'], iframes: false })`)
@@ -16,7 +16,7 @@ export async function barriers(page: Page | Frame): Promise<string[]> {
     .flatMap(({ id, impact, nodes }) => nodes.map(({ html }) => `axe ${impact} ${id}: ${html.slice(0, 160)}`))
 }
 
-/** Runs inside a page: names every visible text that is cut off, lies outside the window, or is too small or too pale to read. */
+/** Runs in the page: finds visible texts that are cut off, outside the window, too small, or too low in contrast. */
 export function audit(): string[] {
   const found = new Set<string>()
   const luminance = (colour: number[]) => {
@@ -45,11 +45,11 @@ export function audit(): string[] {
     const place = range.getBoundingClientRect()
     if (!place.width) continue
     const name = text.slice(0, 24)
-    // The smallest size of the look; drawings scale theirs.
+    // 12 px is the smallest text size of the design; texts in drawings are scaled.
     const size = Number.parseFloat(getComputedStyle(element).fontSize)
     if (size < 12 && !element.closest('svg')) found.add(`字号 ${size.toFixed(1)}：${name}`)
 
-    // Shortened on purpose, with the whole text on hover.
+    // Truncated on purpose, with the whole text in the tooltip.
     const shortened = getComputedStyle(element).textOverflow === 'ellipsis' && element.closest('[title]') !== null
     let faded = false
     const grounds: number[][] = []

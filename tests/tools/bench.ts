@@ -4,15 +4,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { isMissed, mb, type Rows } from './measures.ts'
 
 /**
- * npm run bench -- [subjects]: figures to read and to keep, each beside its measure in the same run. They never fail a
- * build. A subject is a file in tests/bench that exports `rows`. The last lines name each missed aim, and what else the
- * machine had to do.
+ * npm run bench -- [subjects]: performance figures, each with a baseline from the same run. They never fail a build. A
+ * subject is a file in tests/bench that exports `rows`. The last lines list the missed aims and the load by other programs.
  */
 const files = import.meta.glob<{ rows(): Promise<Rows> }>('../bench/*.ts')
 const subjects = new Map(Object.entries(files).map(([path, load]) => [basename(path, '.ts'), load]))
 const named = process.argv.slice(2)
 
-/** The time of all cores since the machine's start, in milliseconds. */
+/** The idle and total time of all cores since the machine's start, in milliseconds. */
 function coreTime() {
   const times = cpus().map(core => core.times)
   const idle = times.reduce((sum, core) => sum + core.idle, 0)

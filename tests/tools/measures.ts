@@ -3,10 +3,10 @@ import type { Frame, Page } from 'playwright-core'
 import { writeAtomic } from '#platform/node/index.ts'
 
 export type Row = { measured: string; beside?: string; ratio?: string; aim: string }
-/** A subject's figures, by what they measure. */
+/** The figures of a subject, by name. */
 export type Rows = Record<string, Row>
 
-/** An aim with a unit is about what was measured, one without or in times about the ratio. */
+/** An aim without a unit, or in "×", refers to the ratio, any other to the measured value. */
 export function isMissed({ measured, ratio = '', aim }: Row): boolean {
   const [, direction, limit, unit] = /^(at most|at least|less than) ([\d.]+) ?(.*)$/.exec(aim) ?? []
   const value = Number.parseFloat(!unit || unit === '×' ? ratio : measured)
@@ -19,7 +19,7 @@ export const median = (values: number[]) =>
 export const ms = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`
 export const mb = (value: number) => `${(value / 1e6).toFixed(0)} MB`
 
-/** What it takes to read, parse and write a whole file of JSON: the measure beside a store that keeps one. */
+/** The baseline for stores in a JSON file: reading, parsing and writing the whole file. */
 export function rewriting(file: string, rounds: number) {
   const times: number[] = []
   for (let round = 0; round < rounds; round++) {
@@ -32,7 +32,7 @@ export function rewriting(file: string, rounds: number) {
   return { once, beside: `${ms(once)} (reading, parsing and writing their ${mb(size)} of JSON once)` }
 }
 
-/** What it takes to write a file once more: the measure beside a store that writes the whole of it. */
+/** The baseline for stores that write a whole file: writing it once more. */
 export async function writingAgain(file: string): Promise<number> {
   const content = readFileSync(file)
   const begun = performance.now()
@@ -41,13 +41,12 @@ export async function writingAgain(file: string): Promise<number> {
 }
 
 const INPUTS = 60
-/** Longer than a frame and no multiple of one, so that inputs fall at every moment of it. */
+/** Longer than a frame and no multiple of one, so that the inputs are spread over the whole frame. */
 const PAUSE_MS = 57
 
 /**
- * The time from an input to its paint, the median of many. `input` presses one key, clicks or turns the wheel once, or
- * does what raises one event of another `kind`.
- * The idle wait for the display's next beat is left out: it says nothing about the page.
+ * Measures the median time from an input to its paint. `input` causes one key press, click or turn of the wheel, or one
+ * event of the given `kinds`. The idle time before the next frame isn't counted: it says nothing about the page.
  */
 export async function withinOneFrame(
   page: Page | Frame,
@@ -64,7 +63,7 @@ export async function withinOneFrame(
         port2.postMessage(null)
       }
       function measure({ timeStamp }: Event) {
-        // The page is busy for as long as a task of ours has to wait for its turn.
+        // Posts tasks in a loop: the main thread is idle while they run without delay.
         let idle = 0
         let last = timeStamp
         let isPainting = false

@@ -9,14 +9,14 @@ export const sizes = [
   { width: 1000, height: 700 },
 ] as const
 
-/** A program with a demo user signed in, whose start-up notices have been seen. */
+/** Starts the program with a signed-in user. */
 export async function startDemo(): Promise<RunningProgram> {
   const program = await startProgram()
   await program.signIn()
   return program
 }
 
-/** Opens a route, or stays where the page is, and hands over a picture and its faults for each window size. */
+/** Opens a route, or keeps the current one, and passes a screenshot and its faults to `save` for each window size. */
 export async function takePictures(
   program: RunningProgram,
   route: string | undefined,
@@ -38,7 +38,7 @@ export async function takePictures(
 
 const helperPlace = '.agent-workspace'
 
-/** The business helper's own page, when the screen is its place. */
+/** The business helper's page, if the current screen shows it. */
 async function shownHelper(program: RunningProgram): Promise<Page | null> {
   const place = program.page.locator(helperPlace)
   if ((await place.count()) === 0) return null
@@ -55,7 +55,7 @@ async function shownHelper(program: RunningProgram): Promise<Page | null> {
   return helper
 }
 
-/** Without a display the view lies in no picture of the window: it is laid in here. */
+/** Draws the helper's page into the screenshot: a headless window doesn't contain its views. */
 async function withView(page: Page, helper: Page, picture: Buffer): Promise<Buffer> {
   const box = await page.locator(helperPlace).boundingBox()
   const [window, view] = await Promise.all([loadImage(picture), loadImage(await helper.screenshot())])
@@ -66,13 +66,15 @@ async function withView(page: Page, helper: Page, picture: Buffer): Promise<Buff
   return canvas.toBuffer('image/png')
 }
 
-/** Waits until nothing loads and nothing moves any more, at most a few seconds. */
+/** Waits for the end of all requests and animations, at most a few seconds. */
 async function settled(page: RunningProgram['page']) {
   await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
   for (const frame of await runningFrames(page)) await frameSettled(frame)
 }
 
-/** Nothing can be asked in a frame that may run no scripts: a callback never comes. Articles are shown in such frames. */
+/**
+ * The frames in which scripts can be evaluated. Articles are shown in sandboxed ones, where that would never return.
+ */
 async function runningFrames(page: RunningProgram['page']): Promise<Frame[]> {
   const frames: Frame[] = []
   for (const frame of page.frames()) {

@@ -12,7 +12,7 @@ import { savePicture, sizes, takePictures } from './pictures.ts'
 const lines = (tag: ArticleTag, ...texts: string[]): ArticleBlock[] =>
   texts.map(text => ({ tag, children: [{ text }] }))
 
-/** An article as a shop owner writes it; opens it in the editor. */
+/** Creates a typical article, and opens it in the editor. */
 async function openDemoArticle({ call, page }: Pick<RunningProgram, 'call' | 'page'>): Promise<void> {
   const ask = (operation: string, fields: object) =>
     call('wechatGrowth', { operation, ...fields }) as Promise<GrowthArticle>
@@ -67,7 +67,7 @@ const topics = [
   ['元旦营业时间和新品预告', 'wechat'],
 ] as const
 
-/** npm run pictures: walks the main road as a new user and takes the README's pictures on the way. */
+/** npm run pictures: goes through the program as a new user and takes the README's pictures. */
 mkdirSync(folder, { recursive: true })
 const program = await startProgram()
 const { page } = program
@@ -84,7 +84,7 @@ async function take(name: string, route?: string) {
   })
 }
 
-/** Puts the caret behind these words of the script, or selects them. */
+/** Moves the caret behind these words of the script, or selects them. */
 async function pointAt(words: string, select = false) {
   await page.keyboard.press('Control+Home')
   for (let at = script.indexOf(words) + words.length; at > 0; at--) await page.keyboard.press('ArrowRight')
@@ -179,7 +179,7 @@ try {
   await poster(program).getByLabel('创作要求').fill('海盐可颂新上市，周末第二只半价')
   await poster(program).getByLabel('图片数量').selectOption({ label: '3 图系列' })
   await pressPoster(program, '生成 3 张海报')
-  // The selected poster and the row below it.
+  // Shows the selected poster and the row below it.
   await poster(program).locator('svg.poster').nth(3).waitFor({ timeout: 90_000 })
   await take('posters')
   await pressPoster(program, '添加附加信息')

@@ -1,6 +1,6 @@
 import { savePicture, startDemo, takePictures } from './pictures.ts'
 
-/** npm run shot -- /route [out.png]: a picture of a screen at both window sizes, and what is wrong with it. */
+/** npm run shot -- /route [out.png]: takes pictures of a screen at both window sizes, and prints its faults. */
 const [route = '/', out = 'shot.png'] = process.argv.slice(2)
 const program = await startDemo()
 try {

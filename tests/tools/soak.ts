@@ -4,8 +4,8 @@ import { soakPosters } from '../posters/soak.ts'
 import { startHurried } from '../support/moves.ts'
 
 /**
- * npm run soak [-- orders seed]: orders while everything goes wrong, and counts what was paid for it. First the helper's
- * tools plan and order a third of that number, then a user does at the screens, and at last orders a sixth in posters.
+ * npm run soak [-- orders seed]: places orders during failures of all kinds, and counts lost results and double payments.
+ * The helper's tools place a third of `orders`, then a user all of them on the screens, and a sixth as posters.
  */
 const [count = '300', seed = '1'] = process.argv.slice(2)
 const orders = Number(count)

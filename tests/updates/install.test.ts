@@ -3,20 +3,20 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { patient } from '../support/journey.ts'
 import { openStep, press } from '../support/moves.ts'
-import { createWorkshop } from './installed/machine.ts'
+import { createPublisher } from './installed/machine.ts'
 
 const COPY = '写了一下午的文案'
 
-let workshop: Awaited<ReturnType<typeof createWorkshop>>
+let publisher: Awaited<ReturnType<typeof createPublisher>>
 beforeAll(async () => {
-  workshop = await createWorkshop()
+  publisher = await createPublisher()
 })
-afterAll(() => workshop.close())
+afterAll(() => publisher.close())
 
 const systems = ['win32', 'darwin'] as const
 
 test.each(systems)('%s: whatever an update comes to, work and sign-in stay', patient, async system => {
-  const machine = await workshop.install(system)
+  const machine = await publisher.install(system)
   onTestFinished(machine.stop)
   const { program, stages, helpers, publish, outcome } = machine
   await program.signIn()
@@ -27,10 +27,10 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
 
   await copy().fill(COPY)
 
-  // Edits of the context wait for the user's word.
+  // Unsaved edits of the context, about which the update has to ask the user.
   await program.page.evaluate(() => location.assign('#/my-context'))
   await program.page.getByRole('region').getByRole('textbox').first().fill(`小满面包房 ${system}`)
-  // The program's own first look for a version would take the place of what the user is told.
+  // Waits for the program's first automatic check, which would replace the result of the manual one.
   await expect.poll(async () => (await program.call('getUpdateState')).status).toMatch(/error|unavailable/)
   publish('1.1.0', { start: 'process.exit(1)' })
   await program.dialogs.clickMenu('帮助/检查更新…')
@@ -49,15 +49,15 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   expect(await outcome()).toMatchObject({ status: 'rolled-back', version: '1.1.0' })
   expect(await state()).toEqual({ version: '1.0.0', owner })
 
-  // The cloud can't be reached just when the old version is to come back.
+  // The cloud can't be reached when the old version is restored.
   publish('1.1.1', { start: 'process.exit(1)' })
-  const down = workshop.cloud.order({ do: 'lose', when: 'before', path: '/v1/me', times: 'all' })
+  const down = publisher.cloud.order({ do: 'lose', when: 'before', path: '/v1/me', times: 'all' })
   onTestFinished(down.end)
   await program.dialogs.clickMenu('帮助/检查更新…')
   await press(program, '立即更新')
   expect(await outcome()).toMatchObject({ status: 'failed', reason: 'ROLLBACK_OR_STARTUP_FAILED' })
   down.end()
-  // Only a real Windows stores the session beyond the program's end.
+  // Outside Windows the session isn't stored, so the user has to sign in again.
   await program.signIn()
   expect(await state()).toEqual({ version: '1.0.0', owner })
   const kept = stages()
@@ -69,7 +69,7 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   expect(await state()).toEqual({ version: '1.2.0', owner })
   expect(stages()).toEqual(kept)
   const known = join(machine.place, 'known')
-  writeFileSync(known, workshop.cloud.signIn('13800000002').access_token)
+  writeFileSync(known, publisher.cloud.signIn('13800000002').access_token)
   expect(machine.leaks()).toEqual([known])
   await openStep(program, '文案确认')
   expect(await copy().inputValue()).toBe(COPY)

@@ -1,4 +1,4 @@
-/** A program whose interface is updated from the local cloud. Free of the test runner. */
+/** A program whose interface is updated from the local cloud. Independent of the test runner. */
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -11,7 +11,7 @@ import { createReleaseKey, interfaceFeed, publishInterface } from '../support/re
 
 const read = (name: string) => JSON.parse(readFileSync(join(dist, name), 'utf8'))
 
-/** The shipped interface with one text in place of another, and the number of files that it changes. */
+/** The shipped interface with a text replaced, and the number of changed files. */
 async function withText(text: string, other: string) {
   let changed = 0
   const entries = (await inventory(join(dist, 'ui'))).map((entry): Entry => {
@@ -56,10 +56,10 @@ export async function startRemote() {
       const change = { revision, sequence: Date.now(), platforms, minShell }
       publishInterface(cloud, signer, { entries, as: 'objects', change })
     },
-    /** Has the program look for what was published. */
+    /** Has the program check for a published release. */
     async check() {
       const found = await program.call('webResourceCheck')
-      // It may have been looking by itself, since a moment too early.
+      // An automatic check may have been running since before the release: checks again then.
       const isOld = (found as { status: string }).status === 'current'
       return isOld ? program.call('webResourceCheck') : found
     },

@@ -16,7 +16,7 @@ async function setUp() {
   return {
     ...remote,
     copy: () => program.page.getByRole('textbox', { name: '文案内容' }),
-    /** The button that the releases of these tests name anew. */
+    /** Waits for the button whose label the releases change. */
     shows: (text: string) => button(program, text).waitFor(),
   }
 }
@@ -45,7 +45,7 @@ test('a new interface arrives by itself, runs from the next start on, and can be
   expect(await copy().inputValue()).toBe(COPY)
 })
 
-/** An interface that says this, and nothing else. */
+/** A minimal interface that only shows this text. */
 const saying = (text: string) => {
   const page = '<!doctype html><title>x</title><div id="root"></div><script type="module" src="start.js"></script>'
   const script = `root.innerHTML = '<p>${text}</p>'

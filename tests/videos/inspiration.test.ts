@@ -8,7 +8,7 @@ import { type RunningProgram, samples } from '../support/program.ts'
 
 const toResult = ({ page }: RunningProgram) => page.getByRole('link', { name: '前往生成预览' })
 
-/** Takes one of two versions on to packaging, from wherever the user is. */
+/** Opens one of two versions in the packaging step. */
 async function packageVersion(program: RunningProgram, version: 1 | 2) {
   await goTo(program, '创意视频')
   await toResult(program).click()
@@ -38,7 +38,7 @@ hurriedJourney(
       await press(program, '生成短视频')
       await page.waitForURL(/my-videos/)
       await press(program, /^重新编辑/)
-      // Asked about while its video is being made, the order leads back to the works.
+      // Querying an order whose video is still being generated leads back to the works.
       await press(program, '核对原生成请求')
       await page.waitForURL(/my-videos/)
       held.end()

@@ -17,13 +17,13 @@ hurriedJourney('a script that is long in coming is planned once, whatever happen
   await press(program, '下一步：AI导演')
   await late.met
 
-  // The cloud doesn't know the request yet, however often it is asked.
+  // The cloud doesn't know the request yet: the page keeps polling.
   const before = looks(program)
   await expect.poll(() => looks(program)).toBeGreaterThan(before + 5)
   const progress = () => program.page.getByRole('progressbar', { name: '脚本策划进度' })
   expect([await progress().isVisible(), await button(program, '继续原策划').count()]).toEqual([true, 0])
 
-  // Nor does it matter on which page the user waits.
+  // The page also keeps polling while another screen is shown.
   await press(program, '返回素材页，稍后查看')
   await program.page.getByRole('link', { name: '查看进度' }).click()
   await expect.poll(() => looks(program)).toBeGreaterThan(before + 12)

@@ -4,7 +4,7 @@ import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { addSample, goTo, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
-/** Picks the photo of somebody who is to appear in a store visit. */
+/** Picks the photo of a person for a store visit. */
 async function pickPerson(program: RunningProgram) {
   const { page } = program
   await goTo(program, '探店引流')
@@ -34,7 +34,7 @@ hurriedJourney(
     await press(program, '新增人物授权')
     await program.page.getByAltText('本人形象授权二维码').waitFor()
     unscanned.end()
-    // The photo follows by itself.
+    // The photo is submitted automatically afterwards.
     await said(program, '入库处理中')
     hold.end()
     await program.page.getByRole('dialog').waitFor({ state: 'detached' })

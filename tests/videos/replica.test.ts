@@ -31,7 +31,7 @@ hurriedJourney(
     await press(program, '重试')
     await button(program, '更换视频').waitFor()
 
-    // This model looks at who is on the picture.
+    // This model requires authorised persons in pictures.
     await page.getByLabel('复刻生成模型').selectOption('seedance')
     await page.getByLabel('上传参考图片').setInputFiles(join(samples, 'photo.jpg'))
     await button(program, '移除参考图 1').waitFor()
@@ -62,7 +62,7 @@ hurriedJourney(
       materials: [{ role: 'person' }, { role: 'reference_video' }],
     })
 
-    // Nothing says yet what the video is about.
+    // There is no copy yet from which a title could be generated.
     await press(program, '继续特效包装')
     await page.waitForURL(/effects/)
     await goTo(program, '封面设计')

@@ -29,7 +29,7 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
   await press(program, '编辑镜头 2 口播台词')
   await page.getByRole('textbox', { name: '镜头 2 口播台词' }).fill(LINE)
   const lost = cloud.order({ do: 'lose', when: 'before', method: 'POST', path: '/v1/creation/jobs', times: 'all' })
-  // The open cell is saved by the press itself.
+  // The click also saves the cell that is being edited.
   await press(program, '确认脚本并生成视频')
   await page.getByRole('link', { name: '前往生成预览' }).click()
   await button(program, '查看原任务').waitFor()

@@ -1,4 +1,4 @@
-// The browser, as a program under Wine sees it: passes its two pipes on to the real one outside.
+// Replaces the browser for programs under Wine: forwards its two pipes to the real browser outside.
 import { createReadStream, writeSync } from 'node:fs'
 import { connect } from 'node:net'
 

@@ -1,4 +1,4 @@
-// Loaded into every Node that runs under Wine: stands in for what Wine lacks.
+// Preloaded into every Node process under Wine: replaces what Wine lacks.
 import childProcess from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { syncBuiltinESMExports } from 'node:module'
@@ -7,12 +7,12 @@ import { fileURLToPath } from 'node:url'
 
 const here = name => fileURLToPath(new URL(name, import.meta.url))
 
-/** Wine refuses the call, and with it every request. */
+/** Not supported by Wine: every request would fail. */
 Socket.prototype.setKeepAlive = function () {
   return this
 }
 
-/** What Wine can't run has a stand-in, which this Node runs. */
+/** Scripts that replace programs which Wine can't run. */
 const STAND_INS = [
   [/browser\.mjs$/i, here('browser.mjs')],
   [/powershell\.exe$/i, here('sealing.mjs')],
@@ -25,7 +25,7 @@ childProcess.spawn = (program, args, options) => {
 }
 syncBuiltinESMExports()
 
-/** Nobody outside can open a pipe of Windows: the one for tests becomes a port. */
+/** Programs outside Wine can't open its named pipes: the one for tests is replaced with a port. */
 const { MORVIA_SHELL_TEST: test, WINE_TEST_PORT: port } = process.env
 const name = createHash('sha256').update(`test:${test}`).digest('hex').slice(0, 24)
 const { listen } = Server.prototype

@@ -1,5 +1,5 @@
 #!/usr/bin/env node
-// Runs the built program on Windows' own Node under Wine, as if it were a program of this machine.
+// Runs the built program with Node for Windows under Wine, like a native program.
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { openSync } from 'node:fs'
@@ -19,7 +19,7 @@ const unixPath = text => text.replace(/Z:(\\.*)$/i, (_, path) => path.replaceAll
 
 const listening = server => new Promise(resolve => server.listen(0, '127.0.0.1', () => resolve(server.address().port)))
 
-/** Each connection is a browser: its arguments, then what goes through its pipes. */
+/** Starts a browser for each connection, which sends its arguments first and then the data of its pipes. */
 const browsers = createServer(inside => {
   let head = Buffer.alloc(0)
   inside.on('error', () => {})
@@ -43,7 +43,7 @@ const browsers = createServer(inside => {
 })
 const browserPort = await listening(browsers)
 
-/** Finds a port for the program: whoever asks under the test's name is led there. */
+/** Finds a free port for the program's test socket, and forwards connections to the usual socket there. */
 const probe = createServer()
 const testPort = await listening(probe)
 await new Promise(resolve => probe.close(resolve))
@@ -54,7 +54,7 @@ createServer(client => {
   client.pipe(inside).pipe(client)
 }).listen(`\0shell-${name}`)
 
-// Under Wine Node can't write into a pipe that isn't its own kind.
+// A file, since Node under Wine can't write into the pipes of this system.
 const log = openSync(join(home, 'program.log'), 'a')
 const preload = new URL('inside.mjs', import.meta.url)
 const windows = spawn(
@@ -72,7 +72,7 @@ const windows = spawn(
     },
   },
 )
-// A signal would end it like a power cut, there as on Windows itself: it's asked to leave instead.
+// Quits by the menu: on Windows a signal would kill the program.
 process.on('SIGTERM', () => {
   const user = connect(testPort, '127.0.0.1')
   user.on('error', () => windows.kill()).write('{"click":"文件/退出"}\n')

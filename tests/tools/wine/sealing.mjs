@@ -1,4 +1,4 @@
-// PowerShell's part in sealing the session: it comes back as it was.
+// Replaces the PowerShell script that encrypts the session: returns the data unchanged.
 import { json } from 'node:stream/consumers'
 
 const { data } = await json(process.stdin)

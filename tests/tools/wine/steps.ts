@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { runWindowsInstaller } from '#main/updater/helper/index.ts'
 import { writeAtomic } from '#platform/node/index.ts'
 
-/** What has to hold on Windows without a window. Runs there; its arguments are an installer and the folder to fill. */
+/** Tests without a window that run under Wine. The arguments are an installer and its target folder. */
 const [installer = '', folder = ''] = process.argv.slice(2)
 
 const file = join(dirname(installer), '草稿 一.json')

@@ -4,7 +4,7 @@ import { runHelper } from '#main/updater/helper/index.ts'
 import { runInstaller } from './installer.ts'
 import { standIn } from './system.ts'
 
-/** The update helper; started by itself it is the Windows installer. */
+/** The update helper. With arguments it acts as the Windows installer. */
 const [, , file, ...options] = process.argv
 if (file) runInstaller(file, options)
 else runHelper({ system: standIn, files: dirname(dirname(fileURLToPath(import.meta.url))), process })

@@ -2,11 +2,11 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** What a release of these tests holds in place of a hundred megabytes: the program that it is made of, and its changes. */
+/** The content of a test's release, instead of a hundred megabytes: the folder to copy, and the changed files. */
 export type Release = {
   from: string
   files: Record<string, string>
-  /** So many runs of the Windows installer find files in use. */
+  /** How many runs of the Windows installer fail, since files are in use. */
   busy?: number
 }
 
@@ -15,13 +15,13 @@ export function unpack(file: string, root: string): void {
   rmSync(root, { recursive: true, force: true })
   execFileSync('cp', ['-al', from, root])
   for (const [path, content] of Object.entries(files)) {
-    // Until then the file is still the one that it was linked to.
+    // The copy consists of hard links: writing into one would change the original.
     rmSync(join(root, path))
     writeFileSync(join(root, path), content)
   }
 }
 
-/** The processes whose program lies below the path. */
+/** The ids of the processes whose executable's path starts so. */
 export const processesIn = (path: string) =>
   readdirSync('/proc')
     .filter(name => /^\d+$/.test(name))
@@ -34,7 +34,7 @@ export const processesIn = (path: string) =>
       }
     })
 
-/** The silent Windows installer: takes the folder from its last option and ends with 2 while files are in use. */
+/** Simulates the silent Windows installer: the last option names the folder; exits with 2 while files are in use. */
 export function runInstaller(file: string, options: readonly string[]): never {
   const [silent, update, folder = ''] = options
   const root = folder.slice('/D='.length)

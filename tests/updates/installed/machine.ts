@@ -1,4 +1,7 @@
-/** Machines with the installed program on them, which get their updates from the local cloud. Free of the test runner. */
+/**
+ * Simulated machines with the installed program, which get updates from the local cloud. Independent of the test
+ * runner.
+ */
 import {
   cpSync,
   existsSync,
@@ -27,10 +30,10 @@ const systems = {
   darwin: { arch: 'arm64', format: 'dmg', app: 'Contents/Resources/app' },
 } as const
 
-/** Executables are larger. */
+/** The largest file that is searched; executables are larger. */
 const LARGE = 5_000_000
 
-/** Its text; none where it is an executable or has gone since it was listed. */
+/** Reads a file as text; empty for executables and for files that have just been removed. */
 function textOf(file: string): string {
   try {
     return statSync(file).size < LARGE ? readFileSync(file, 'latin1') : ''
@@ -39,7 +42,7 @@ function textOf(file: string): string {
   }
 }
 
-/** A program that is nobody's child. */
+/** A running program that isn't a child process, in the form that `follow` needs. */
 function adopt(pid: number) {
   const isRunning = () => existsSync(`/proc/${pid}`)
   const child = {
@@ -57,7 +60,7 @@ function adopt(pid: number) {
   return { child, ended: end() }
 }
 
-/** Tells whether a text holds the token of a session. The cloud keeps only their digests, in this folder. */
+/** Returns a check for session tokens in a text. The cloud stores only their hashes, in this folder. */
 function tokenFinder(sessions: string) {
   const known = readdirSync(sessions).map(name => readFileSync(join(sessions, name), 'utf8'))
   return (text: string) =>
@@ -66,8 +69,8 @@ function tokenFinder(sessions: string) {
     )
 }
 
-/** The publisher, and the executable that all machines share: making one takes seconds. */
-export async function createWorkshop() {
+/** Creates the publisher's side, with one executable for all machines, since making it takes seconds. */
+export async function createPublisher() {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'morvia-installed-')))
   const codes = new Map<string, string>()
   const cloud = await createLocalCloud({
@@ -80,7 +83,7 @@ export async function createWorkshop() {
   const executable = join(folder, 'executable')
   await makeExecutable(executable)
 
-  /** A user's machine, on which 1.0.0 is installed and running. */
+  /** Installs and starts version 1.0.0 on a new machine. */
   async function install(platform: keyof typeof systems) {
     const { app, ...machine } = systems[platform]
     const place = join(folder, platform)
@@ -105,11 +108,11 @@ export async function createWorkshop() {
     return {
       program,
       place,
-      /** Folders of updates beside the program. */
+      /** The staging folders of updates beside the program. */
       stages: () => readdirSync(dirname(installed(shipped.root))).filter(name => name.startsWith('.morvia-update-')),
       helpers: () => processesIn(updates),
 
-      /** The files and command lines of this machine that hold a session's token. */
+      /** The files and command lines on this machine that contain a session token. */
       leaks() {
         const holdsToken = tokenFinder(join(folder, 'cloud/records/sessions'))
         const files = readdirSync(place, { recursive: true, withFileTypes: true })
@@ -119,7 +122,7 @@ export async function createWorkshop() {
         return [...files, ...lines].filter(file => holdsToken(textOf(file)))
       },
 
-      /** `start` takes the place of the version's own start. */
+      /** Publishes a version. `start` replaces its start script. */
       publish(version: string, { start, busy }: { start?: string; busy?: number } = {}) {
         const files = { [`${app}/package.json`]: JSON.stringify({ ...manifest, version }) }
         if (start) files[`${app}/start.cjs`] = start
@@ -128,7 +131,7 @@ export async function createWorkshop() {
         publishProgram(cloud, key, { version, installers: [{ ...machine, platform, content }] })
       },
 
-      /** Waits for the end of the update under way, and goes on with the program that runs then. */
+      /** Waits until the running update has ended, connects to the program that runs then, and returns the receipt. */
       async outcome() {
         await program.ended
         while (processesIn(updates).length > 0) await wait(50)
@@ -139,7 +142,7 @@ export async function createWorkshop() {
             await program.follow(adopt(pid))
             return receipt()
           } catch (error) {
-            // One that was started without a hand-over may still be on its way to its window.
+            // A program that was started without a session hand-over may not have its window yet.
             if (!existsSync(`/proc/${pid}`)) throw error
             await wait(200)
           }

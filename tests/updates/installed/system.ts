@@ -5,14 +5,14 @@ import { join } from 'node:path'
 import type { UpdateSystem } from '#main/updater/system.ts'
 import { unpack } from './installer.ts'
 
-/** The system that an installed program of these tests takes this machine for. */
+/** Whether the installed program of a test runs as if on macOS, instead of Windows. */
 const isMac = process.env.MORVIA_STAND_IN === 'darwin'
 
 const entry = (key: string, value: string) => `<key>${key}</key><string>${value}</string>`
 const textOf = (file: string, key: string) =>
   new RegExp(`<key>${key}</key><string>([^<]*)</string>`).exec(readFileSync(file, 'utf8'))?.[1] ?? ''
 
-/** The tools of macOS, by the command that an update gives; what follows it are paths. They fail by throwing. */
+/** Replaces the commands of macOS that an update runs. Their other arguments are paths; an exception is a failure. */
 const tools: [command: string, run: (...paths: string[]) => string][] = [
   [
     '/usr/bin/hdiutil attach -readonly -nobrowse -plist',
@@ -55,7 +55,7 @@ export const standIn: UpdateSystem = {
     }
     throw new Error(`No such command: ${[file, ...args].join(' ')}`)
   },
-  // The helper's own file is the installer, too.
+  // The helper's file also acts as the installer.
   installer: (file, root) =>
     spawn(process.execPath, [process.argv[1] ?? '', file, '/S', '/MORVIAUPDATE', `/D=${root}`], { stdio: 'ignore' }),
 }
