@@ -1,6 +1,6 @@
 import { EditorGuardProvider } from './shared/editors/editor-guard.tsx'
 import { CustomerConsole } from './shell/customer-console.tsx'
-import type { OtherPages } from './shell/other-pages.ts'
+import type { OtherPages } from './shell/pages.tsx'
 
 export { fetchFirstPage } from './shell/customer-console.tsx'
 

@@ -3,8 +3,7 @@ import type { Exclusions, Thresholds } from '#common/console/conversations.ts'
 import { Button, Checkbox, FailedFace, Field, LoadingFace, NumberInput, PageHead } from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { Expressions, Phrases } from './exclusions.tsx'
-import { checkExpressions, seconds } from './settings.ts'
-import { type SettingState, useSetting } from './use-setting.ts'
+import { checkExpressions, type SettingState, seconds, useSetting } from './use-setting.ts'
 import './conversation-settings.css'
 
 export const ConversationSettingsPage = ({ section }: { section: 'conversation_rules' | 'clue_identify' }) =>

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Input, onEnter } from '#ui/kit/parts/index.ts'
 import { KeywordImport } from '../shared/keywords.tsx'
-import { withPhrases } from './settings.ts'
+import { withPhrases } from './use-setting.ts'
 
 const ROW = 44
 const SHOWN = 20

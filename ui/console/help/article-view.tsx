@@ -1,7 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import { type RefObject, useRef } from 'react'
 import { Button, Table } from '#ui/kit/parts/index.ts'
-import type { HelpTarget } from '../shell/places.ts'
+import type { HelpTarget } from '../places.ts'
 import { HELP_CONTENT } from './articles/index.ts'
 import type { HelpArticle, HelpSection } from './content.ts'
 import './article.css'

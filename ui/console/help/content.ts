@@ -1,4 +1,4 @@
-import type { HelpTarget, SettingsSection } from '../shell/places.ts'
+import type { HelpTarget, SettingsSection } from '../places.ts'
 
 export type HelpGroup = { id: string; title: string }
 

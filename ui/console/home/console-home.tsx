@@ -8,8 +8,7 @@ import { changeOf, Figure, numberText } from '../shared/figures.tsx'
 import { PlatformMark } from '../shared/platform-mark.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'
-import { HOME_METRICS, HOME_PLATFORM_ORDER } from './dashboard.ts'
-import { Distribution, Funnel, HomeTrend } from './home-charts.tsx'
+import { Distribution, Funnel, HOME_METRICS, HOME_PLATFORM_ORDER, HomeTrend } from './home-charts.tsx'
 import './home.css'
 
 export type ConsoleHomeProps = {

@@ -13,8 +13,7 @@ import {
   Textarea,
 } from '#ui/kit/parts/index.ts'
 import { Options } from '../shared/options.tsx'
-import { ActionRow } from './action-row.tsx'
-import { FIELD_TYPES, hasOptions, isFieldKey, MATERIALS, MOST_OPTIONS, TAG_COLORS } from './kinds.ts'
+import { FIELD_TYPES, hasOptions, isFieldKey, MATERIALS, MOST_OPTIONS, TAG_COLORS } from './materials.ts'
 import { type MaterialEditor, type MaterialEditorProps, useMaterialEditor } from './use-material-editor.ts'
 
 const LONGEST_NAME = 80
@@ -147,3 +146,19 @@ function FieldFields({ editor, isNew }: { editor: MaterialEditor; isNew: boolean
     </>
   )
 }
+
+export const ActionRow = ({ editor, confirm }: { editor: MaterialEditor; confirm: string }) => (
+  <footer className="actions">
+    {editor.unclear && (
+      <p className="note small" role="status">
+        回执未确认，请重试原保存请求。
+      </p>
+    )}
+    <Button variant="outline" disabled={editor.locked} onClick={editor.cancel}>
+      取消
+    </Button>
+    <Button busy={editor.busy} disabled={!editor.canSave} onClick={() => void editor.save()}>
+      {editor.busy ? '提交中…' : editor.unclear ? '查询原保存结果' : confirm}
+    </Button>
+  </footer>
+)

@@ -4,13 +4,11 @@ import type { Material, MaterialKind, MaterialScope } from '#common/console/mate
 import { Button, ConfirmDialog, PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { useRowInQuestion } from '../shared/lists/use-paged-list.ts'
 import { useRecordWrites } from '../shared/requests/use-record-writes.ts'
-import { GroupList } from './group-list.tsx'
-import { MATERIALS } from './kinds.ts'
 import { MaterialDialog } from './material-dialog.tsx'
-import { MaterialTable } from './material-table.tsx'
+import { GroupList, MaterialTable } from './material-lists.tsx'
+import { MATERIALS, useMaterialGroups, useMaterialList } from './materials.ts'
 import { QuickReplyEditor } from './quick-reply-editor.tsx'
 import type { Editing } from './use-material-editor.ts'
-import { useMaterialGroups, useMaterialList } from './use-materials.ts'
 import './materials.css'
 
 /** What the enterprise's people share when they serve customers: tags, quick replies and the fields of name cards. */

@@ -4,8 +4,8 @@ import { Button, Field, Input, NativeSelect, PageHead, RemoveTool, Textarea, Too
 import { RichTextEditor } from '../rich-text/rich-text-editor.tsx'
 import { MaterialImageField } from '../shared/files/material-image-field.tsx'
 import { Options } from '../shared/options.tsx'
-import { ActionRow } from './action-row.tsx'
 import { ChannelCardPicker } from './channel-card-picker.tsx'
+import { ActionRow } from './material-dialog.tsx'
 import {
   type DraftMessage,
   isDouyinCard,

@@ -6,7 +6,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { useEditorGuard, useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '../shared/editors/use-record-draft.ts'
 import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
-import { isFieldKey } from './kinds.ts'
+import { isFieldKey } from './materials.ts'
 import { areComplete, type DraftMessage, messagesOf, newMessage, withoutKeys } from './messages.ts'
 
 /** What is edited; every opening is a form of its own. */

@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, Suspense, useState } from 'react'
 import type { ConversationFigures, ReportData, ReportMetric, ReportMode } from '#common/console/figures.ts'
+import { Chart, chartColors } from '#ui/kit/charts/index.ts'
 import { Button } from '#ui/kit/parts/index.ts'
-import { Figure } from '../shared/figures.tsx'
+import { Figure, Legend, toggled } from '../shared/figures.tsx'
 import {
   CONVERSATION_METRICS,
   CUSTOMER_METRICS,
@@ -10,7 +11,6 @@ import {
   periodChange,
   RECEPTION_MODES,
 } from './rules.ts'
-import { ReportTrendChart } from './trend-chart.tsx'
 
 type PartProps = { title: string; action?: ReactNode; children: ReactNode }
 
@@ -191,5 +191,42 @@ export function DetailedReport({ data, loading }: ViewProps) {
         />
       </Part>
     </div>
+  )
+}
+
+export type ReportTrendChartProps = {
+  data: readonly ({ date: string } & Record<string, number | string>)[]
+  series: readonly (readonly [string, string])[]
+  title?: string
+  percent?: boolean
+}
+
+/** Lines over the days, each of which can be hidden. */
+export function ReportTrendChart({ data, series, title, percent = false }: ReportTrendChartProps) {
+  const [hidden, setHidden] = useState<string[]>([])
+  const lines = series.map(([key, label], place) => ({
+    key,
+    label,
+    color: chartColors[place % chartColors.length] ?? '--accent',
+    dashed: place >= chartColors.length,
+  }))
+  return (
+    <section className="part">
+      <header>
+        {title && <h3>{title}</h3>}
+        <Legend series={lines} hidden={hidden} onToggle={key => setHidden(toggled(hidden, key))} />
+      </header>
+      <Suspense fallback={<div style={{ height: 230 }} />}>
+        <Chart
+          kind="line"
+          label={title ?? lines.map(({ label }) => label).join('、')}
+          names={data.map(({ date }) => date.slice(5))}
+          unit={percent ? '%' : ''}
+          series={lines
+            .filter(({ key }) => !hidden.includes(key))
+            .map(({ key, ...line }) => ({ ...line, values: data.map(row => Number(row[key]) || 0) }))}
+        />
+      </Suspense>
+    </section>
   )
 }

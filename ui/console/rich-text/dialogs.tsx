@@ -1,7 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { Button, Dialog, DialogContent, DialogFooter, DialogTitle, LoadingFace } from '#ui/kit/parts/index.ts'
-import { isHexColor } from './colors/hsv.ts'
-import { HsvColorPicker } from './colors/hsv-color-picker.tsx'
+import { HsvColorPicker, isHexColor } from './colors/hsv-color-picker.tsx'
 import { RichImageDialog, type RichImageDialogProps } from './rich-image-dialog.tsx'
 
 const EmojiList = lazy(async () => ({ default: (await import('./emoji/emoji-list.tsx')).EmojiList }))

@@ -1,14 +1,11 @@
+import './shell.css'
+import { ChevronsUpDown } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
-import type { ConsoleBootstrap } from '#common/console/access.ts'
+import type { ConsoleBootstrap, Workspace } from '#common/console/access.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { Chart } from '#ui/kit/charts/index.ts'
-import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
+import { Button, FailedFace, LoadingFace, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
-import { useOwedNotices } from '../shared/requests/use-pending-request.ts'
-import { UsageLinkContext } from '../shared/usage-link.ts'
-import { consolePart } from './console-part.tsx'
-import type { OtherPages } from './other-pages.ts'
 import {
   allowedPlace,
   type ConsolePage,
@@ -17,11 +14,13 @@ import {
   pagesFor,
   type SettingsSection,
   sectionsFor,
-} from './places.ts'
-import { ConsoleSettingsRouter } from './settings-router.tsx'
-import { useConsole } from './use-console.ts'
-import { WorkspaceSwitch } from './workspace-switch.tsx'
-import './shell.css'
+} from '../places.ts'
+import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
+import { useOwedNotices } from '../shared/requests/use-pending-request.ts'
+import { UsageLinkContext } from '../shared/usage-link.ts'
+import type { OtherPages } from './pages.tsx'
+import { ConsoleSettingsRouter, consolePart } from './pages.tsx'
+import { useConsole, useWorkspaces } from './use-console.ts'
 
 const CustomerIntroPage = consolePart(async () => (await import('../intro/customer-intro-page.tsx')).CustomerIntroPage)
 const ConsoleHome = consolePart(async () => (await import('../home/console-home.tsx')).ConsoleHome)
@@ -239,5 +238,49 @@ function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProp
         </div>
       </UsageLinkContext>
     </section>
+  )
+}
+
+type WorkspaceSwitchProps = { userId: string; current: Workspace; onChoose(id: string): void }
+
+export function WorkspaceSwitch({ userId, current, onChoose }: WorkspaceSwitchProps) {
+  const [open, setOpen] = useState(false)
+  const { data, error, refetch } = useWorkspaces(userId, open)
+  return (
+    <Popover open={open} onOpenChange={setOpen}>
+      <PopoverTrigger asChild>
+        <button type="button" className="row" aria-label="切换企业" title={current.name}>
+          <span className="cut">{current.name}</span>
+          <ChevronsUpDown className="icon push" />
+        </button>
+      </PopoverTrigger>
+      <PopoverContent side="top" align="start" className="stack workspaces" aria-label="选择要切换的企业">
+        <b>选择要切换的企业</b>
+        {!data && !error && <p className="quiet">正在加载企业…</p>}
+        {!data && error && (
+          <div className="stack" role="alert">
+            <p>{error.message}</p>
+            <Button variant="secondary" size="sm" onClick={() => void refetch()}>
+              重试
+            </Button>
+          </div>
+        )}
+        {data?.items.map(({ id, name }) => (
+          <button
+            key={id}
+            type="button"
+            className="row cut"
+            aria-current={id === current.id || undefined}
+            onClick={() => {
+              setOpen(false)
+              onChoose(id)
+            }}
+          >
+            {name}
+            {id === current.id && '（当前）'}
+          </button>
+        ))}
+      </PopoverContent>
+    </Popover>
   )
 }

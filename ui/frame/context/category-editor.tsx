@@ -2,8 +2,7 @@ import { Plus } from 'lucide-react'
 import { type ContextField, contextFieldsOf } from '#common/context-categories.ts'
 import { Button, EmptyFace, FailedFace, Field, Input, LoadingFace, StepFooter, Textarea } from '#ui/kit/parts/index.ts'
 import { Trouble } from './dialogs.tsx'
-import { type ContextEditor, type EditorState, isDirty, selectedOf } from './editor.ts'
-import { canAddCategory } from './rules.ts'
+import { type ContextEditor, canAddCategory, type EditorState, isDirty, selectedOf } from './editor.ts'
 
 const ONE_LINE = 120
 

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import type { MyContextDocument } from '#common/bridge/index.ts'
-import { createContextEditor, isDirty, selectedOf } from './editor.ts'
-import { canAddCategory, targetCategory, validateContextValues } from './rules.ts'
+import {
+  canAddCategory,
+  createContextEditor,
+  isDirty,
+  selectedOf,
+  targetCategory,
+  validateContextValues,
+} from './editor.ts'
 
 const own = 'a'.repeat(32)
 

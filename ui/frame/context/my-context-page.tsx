@@ -9,8 +9,14 @@ import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { BrandImageManager } from '#ui/packaging/brand-images/brand-image-manager.tsx'
 import { CategoryEditor } from './category-editor.tsx'
 import { AddCategory, GiveUpEdits, LeaveWithEdits } from './dialogs.tsx'
-import { type ContextEditor, createContextEditor, isDirty, type Tab as TabName } from './editor.ts'
-import { type ContextTarget, targetCategory } from './rules.ts'
+import {
+  type ContextEditor,
+  type ContextTarget,
+  createContextEditor,
+  isDirty,
+  type Tab as TabName,
+  targetCategory,
+} from './editor.ts'
 import './context.css'
 
 /** "我的资料": what the AI features know about the business, and its pictures. */

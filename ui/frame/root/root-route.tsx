@@ -1,11 +1,13 @@
-import type { QueryClient } from '@tanstack/react-query'
-import { createRootRouteWithContext, HeadContent } from '@tanstack/react-router'
-import type { ReactNode } from 'react'
+import { type QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { createRootRouteWithContext, HeadContent, lazyRouteComponent, useRouter } from '@tanstack/react-router'
+import { type ReactNode, Suspense, useEffect } from 'react'
 import icon from '#ui/kit/brand/morvia-app-icon.png'
 import { isDesktopShell } from '#ui/kit/desktop/bridge.ts'
-import { NotFoundView } from './not-found-view.tsx'
-import { RootErrorView } from './root-error-view.tsx'
-import { RootLayout } from './root-layout.tsx'
+import { LoadingFace } from '#ui/kit/parts/index.ts'
+import { SessionProvider } from '../session/session-provider.tsx'
+import { UpdateDialog } from '../update/update-dialog.tsx'
+import { NotFoundView, RootErrorView } from './error-views.tsx'
+import { loadHomeScreen } from './screens.tsx'
 
 const description = 'Morvia AI桌面内容创作工作台'
 
@@ -35,5 +37,30 @@ function RootShell({ children }: { children: ReactNode }) {
       {!isDesktopShell() && <HeadContent />}
       {children}
     </>
+  )
+}
+
+/** The sign-in screen needs none of it: it is loaded while that one is on the screen. */
+const Workbench = lazyRouteComponent(async () => {
+  const [workbench] = await Promise.all([import('./workbench.tsx'), loadHomeScreen()])
+  return workbench
+}, 'Workbench')
+
+/** Another account or session mounts everything inside the session provider anew; an update goes on over it. */
+export function RootLayout() {
+  const { queryClient } = useRouter().options.context
+  useEffect(() => {
+    const wait = requestIdleCallback(() => void Workbench.preload?.(), { timeout: 200 })
+    return () => cancelIdleCallback(wait)
+  }, [])
+  return (
+    <QueryClientProvider client={queryClient}>
+      <UpdateDialog />
+      <SessionProvider>
+        <Suspense fallback={<LoadingFace />}>
+          <Workbench />
+        </Suspense>
+      </SessionProvider>
+    </QueryClientProvider>
   )
 }

@@ -1,7 +1,7 @@
 import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { isContextCategoryId } from '#common/context-categories.ts'
 import { posterScenes, posterSteps } from '#common/posters/places.ts'
-import type { ContextTarget } from '../context/rules.ts'
+import type { ContextTarget } from '../context/editor.ts'
 
 /** What a route takes from its address. A value that fails its rule is dropped, never reported. */
 

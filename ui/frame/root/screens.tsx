@@ -33,7 +33,7 @@ export function ofMode(
   return Object.assign(Route, { preload })
 }
 
-const CreationHome = lazyRouteComponent(() => import('../shell/home/creation-home.tsx'), 'CreationHome')
+const CreationHome = lazyRouteComponent(() => import('../shell/creation-home.tsx'), 'CreationHome')
 
 /** The first route. The router waits for a screen's code before it draws anything, the sign-in screen too: not for this one's. */
 export const HomeScreen = () => <CreationHome />

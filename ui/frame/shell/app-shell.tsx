@@ -1,30 +1,47 @@
-import { Link, useLocation } from '@tanstack/react-router'
+import './shell.css'
+import { Link, useLocation, useRouter } from '@tanstack/react-router'
+import { Clapperboard } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { cleanBridgeError } from '#common/failure.ts'
+import { holdsWorkOfItsOwn } from '#ui/creation/model/projects/routes.ts'
 import { useCreationBusy, useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { NewProjectBar } from '#ui/creation/switching/new-project-bar.tsx'
 import { useProjectChange } from '#ui/creation/switching/project-change.ts'
-import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { useCreationWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useHeartfeltOutputSync } from '#ui/creation/workspace/heartfelt-output.ts'
 import { useOnboardingTour } from '#ui/helper/tour/onboarding-tour.ts'
-import { Button, catchFocus, LoadingFace, NativeTitleBar, ProductLogo, TooltipProvider } from '#ui/kit/parts/index.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  Button,
+  catchFocus,
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  FailedFace,
+  Failure,
+  LoadingFace,
+  NativeTitleBar,
+  ProductLogo,
+  TooltipProvider,
+} from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
-import { useHeadingFocus } from './heading-focus.ts'
-import { MyWorksNavLink } from './my-works-nav-link.tsx'
-import { prefersRail } from './navigation-rules.ts'
-import { navigationState } from './navigation-state.ts'
-import { SettingsDialog } from './settings-dialog.tsx'
+import { NavLink } from './nav-link.tsx'
+import { businessShellPaths, isGrowth, navigationState, prefersRail } from './navigation.ts'
 import {
   useConsoleBeforehand,
+  useHeadingFocus,
   useHelperRequests,
   useInitializing,
   useNarrowWindow,
   useShellTelemetry,
 } from './shell-effects.ts'
 import { SideNavigation } from './side-navigation.tsx'
-import { SyncBanner } from './sync-banner.tsx'
 import { UserMenu } from './user-menu.tsx'
-import './shell.css'
 
 /** The frame around every screen: title bar, sidebar and the area in which the screen works. */
 export function AppShell({ children }: { children: ReactNode }) {
@@ -114,5 +131,83 @@ export function AppShell({ children }: { children: ReactNode }) {
         )}
       </div>
     </TooltipProvider>
+  )
+}
+
+const label = '我的作品'
+
+export function MyWorksNavLink({ collapsed }: { collapsed: boolean }) {
+  const current = useLocation({ select: ({ pathname }) => pathname === '/my-videos' })
+  return (
+    <NavLink
+      to="/my-videos"
+      label={label}
+      title={collapsed ? undefined : label}
+      icon={<Clapperboard className="icon" />}
+      collapsed={collapsed}
+      current={current && 'page'}
+    />
+  )
+}
+
+const sayFailed = (error: unknown) => toast.error(cleanBridgeError(error, '读取失败，请重试'))
+
+/** Says above the screen when the creation projects couldn't be read or stored; in its place when it needs one of them. */
+export function SyncBanner({ path, isWhole }: { path: string; isWhole: boolean }) {
+  const { syncError, error, reload } = useCreationWorkspace()
+  // Reading again mounts the screen anew, which would then never see the text that it is waiting for.
+  const shellBusy = useShellBusy()
+  const [reading, setReading] = useState(false)
+  async function readAgain() {
+    setReading(true)
+    await reload().catch(sayFailed)
+    setReading(false)
+  }
+  if (isWhole)
+    return <FailedFace title="项目未能读取" text={error} retryLabel="重新读取" onRetry={() => void readAgain()} />
+  const text = syncError || error
+  if (!text || businessShellPaths.includes(path) || isGrowth(path) || holdsWorkOfItsOwn(path)) return null
+  return (
+    <Failure
+      className="sync-banner"
+      title={syncError ? '项目未能保存' : '项目未能读取'}
+      cause={text}
+      action={
+        <Button variant="link" busy={reading} disabled={shellBusy} onClick={readAgain}>
+          重新读取
+        </Button>
+      }
+    />
+  )
+}
+
+export function SettingsDialog({ onClose, shellBusy }: { onClose(): void; shellBusy: boolean }) {
+  const router = useRouter()
+  function openContext() {
+    onClose()
+    void router.navigate({ to: '/my-context', search: {} })
+  }
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>设置</DialogTitle>
+        </DialogHeader>
+        <section className="beside">
+          <div>
+            <h3>我的资料</h3>
+            <DialogDescription>统一管理行业、IP 资料与我的记忆。</DialogDescription>
+          </div>
+          <Button variant="outline" size="sm" className="push" disabled={shellBusy} onClick={openContext}>
+            打开我的资料
+          </Button>
+        </section>
+        <DialogFooter>
+          <DialogClose asChild>
+            <Button variant="outline">关闭</Button>
+          </DialogClose>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
   )
 }

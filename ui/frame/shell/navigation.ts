@@ -1,6 +1,7 @@
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import type { RailLabel } from '#common/navigation-labels.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
+import { createStore } from '#ui/kit/store.ts'
 
 /** The sidebar's tables: what stands in it, under which words, and where it leads. */
 
@@ -127,4 +128,61 @@ export const screenViewNames: Partial<Record<string, string>> = {
   '/my-videos': 'my_videos',
   '/my-referral': 'my_referral',
   '/creation-result': 'creation_result',
+}
+
+/** Whether a mode is reached by this entry: two of them lead to two modes each. */
+export const entryHasMode = (entry: EntryMode, mode: CreationMode) =>
+  entry === mode || (entry === 'product_oral' && mode === 'product_showcase') || (entry === 'motion' && mode === 'omni')
+
+const isCreationPath = (path: string) =>
+  path !== '/' && !nonCreationPaths.includes(path) && !/^\/(ip-companion|poster|wechat-growth)\//.test(path)
+
+/**
+ * The mode whose steps are open in the sidebar, or null on screens outside creation. While a switch is under way the
+ * mode that it leaves (`pendingNavMode`) still counts, until the new screen has come.
+ */
+export function openStepMode(
+  path: string,
+  { pendingNavMode, workspaceMode }: { pendingNavMode: CreationMode | null; workspaceMode: CreationMode },
+): CreationMode | null {
+  return isCreationPath(path) ? (routeModes[path] ?? pendingNavMode ?? workspaceMode) : null
+}
+
+/** A heartfelt video is published on two screens that its list shows as one step. */
+export const isCurrentStep = (entry: EntryMode, { route }: Step, path: string) =>
+  path === route || (entry === 'heartfelt' && route === '/cover' && path === '/publish')
+
+export const isRemakePoster = (path: string) => path.startsWith('/poster/remake/')
+export const isGrowth = (path: string) => path.startsWith('/wechat-growth/')
+export const isMentor = (path: string) => path === '/mentor' || path.startsWith('/ip-companion/')
+
+/** One account is looked at under the list of accounts. */
+export function isCurrentGrowthView(view: string, path: string) {
+  const shown = path.split('/')[2]
+  return shown === view || (view === 'accounts' && shown === 'account')
+}
+
+/** Where the sidebar shrinks to its icons unless the user opens it; only there it has the button to do so. */
+export const prefersRail = (path: string, narrow: boolean) => narrow || businessShellPaths.includes(path)
+
+/**
+ * What the frame remembers while it is mounted anew. A change of account, session or active project does that to most
+ * of the page, so code that goes on after a wait finds here, in the router and in the toasts what it needs.
+ */
+
+export type ModeSwitch = {
+  /** The workspace's mode when the switch began. */
+  pendingNavMode: CreationMode
+  /** The mode that it leads to. */
+  target: CreationMode
+}
+
+/** The switch of mode that is under way; there is never a second one. */
+export const modeSwitchStore = createStore<{ modeSwitch: ModeSwitch | null }>({ modeSwitch: null })
+
+export const navigationState = {
+  /** How far the sidebar is scrolled. */
+  navScrollTop: 0,
+  /** The way of making product videos that was used last. */
+  rememberedProductMode: 'product_oral' as 'product_oral' | 'product_showcase',
 }

@@ -2,8 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { toastStore } from '#ui/kit/notices/toasts.ts'
-import { type EntryMode, videoModeEntries } from './navigation.ts'
-import { modeSwitchStore, navigationState } from './navigation-state.ts'
+import { type EntryMode, modeSwitchStore, navigationState, videoModeEntries } from './navigation.ts'
 import { type ModeEntryPlace, selectModeEntry } from './select-mode-entry.ts'
 
 const entryOf = (mode: EntryMode) => {

@@ -1,10 +1,13 @@
+import { useRouter } from '@tanstack/react-router'
 import { isCommerceMode } from '#common/creation/modes.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import type { CreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
-import type { TelemetryEvent } from '#ui/kit/cloud/telemetry.ts'
+import { useShellBusy } from '#ui/creation/orders/creation-busy.ts'
+import { type CreationWorkspace, useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
+import { type TelemetryEvent, telemetry } from '#ui/kit/cloud/telemetry.ts'
+import { mayLeave } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { ModeEntry } from './navigation.ts'
-import { modeSwitchStore, navigationState } from './navigation-state.ts'
+import { modeSwitchStore, navigationState } from './navigation.ts'
 
 export type ModeEntryPlace = {
   workspace: Pick<CreationWorkspace, 'mode' | 'active' | 'projects' | 'loading' | 'selectMode'>
@@ -34,4 +37,19 @@ export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, pla
   } finally {
     modeSwitchStore.set({ modeSwitch: null })
   }
+}
+
+/** Opens a mode of making videos, from the sidebar or from the workbench. */
+export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {
+  const router = useRouter()
+  const { store, operations } = useWorkspaceStore()
+  const shellBusy = useShellBusy()
+  return entry =>
+    selectModeEntry(entry, {
+      workspace: { ...store.read(), ...operations },
+      shellBusy,
+      mayLeave,
+      go: route => router.navigate({ to: route, ignoreBlocker: true }),
+      trackFeature: feature => telemetry.track({ name: 'feature_select', feature }),
+    })
 }

@@ -17,11 +17,17 @@ import { posterStepLabels, posterSteps } from '#common/posters/places.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { NavLink } from './nav-link.tsx'
-import { NavTooltip } from './nav-tooltip.tsx'
-import { growthNavViews, mentorNavViews } from './navigation.ts'
-import { isCurrentGrowthView, isGrowth, isMentor, isRemakePoster } from './navigation-rules.ts'
-import { modeSwitchStore, navigationState } from './navigation-state.ts'
+import { NavLink, NavTooltip } from './nav-link.tsx'
+import {
+  growthNavViews,
+  isCurrentGrowthView,
+  isGrowth,
+  isMentor,
+  isRemakePoster,
+  mentorNavViews,
+  modeSwitchStore,
+  navigationState,
+} from './navigation.ts'
 import { VideoModes } from './video-modes.tsx'
 
 export type SideNavigationProps = {

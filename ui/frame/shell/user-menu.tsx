@@ -5,7 +5,7 @@ import { mayLeave } from '#ui/kit/navigation.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { NavTooltip } from './nav-tooltip.tsx'
+import { NavTooltip } from './nav-link.tsx'
 
 type MenuAnchorProps = ComponentProps<'a'> & { current: boolean; disabled?: boolean }
 

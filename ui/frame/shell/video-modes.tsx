@@ -4,12 +4,18 @@ import { useEffect, useRef } from 'react'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { catchFocus, Spinner } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { useSelectModeEntry } from './mode-entries.ts'
-import { NavLink } from './nav-link.tsx'
-import { NavTooltip } from './nav-tooltip.tsx'
-import { type EntryMode, type ModeEntry, stepsOf, videoModeEntries } from './navigation.ts'
-import { entryHasMode, isCurrentStep, openStepMode } from './navigation-rules.ts'
-import { modeSwitchStore } from './navigation-state.ts'
+import { NavLink, NavTooltip } from './nav-link.tsx'
+import {
+  type EntryMode,
+  entryHasMode,
+  isCurrentStep,
+  type ModeEntry,
+  modeSwitchStore,
+  openStepMode,
+  stepsOf,
+  videoModeEntries,
+} from './navigation.ts'
+import { useSelectModeEntry } from './select-mode-entry.ts'
 
 const icons: Record<EntryMode, LucideIcon> = {
   digital: SquareUserRound,

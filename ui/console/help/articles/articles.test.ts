@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { CONSOLE_PAGES, canOpenHelpTarget, SETTINGS_SECTIONS } from '../../shell/places.ts'
+import { CONSOLE_PAGES, canOpenHelpTarget, SETTINGS_SECTIONS } from '../../places.ts'
 import type { HelpArticle, HelpSection } from '../content.ts'
 import { HELP_CONTENT, HELP_QUICK_STARTS } from './index.ts'
 

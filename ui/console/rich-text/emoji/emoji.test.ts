@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ALL, EMOJI_TABLE, emojisFor } from './emoji-table.ts'
+import { ALL, EMOJI_TABLE, emojisFor } from './emoji-list.tsx'
 
 const { categories, all_preview } = EMOJI_TABLE
 const all = categories.flatMap(({ items }) => items)

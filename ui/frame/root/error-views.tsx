@@ -1,8 +1,18 @@
 import { type ErrorComponentProps, Link, useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { Drawing } from '#ui/kit/drawings/index.ts'
-import { Button } from '#ui/kit/parts/index.ts'
-import { reportError } from './report-error.ts'
+import { Button, EmptyFace } from '#ui/kit/parts/index.ts'
+
+const reported = new WeakSet<object>()
+
+/** Notes once, with the place that caught it, an error that took a whole screen away. */
+export function reportError(error: unknown, caughtBy: string): void {
+  if (typeof error === 'object' && error !== null) {
+    if (reported.has(error)) return
+    reported.add(error)
+  }
+  console.error(`[${caughtBy}]`, error)
+}
 
 /** In place of a screen that failed to load or to draw itself. */
 export function RootErrorView({ error, reset }: ErrorComponentProps) {
@@ -25,3 +35,15 @@ export function RootErrorView({ error, reset }: ErrorComponentProps) {
     </section>
   )
 }
+
+export const NotFoundView = () => (
+  <EmptyFace
+    title="404"
+    text="Page not found"
+    action={
+      <Button asChild>
+        <Link to="/">Go home</Link>
+      </Button>
+    }
+  />
+)

@@ -1,15 +1,72 @@
-import { GripVertical } from 'lucide-react'
+import { Ellipsis, GripVertical } from 'lucide-react'
 import { useState } from 'react'
 import type { Material, MaterialKind } from '#common/console/materials.ts'
-import { useReorder } from '#ui/kit/parts/index.ts'
+import { Button, LoadingFace, Menu, MenuContent, MenuItem, MenuTrigger, useReorder } from '#ui/kit/parts/index.ts'
 import { type Column, ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
+import type { ListState } from '../shared/lists/use-paged-list.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { tagChipColor } from '../shared/tag-colors.ts'
 import { timeText } from '../shared/times.ts'
-import { isFixed, MATERIALS } from './kinds.ts'
-import { RowMenu } from './row-menu.tsx'
-import type { useMaterialList } from './use-materials.ts'
+import { isFixed, MATERIALS, type useMaterialList } from './materials.ts'
+
+export type RowMenuProps = { row: Material; onEdit(row: Material): void; onDelete(row: Material): void }
+
+export const RowMenu = ({ row, onEdit, onDelete }: RowMenuProps) => (
+  <Menu>
+    <MenuTrigger asChild>
+      <Button variant="ghost" size="icon" aria-label={`${row.name}操作`}>
+        <Ellipsis className="icon" />
+      </Button>
+    </MenuTrigger>
+    <MenuContent align="end">
+      <MenuItem onSelect={() => onEdit(row)}>编辑</MenuItem>
+      <MenuItem destructive onSelect={() => onDelete(row)}>
+        删除
+      </MenuItem>
+    </MenuContent>
+  </Menu>
+)
+
+export type GroupListProps = {
+  name: string
+  list: ListState<Material>
+  chosen: string
+  onChoose(id: string): void
+  onEdit(row: Material): void
+  onDelete(row: Material): void
+}
+
+export const GroupList = ({ name, list, chosen, onChoose, onEdit, onDelete }: GroupListProps) => (
+  <nav className="material-groups" aria-label={name}>
+    <h2>{name}</h2>
+    {list.loading && <LoadingFace />}
+    {list.failure && (
+      <p className="small trouble" role="alert">
+        {list.failure}
+        <Button variant="link" className="small" onClick={list.retry}>
+          重试
+        </Button>
+      </p>
+    )}
+    <ul>
+      {list.rows.map(group => (
+        <li key={group.id} className="beside">
+          <button
+            type="button"
+            className="row"
+            aria-current={group.id === chosen || undefined}
+            title={group.name}
+            onClick={() => onChoose(group.id)}
+          >
+            <span className="cut">{group.name}</span>
+          </button>
+          <RowMenu row={group} onEdit={onEdit} onDelete={onDelete} />
+        </li>
+      ))}
+    </ul>
+  </nav>
+)
 
 /** The cloud takes the whole order at once. */
 const MOST_SORTED = 100

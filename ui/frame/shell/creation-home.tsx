@@ -4,8 +4,8 @@ import { useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { ModeDrawing, type ModeDrawingName } from '#ui/kit/drawings/index.ts'
 import { ProductLogo } from '#ui/kit/parts/index.ts'
-import { useSelectModeEntry } from '../mode-entries.ts'
-import { type EntryMode, videoModeEntries } from '../navigation.ts'
+import { type EntryMode, videoModeEntries } from './navigation.ts'
+import { useSelectModeEntry } from './select-mode-entry.ts'
 import './creation-home.css'
 
 type Way = {

@@ -1,7 +1,15 @@
 import { describe, expect, it } from 'vitest'
 import type { CreationMode } from '#common/creation/modes.ts'
-import { type EntryMode, stepsOf, videoModeEntries } from './navigation.ts'
-import { entryHasMode, isCurrentGrowthView, isCurrentStep, openStepMode, prefersRail } from './navigation-rules.ts'
+import {
+  type EntryMode,
+  entryHasMode,
+  isCurrentGrowthView,
+  isCurrentStep,
+  openStepMode,
+  prefersRail,
+  stepsOf,
+  videoModeEntries,
+} from './navigation.ts'
 
 const entryOf = (mode: EntryMode) => {
   const entry = videoModeEntries.find(each => each.mode === mode)

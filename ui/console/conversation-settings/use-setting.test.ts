@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkExpressions, seconds, withPhrases } from './settings.ts'
+import { checkExpressions, seconds, withPhrases } from './use-setting.ts'
 
 test('thresholds stay within a second and ten minutes', () => {
   expect([0, -3, Number.NaN, 601, 12.7].map(seconds)).toEqual([1, 1, 1, 600, 12])

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { channelsOf, followColor, hexToHsv, hsvToHex } from './hsv.ts'
+import { channelsOf, followColor, hexToHsv, hsvToHex } from './hsv-color-picker.tsx'
 
 test('colours and back', () => {
   const { h, s, v } = hexToHsv('E03E2D')

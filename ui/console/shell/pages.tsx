@@ -1,0 +1,98 @@
+import { CatchBoundary } from '@tanstack/react-router'
+import { type ComponentType, useState } from 'react'
+import type { SmartTask } from '#common/staff/tasks.ts'
+import { lazyPart } from '#ui/kit/lazy-part.tsx'
+import { FailedFace } from '#ui/kit/parts/index.ts'
+import type { SettingsSection } from '../places.ts'
+
+/** Pages that other subjects bring. The frame hands them over, so that the console imports none of them. */
+export type OtherPages = {
+  comments: ComponentType<{ menus: readonly string[] }>
+  knowledge: ComponentType<{ initialTask: SmartTask | null }>
+  staff: ComponentType<{ onEditPublic(task: SmartTask): void }>
+  channels: ComponentType<{ initialPlatform: string }>
+  automation: ComponentType<{ onEditorChange(open: boolean): void }>
+  outreach: ComponentType<{ kind: 'auto_reach' | 'mass_send'; onEditorChange(open: boolean): void }>
+  team: ComponentType<{ section: 'team' | 'assign_agent' }>
+  api: ComponentType
+  webhook: ComponentType
+  role: ComponentType
+  members: ComponentType
+}
+
+/**
+ * A page with a chunk of its own. One that doesn't arrive, or can't be drawn, says so in its place: the console around
+ * it stays, and with it the way to the other pages.
+ */
+export function consolePart<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  let Part = lazyPart(load)
+
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, when its module loads
+  function ConsolePart(props: Props) {
+    const [tries, setTries] = useState(0)
+    const again = () => {
+      Part = lazyPart(load)
+      setTries(tries + 1)
+    }
+    return (
+      <CatchBoundary
+        getResetKey={() => tries}
+        errorComponent={() => <FailedFace title="页面没有打开" text="请重试，其他页面仍可使用" onRetry={again} />}
+      >
+        <Part {...props} />
+      </CatchBoundary>
+    )
+  }
+  return Object.assign(ConsolePart, { fetch: () => Part.fetch() })
+}
+
+const ConversationSettingsPage = consolePart(
+  async () => (await import('../conversation-settings/conversation-settings-page.tsx')).ConversationSettingsPage,
+)
+const MaterialsPage = consolePart(async () => (await import('../materials/materials-page.tsx')).MaterialsPage)
+const SmartCardsPage = consolePart(async () => (await import('../smart-cards/smart-cards-page.tsx')).SmartCardsPage)
+
+const kinds = { tags: 'tag', quick_reply: 'quick_reply', field: 'field' } as const
+
+export type ConsoleSettingsRouterProps = {
+  section: SettingsSection
+  initialPlatform: string
+  /** One of its pages shows an editor that needs the whole width. */
+  onEditorChange(open: boolean): void
+  others: OtherPages
+}
+
+/** The page of a settings section; another section begins anew. */
+export function ConsoleSettingsRouter({
+  section,
+  initialPlatform,
+  onEditorChange,
+  others,
+}: ConsoleSettingsRouterProps) {
+  const { channels: Channels, automation: Automation, outreach: Outreach, team: Team } = others
+  switch (section) {
+    case 'tags':
+    case 'quick_reply':
+    case 'field':
+      return <MaterialsPage key={section} kind={kinds[section]} />
+    case 'smart_card':
+      return <SmartCardsPage />
+    case 'conversation_rules':
+    case 'clue_identify':
+      return <ConversationSettingsPage key={section} section={section} />
+    case 'channels':
+      return <Channels key={initialPlatform || 'all'} initialPlatform={initialPlatform} />
+    case 'automation':
+      return <Automation onEditorChange={onEditorChange} />
+    case 'auto_reach':
+    case 'mass_send':
+      return <Outreach key={section} kind={section} onEditorChange={onEditorChange} />
+    case 'team':
+    case 'assign_agent':
+      return <Team key={section} section={section} />
+    default: {
+      const Page = others[section]
+      return <Page />
+    }
+  }
+}
