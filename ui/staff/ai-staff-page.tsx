@@ -9,16 +9,19 @@ import { AiStaffWizard } from './wizard/index.tsx'
 type Place = { at: 'list' } | { at: 'wizard' } | { at: 'editor'; record: AiStaff; start?: EditorStart }
 
 type AiStaffPageProps = {
-  /** Opens the library of public tasks with this one. */
+  /** Opens this task in the library of public tasks. */
   onEditPublic(task: SmartTask): void
 }
 
-/** The shop's AI staff: all of them, a new one, or everything about one. */
+/** The AI staff screen: the list, the wizard for a new one, or the editor. */
 export function AiStaffPage({ onEditPublic }: AiStaffPageProps) {
   const [place, setPlace] = useState<Place>({ at: 'list' })
   const refresh = useConsoleRefresh()
   const toList = () => setPlace({ at: 'list' })
-  /** A list that is read again still shows what was there before the last save; nobody could save on top of that. */
+  /**
+   * The record from the last save. After a save the list can briefly show an older version, which couldn't be saved
+   * again.
+   */
   const saved = useRef<AiStaff>(null)
   function open(record: AiStaff, start?: EditorStart) {
     const isOld = saved.current?.id === record.id && saved.current.version > record.version
@@ -50,7 +53,7 @@ export function AiStaffPage({ onEditPublic }: AiStaffPageProps) {
       onClose={toList}
       onSaved={record => {
         saved.current = record
-        // The user may have left meanwhile.
+        // The user may have left the editor while it was saving.
         setPlace(now => (now.at === 'editor' && now.record.id === record.id ? { ...now, record } : now))
         void refresh()
       }}

@@ -23,7 +23,7 @@ import { StaffScopeSection } from './staff-scope-section.tsx'
 import { useStaffEditor } from './use-staff-editor.ts'
 import './staff-editor.css'
 
-/** With the tour, or at the blank that is left in the opening. */
+/** `guide` starts the tour. `blank` selects the placeholder that a template left in the greeting. */
 export type EditorStart = 'guide' | 'blank'
 
 type AiStaffEditorProps = {
@@ -31,7 +31,7 @@ type AiStaffEditorProps = {
   record: AiStaff
   start?: EditorStart
   onClose(): void
-  /** Every newer record that the cloud has answered with. */
+  /** Called with every newer version of the record. */
   onSaved(record: AiStaff): void
   onEditPublic(task: SmartTask): void
 }
@@ -45,7 +45,7 @@ const useCustomerFields = () =>
     }),
   )
 
-/** Everything that a staff member is told. Its sections edit one working copy, which is stored as a whole. */
+/** The editor of a staff member. All sections change one draft, which is saved as a whole. */
 export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }: AiStaffEditorProps) {
   const root = useRef<HTMLElement>(null)
   const { navigate } = useEditorGuard()
@@ -60,7 +60,7 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
   const [dialog, setDialog] = useState<'info' | 'preview' | null>(null)
 
   function moveTour(step: number) {
-    // Whoever stays with unsaved work has ended the tour.
+    // Ends the tour if the user decides to stay with unsaved changes.
     setTourStep(null)
     navigate(() => {
       setSection(STAFF_TOUR_STEPS[step]?.section ?? section)

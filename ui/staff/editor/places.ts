@@ -1,4 +1,4 @@
-/** The editor's sections, what they are divided into, and the tour that leads through them. */
+/** The editor's sections and their tabs, and the steps of the tour. */
 
 export const STAFF_EDITOR_SECTIONS = ['AI人设', '技能矩阵', '智能任务', '学习资料', '工作范围', '暂停接待'] as const
 export type StaffEditorSection = (typeof STAFF_EDITOR_SECTIONS)[number]
@@ -25,12 +25,12 @@ export const SCOPE_TABS = [
   ['team', '高级设置'],
 ] as const
 
-/** From Monday, the first day of a schedule. */
+/** Monday first. */
 export const STAFF_WEEKDAY_LABELS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'] as const
 
 type TourStep = {
   section: StaffEditorSection
-  /** The `data-guide` of what it is about. */
+  /** The `data-guide` attribute of the explained element. */
   anchor: string
   title: string
   text: string

@@ -9,14 +9,14 @@ import { STAFF_TOUR_STEPS } from './places.ts'
 import '#ui/kit/parts/over/shade.css'
 
 type StaffEditorTourProps = {
-  /** What it explains lies in here. */
+  /** Contains the explained elements. */
   root: RefObject<HTMLElement | null>
   step: number
   move(step: number): void
   close(): void
 }
 
-/** Walks a new staff member's employer through the texts that are worth a look. */
+/** The editor's tour for a new staff member: points out the settings that should be checked. */
 export function StaffEditorTour({ root, step, move, close }: StaffEditorTourProps) {
   const anchor = STAFF_TOUR_STEPS[step]?.anchor ?? ''
   const highlight = useAnchor(root, anchor)
@@ -28,7 +28,7 @@ export function StaffEditorTour({ root, step, move, close }: StaffEditorTourProp
     addEventListener('keydown', end)
     return () => removeEventListener('keydown', end)
   }, [])
-  // The keyboard goes on from what was explained last.
+  // Returns the focus to the element that was explained last.
   useLayoutEffect(
     () => () => {
       const place = `[data-guide="${latest.current.anchor}"]`
@@ -58,7 +58,7 @@ function Step({ highlight: { hole, area }, step, move, close }: StepProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: at every step
   useEffect(() => card.current?.focus({ preventScroll: true }), [step])
 
-  /** The page behind is out of reach for the keyboard, too. */
+  /** Focus trap: the page behind can't be reached with Tab either. */
   function stay(event: KeyboardEvent) {
     if (event.key !== 'Tab') return
     const buttons = [...(card.current?.querySelectorAll('button') ?? [])]
@@ -106,10 +106,10 @@ function Step({ highlight: { hole, area }, step, move, close }: StepProps) {
 
 const WIDTH = 280
 const RIM = 12
-/** So much room the card needs below or above what it explains. */
+/** The room that the card needs below or above the explained element. */
 const HEIGHT = 160
 
-/** Where the card stands: below the hole, or above it where the window ends. */
+/** Places the card below the highlighted element, or above it if there is no room. */
 function cardPlace(hole: Box, area: { width: number; height: number }) {
   const width = Math.min(WIDTH, area.width - 2 * RIM)
   const centred = (hole.left + hole.right - width) / 2
@@ -121,12 +121,12 @@ function cardPlace(hole: Box, area: { width: number; height: number }) {
 }
 
 const MARGIN = 8
-/** A section draws itself within a few frames; one that never does has no such place. */
+/** The number of frames to wait until the section has rendered. After that, the element doesn't exist. */
 const MOST_LOOKS = 30
 
 type Highlight = { hole: Box; area: { width: number; height: number } }
 
-/** A long text goes on below the edge of what scrolls it. */
+/** The visible part of an element that extends beyond its scroll container. */
 const inBoth = (one: Box, other: Box): Box => ({
   left: Math.max(one.left, other.left),
   top: Math.max(one.top, other.top),
@@ -134,7 +134,10 @@ const inBoth = (one: Box, other: Box): Box => ({
   bottom: Math.min(one.bottom, other.bottom),
 })
 
-/** Where the element with this `data-guide` stands in the window, wherever it moves; null until it is found. */
+/**
+ * Follows the position of the element with this `data-guide`, also while the page scrolls or resizes. Null until the
+ * element is found.
+ */
 function useAnchor(root: RefObject<HTMLElement | null>, anchor: string): Highlight | null {
   const [found, setFound] = useState<(Highlight & { anchor: string }) | null>(null)
   useEffect(() => {
@@ -156,7 +159,7 @@ function useAnchor(root: RefObject<HTMLElement | null>, anchor: string): Highlig
       sizes = new ResizeObserver(measure)
       sizes.observe(element)
       addEventListener('resize', measure, { signal })
-      // What scrolls is mostly inside the page.
+      // Captured, because scroll events of inner containers don't bubble.
       addEventListener('scroll', measure, { signal, capture: true, passive: true })
     }
     function look(left: number) {

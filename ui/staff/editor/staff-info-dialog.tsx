@@ -10,13 +10,13 @@ const LONGEST_REMARK = 100
 
 type StaffInfoDialogProps = {
   open: boolean
-  /** As it was last stored. */
+  /** As last stored. */
   record: AiStaff
   onClose(): void
   onSaved(record: AiStaff): void
 }
 
-/** A staff member's name and what colleagues should know of it. It is stored at once. */
+/** The name and the internal remark of a staff member. This dialog saves on its own, apart from the editor's draft. */
 export const StaffInfoDialog = ({ open, onClose, ...rest }: StaffInfoDialogProps) => (
   <FormDialog open={open} onClose={onClose}>
     {form => (
@@ -33,12 +33,15 @@ const contentOf = ({ name, data }: AiStaff) => ({ name, data })
 type InfoFormProps = Omit<StaffInfoDialogProps, 'open' | 'onClose'> & DialogForm
 
 function InfoForm({ record: newest, onClose, onSaved, saving }: InfoFormProps) {
-  /** A colleague's newer name or remark isn't shown here: it must not be overwritten unseen. */
+  /**
+   * The version that the dialog opened with. A colleague's newer name or remark isn't shown here, so it must not be
+   * overwritten.
+   */
   const [record] = useState(newest)
   const [name, setName] = useState(record.name)
   const [remark, setRemark] = useState(typeof record.data.remark === 'string' ? record.data.remark : '')
 
-  /** A name that the wizard has given may be longer, as long as it stays. */
+  /** Names from the wizard may exceed the limit until they are changed. */
   function wrongName(): string {
     if (!name.trim()) return '请输入昵称'
     return name !== record.name && name.length > LONGEST_NAME ? '昵称最多30字' : ''

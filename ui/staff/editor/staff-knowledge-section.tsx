@@ -5,7 +5,7 @@ import { LEARNING_TABS } from './places.ts'
 
 type StaffKnowledgeSectionProps = StaffForm & { spaces: Catalogue }
 
-/** What a staff member knows of the business. */
+/** The section "学习资料": what the staff member knows about the business. */
 export const StaffKnowledgeSection = ({ data, change, spaces }: StaffKnowledgeSectionProps) => (
   <ScrollTabs label="学习资料" tabs={LEARNING_TABS}>
     {LEARNING_TABS.map(([key, label]) =>

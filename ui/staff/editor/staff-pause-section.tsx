@@ -26,7 +26,7 @@ import { PAUSE_PLATFORMS } from '../shared/vocabularies.ts'
 const noPause: PlatformPause = { enabled: false, recover_seconds: null, whitelist: [] }
 const recoveries = ['15', '30', '60', '90'].map(seconds => [seconds, `${seconds}秒`] as const)
 
-/** When a staff member stops answering, and a person is called for. */
+/** The section "暂停接待": when the AI stops answering so that a person can take over. */
 export function StaffPauseSection({ data, change }: StaffForm) {
   const [typed, setTyped] = useState('')
   const keywords = data.pause_keywords.split('\n').filter(Boolean)
@@ -72,7 +72,7 @@ export function StaffPauseSection({ data, change }: StaffForm) {
             value={typed}
             onChange={event => setTyped(event.target.value)}
             onKeyDown={onEnter(add)}
-            // Whoever forgets to press Enter would save, and believe that the keyword is there.
+            // Without Enter the keyword would be missing after saving, so leaving the input adds it, too.
             onBlur={onLeave(add)}
           />
         </div>
@@ -151,7 +151,7 @@ type PauseWhitelistPopoverProps = {
   onChange(rules: PauseWhitelistRule[]): void
 }
 
-/** Messages of a platform that don't pause the staff. */
+/** A platform's messages that don't pause the AI. */
 export function PauseWhitelistPopover({ label, disabled, rules, onChange }: PauseWhitelistPopoverProps) {
   const [draft, setDraft] = useState<readonly PauseWhitelistRule[] | null>(null)
   const list = draft ?? []
@@ -159,7 +159,7 @@ export function PauseWhitelistPopover({ label, disabled, rules, onChange }: Paus
   const put = (index: number, part: Partial<PauseWhitelistRule>) =>
     setDraft(list.map((rule, at) => (at === index ? { ...rule, ...part } : rule)))
 
-  /** A press beside it takes no rules that were typed. */
+  /** Closes on a click outside only if nothing was changed. */
   function turn(open: boolean) {
     if (open) setDraft(rules)
     else if (draft === rules) setDraft(null)
@@ -199,7 +199,7 @@ export function PauseWhitelistPopover({ label, disabled, rules, onChange }: Paus
               </NativeSelect>
               <div className="stack">
                 <Input
-                  // A new one is where the user goes on.
+                  // Focuses a newly added rule.
                   autoFocus={!rule.content}
                   aria-label={`第${index + 1}条匹配内容`}
                   aria-invalid={!rule.content.trim()}

@@ -32,15 +32,15 @@ const replacements = [
 ] as const
 
 type StaffPersonaSectionProps = StaffForm & {
-  /** Leads to the blank that a template has left in the opening. */
+  /** The greeting contains a template's placeholder, which is to be selected. */
   seeksBlank: boolean
   onBlankFound(): void
 }
 
-/** How a staff member speaks: the first words, what it must never say, how much and how fast. */
+/** The section "AI人设": greeting, rules for answers, pace, and checks. */
 export function StaffPersonaSection({ data, change, seeksBlank, onBlankFound }: StaffPersonaSectionProps) {
   const opening = useRef<HTMLTextAreaElement>(null)
-  // What is typed next takes the blank's place.
+  // Selects the placeholder, so that typing replaces it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that it is sought
   useEffect(() => {
     if (!seeksBlank) return
@@ -164,7 +164,7 @@ const kinds = {
       ['不发链接/二维码', '不发链接、不发二维码（除特定卡片外）。'],
       ['不评价竞品', '不评价竞品、不发表行业争议性言论。'],
     ],
-    /** Which column goes into the text. */
+    /** The column that is inserted into the text. */
     inserted: 1,
   },
   variables: {
@@ -178,7 +178,7 @@ export type InsertKind = keyof typeof kinds
 
 export type InsertDialogProps = { kind: InsertKind | null; onClose(): void; onInsert(text: string): void }
 
-/** Ready-made pieces for the rules. */
+/** Examples and variables that can be inserted into the rules. */
 export function InsertDialog({ kind, onClose, onInsert }: InsertDialogProps) {
   const { title, column, rows, inserted } = kinds[useLastShown(kind) ?? 'examples']
   const isInserted = useRef(false)
@@ -187,7 +187,7 @@ export function InsertDialog({ kind, onClose, onInsert }: InsertDialogProps) {
       <DialogContent
         aria-describedby={undefined}
         onCloseAutoFocus={event => {
-          // The user goes on writing behind what was put in.
+          // Leaves the focus in the text, behind the insertion.
           if (isInserted.current) event.preventDefault()
           isInserted.current = false
         }}
@@ -249,7 +249,7 @@ const rows = [
   },
 ] as const
 
-/** The slower checks. Nothing counts before "确定". */
+/** The checks that make answers slower. Changes apply only after "确定". */
 const ChecksDialog = ({ open, ...rest }: FormProps & { open: boolean }) => (
   <Dialog open={open} onOpenChange={next => !next && rest.onClose()}>
     <DialogContent className="staff-checks" aria-describedby={undefined}>

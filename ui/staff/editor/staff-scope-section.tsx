@@ -10,7 +10,7 @@ import { WeeklySchedule } from './weekly-schedule.tsx'
 
 type StaffScopeSectionProps = StaffForm & { channels: Catalogue }
 
-/** Whom a staff member receives, where and when. */
+/** The section "工作范围": channels, hours and customers. */
 export function StaffScopeSection({ data, change, channels }: StaffScopeSectionProps) {
   const role = TEAM_ROLES.find(({ id }) => id === data.team_role)?.id ?? 'single'
   return (

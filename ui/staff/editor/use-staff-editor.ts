@@ -20,7 +20,7 @@ const draftOf = (record: AiStaff | null): Draft => ({
   data: { remark: '', ...staffDataOf(record ?? { data: {} }) },
 })
 
-/** Only complete periods, and none for staff who are always there. */
+/** The draft as it is sent: without incomplete periods, and without a schedule for staff who work all day. */
 function asSent({ name, data }: Draft): Draft {
   const schedule = data.schedule
     .map(({ day, periods }) => ({ day, periods: periods.filter(({ start, end }) => start && end) }))
@@ -29,15 +29,15 @@ function asSent({ name, data }: Draft): Draft {
 }
 
 /**
- * Periods count only for staff who aren't always there: who changes one of the two means both. What was sent without its
- * incomplete periods comes back without them, which is no change of a colleague's.
+ * `hours` and `schedule` are merged as one, because the schedule only counts with weekly hours. The base is normalised
+ * as it was sent: otherwise incomplete periods, which saving drops, would look like a colleague's change.
  */
 const merge = (base: Draft, mine: Draft, theirs: Draft) =>
   mergeChanges(asSent(base), mine, theirs, { parts: ['data'], together: [['hours', 'schedule']] })
 
 /**
- * As it is stored by now. A colleague may change it while the editor is open, or a save arrive whose answer was lost:
- * whatever names the version of the opening would be refused from then on.
+ * The newest stored version. A colleague may save while the editor is open, or a save whose answer was lost may have
+ * succeeded. With the version from the opening, all further saves would be refused.
  */
 function useNewest(record: AiStaff) {
   const { data, refetch } = useQuery({
@@ -48,13 +48,16 @@ function useNewest(record: AiStaff) {
   return { newest: data && data.version > record.version ? data : record, refetch }
 }
 
-/** The working copy of a staff member. `onSaved` gets every newer record that the cloud answers with. */
+/** The editor's draft. `onSaved` is called with every newer version of the record. */
 export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => void) {
   const { newest, refetch } = useNewest(record)
   const draft = useRecordDraft<AiStaff, Draft>({ stored: newest, draftOf, merge })
   const { busy: saving, alone } = useAlone()
 
-  /** The stored record; null when it isn't stored, or not all that has been typed since. The user has been told. */
+  /**
+   * Resolves to the stored record, or to null if it failed or newer changes are still unsaved. Either way, the user has
+   * been notified.
+   */
   const save = (): Promise<AiStaff | null> =>
     alone(async () => {
       const { base, value: sent } = draft
@@ -94,17 +97,17 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
     [changeDraft],
   )
   return {
-    /** As it is stored by now. The draft may be of an older version while a colleague has changed the same text. */
+    /** The newest stored version. The draft may be based on an older one if a colleague has changed the same text. */
     record: newest,
     data: draft.value.data,
     change,
     name: draft.value.name,
     saving,
     save,
-    /** A record that a dialog or a section has stored by itself: what else is being edited stays to be saved. */
+    /** Takes over a record that a dialog or a section has saved on its own. Other changes in the draft stay unsaved. */
     merge(saved: AiStaff) {
       const { remark = '', task_ids = [] } = saved.data
-      // It isn't made the draft's base: a text that a colleague has changed as well must still be refused.
+      // Doesn't become the base of the draft: a text that a colleague has changed, too, must still cause a conflict.
       changeDraft(({ data }) => ({ name: saved.name, data: { ...data, remark, task_ids } }))
       onSaved(saved)
     },

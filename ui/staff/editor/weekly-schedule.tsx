@@ -17,7 +17,7 @@ type WeeklyScheduleProps = {
   onChange(schedule: StaffScheduleDay[]): void
 }
 
-/** When somebody is there, day by day; one day is open at a time. */
+/** Working hours by weekday. Only one day is expanded at a time. */
 export function WeeklySchedule({ schedule, onChange }: WeeklyScheduleProps) {
   const group = useId()
   const put = (day: number, periods: StaffPeriod[]) =>
@@ -71,7 +71,7 @@ const columns = [
 
 type TimeRangePickerProps = { value: StaffPeriod; onChange(value: StaffPeriod): void }
 
-/** From when to when, by hours and minutes. */
+/** Selects the start and the end of a period. */
 export function TimeRangePicker({ value: { start, end }, onChange }: TimeRangePickerProps) {
   const [draft, setDraft] = useState<readonly string[] | null>(null)
   const names = [start || '开始时间', end || '结束时间']
@@ -128,7 +128,7 @@ type ColumnProps = {
 
 function Column({ label, options, value, onChange }: ColumnProps) {
   const column = useRef<HTMLDivElement>(null)
-  // It opens at what is chosen.
+  // Scrolls to the selected time when the picker opens.
   useEffect(() => {
     const chosen = column.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
     if (chosen?.parentElement) chosen.parentElement.scrollTop = chosen.offsetTop - 2 * chosen.offsetHeight

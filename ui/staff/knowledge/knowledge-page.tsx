@@ -27,24 +27,24 @@ const TABS = { spaces: '业务知识', references: '参考知识', tasks: '智�
 type KnowledgeTab = keyof typeof TABS
 
 type KnowledgePageProps = {
-  /** A task of the library that is to be edited at once. */
+  /** A public task to edit at once. */
   initialTask?: SmartTask | null
 }
 
-/** What the shop's AI staff answer from: documents, notes, and the tasks that they all can take. */
+/** The knowledge of the shop's AI staff: documents, notes, and public tasks. */
 export function KnowledgePage({ initialTask = null }: KnowledgePageProps) {
   const spaces = useRecordCatalog('knowledge_space')
   const [tab, setTab] = useState<KnowledgeTab>(initialTask ? 'tasks' : 'spaces')
   const [task, setTask] = useState(initialTask)
   const [opened, setOpened] = useState<KnowledgeSpace | null>(null)
   const [importing, setImporting] = useState<ImportMode | null>(null)
-  // It may have got another name meanwhile.
+  // The space may have been renamed since it was opened.
   const space = opened && (spaces.data?.items.find(({ id }) => id === opened.id) ?? opened)
 
   function choose(next: KnowledgeTab) {
     setTab(next)
     setOpened(null)
-    // Its editor opens only once.
+    // Otherwise the task's editor would open again with every change of tab.
     if (next !== tab) setTask(null)
   }
   return (
@@ -77,7 +77,7 @@ export function KnowledgePage({ initialTask = null }: KnowledgePageProps) {
       <Tabs className="knowledge-tabs" value={tab} onValueChange={next => choose(next as KnowledgeTab)}>
         <TabList aria-label="知识与素材">
           {Object.entries(TABS).map(([id, label]) => (
-            // A press on the tab that is shown leads back to its beginning.
+            // A click on the active tab returns to its first page.
             <Tab key={id} value={id} onClick={() => choose(id as KnowledgeTab)}>
               {label}
             </Tab>

@@ -2,7 +2,7 @@ import type { AiStaff } from '#common/staff/records.ts'
 
 const LONGEST_NAME = 47
 
-/** A second staff member like this one, off duty: where it works and what it knows of the business is chosen anew. */
+/** A copy of a staff member, switched off and without channels and knowledge spaces: these have to be selected anew. */
 export function copyOf({ name, data }: Pick<AiStaff, 'name' | 'data'>): Pick<AiStaff, 'name' | 'data'> {
   const skills = Object.entries(data.skills ?? {}).map(([id, { knowledge_ids: _, ...skill }]) => [id, skill])
   return {

@@ -30,13 +30,13 @@ type View = 'card' | 'list'
 type StaffListPageProps = {
   onCreate(): void
   onSelect(record: AiStaff): void
-  /** Its opening lacks something, without which it can't receive anybody. */
+  /** The staff member can't be switched on, because its greeting still contains a placeholder. */
   onBlank(record: AiStaff): void
 }
 
 const dayOf = (seconds: number | undefined) => (seconds === undefined ? '—' : formatBeijingTime(seconds))
 
-/** The shop's AI staff. */
+/** The list of AI staff. */
 export function StaffListPage({ onCreate, onSelect, onBlank }: StaffListPageProps) {
   const search = useFilter({ q: '' })
   const [view, setView] = useState<View>('card')
@@ -156,7 +156,7 @@ const StaffCards = ({ rows, channelNames, onSelect, ...rest }: StaffCardsProps) 
   </ul>
 )
 
-/** What a row and a card of the list both show. */
+/** The props that rows and cards share. */
 type StaffPieceProps = {
   record: AiStaff
   operations: StaffOperations
@@ -169,7 +169,7 @@ const receptionOf = ({ data }: AiStaff) => ((data.hours ?? 'all') === 'all' ? '�
 export const channelsOf = ({ data }: AiStaff, names: ReadonlyMap<string, string>) =>
   data.channel_ids?.map(id => names.get(id) ?? '—').join('、') || '一个渠道都没有添加'
 
-/** Moves when the cloud has confirmed it, never before. */
+/** Not an optimistic update: the switch moves only after the cloud has confirmed the change. */
 const ReceptionSwitch = ({ record, operations }: Pick<StaffPieceProps, 'record' | 'operations'>) => (
   <Checkbox
     role="switch"
@@ -212,10 +212,10 @@ function StaffMenu({ record, operations, onPreview, onDelete }: StaffPieceProps)
   )
 }
 
-/** Faces that differ: nobody of them is hired yet. */
+/** Portraits for the empty list. These ids give three different faces. */
 const candidates = ['b', 'a', 'e']
 
-/** In place of the list before anybody is hired. */
+/** Replaces the empty list. */
 const StaffInvitation = ({ onCreate }: { onCreate(): void }) => (
   <section className="face staff-invitation">
     <div aria-hidden="true">

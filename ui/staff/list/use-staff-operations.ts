@@ -8,13 +8,13 @@ import { useAlone } from '#ui/kit/use-alone.ts'
 import { mayReceive } from '../shared/blanks.ts'
 import { copyOf } from './copy.ts'
 
-/** What can be done with a staff member from the list; one thing at a time for all of them. */
+/** The actions of the list. They run one at a time. */
 export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void }) {
   const refresh = useConsoleRefresh()
   const saveOnce = useIdempotentRecordSave()
   const { busy, alone } = useAlone()
 
-  /** True once it is done and the list shows it. */
+  /** Resolves to true once the change is saved and the list is up to date. */
   const operate = (work: () => Promise<unknown>, done?: string) =>
     alone(async () => {
       const scope = workspaceScopeKey()
@@ -46,7 +46,7 @@ export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void
         try {
           await deleteRecord('staff', record)
         } catch (error) {
-          // Gone already, perhaps by a first press whose answer was lost.
+          // Already deleted, possibly by an earlier request whose answer was lost.
           if (statusOf(error) !== 404) throw error
         }
       }, '删除成功'),

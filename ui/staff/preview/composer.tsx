@@ -22,7 +22,7 @@ import {
 import { MutualFollowHint } from './hints.tsx'
 import type { StaffPreviewTalk } from './use-staff-preview.ts'
 
-/** Where the merchant writes what a customer would. */
+/** The merchant's input, in the role of the customer. */
 export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
   const [picture, setPicture] = useState<File | null>(null)
   const [naming, setNaming] = useState(false)
@@ -32,7 +32,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
   const write = () => input.current?.focus()
   const held = talk.busy || talk.pending
 
-  /** Its buttons go with it. */
+  /** The picture's buttons disappear with it, so the focus moves to the input. */
   function dropPicture() {
     setPicture(null)
     write()
@@ -126,11 +126,11 @@ type PreviewEventDialogProps = {
   busy: boolean
   onClose(): void
   onSend(type: PreviewEventType, content: string): void
-  /** Where the keyboard goes on afterwards. */
+  /** Moves the focus after the dialog has closed. */
   focusNext(): void
 }
 
-/** Lets the platform tell something about the customer. */
+/** Simulates an event that the platform reports about the customer. */
 export const PreviewEventDialog = ({ open, onClose, focusNext, ...rest }: PreviewEventDialogProps) => (
   <Dialog open={open} onOpenChange={next => !next && onClose()}>
     <DialogContent

@@ -1,7 +1,7 @@
 import { Info } from 'lucide-react'
 import { Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 
-/** An icon that explains what stands beside it. */
+/** An info icon with a tooltip. */
 const Hint = ({ label, lines }: { label: string; lines: readonly string[] }) => (
   <Tooltip delayDuration={100}>
     <TooltipTrigger className="preview-hint" aria-label={label}>

@@ -24,9 +24,9 @@ import { hasStarted, type StaffPreviewTalk, useStaffPreview } from './use-staff-
 
 type StaffPreviewDialogProps = { open: boolean; record: AiStaff; onClose(): void }
 
-/** A chat with a staff member, as a customer. Every opening begins another one. */
+/** A test conversation with a staff member. Every opening starts a new one. */
 export function StaffPreviewDialog({ open, record, onClose }: StaffPreviewDialogProps) {
-  // The last one may still be fading out when the next opens.
+  // Counts the openings: a new one needs a new `key`, even while the previous one is still fading out.
   const [opening, setOpening] = useState({ open, count: 0 })
   if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) })
   return (
@@ -189,7 +189,7 @@ function TalkTools({ record, talk }: PartProps) {
 
 type LeadCardSelectProps = { value: PreviewCard; onChange(value: PreviewCard): void }
 
-/** Which card the staff member sends when it asks for a number. */
+/** The card that the staff member sends when it asks for contact details. */
 export const LeadCardSelect = ({ value, onChange }: LeadCardSelectProps) => (
   <NativeSelect aria-label="卡片信息" value={value} onChange={event => onChange(event.target.value as PreviewCard)}>
     <Options first="请选择获线时要发送的卡片" options={LEAD_CARD_TYPES} />

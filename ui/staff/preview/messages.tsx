@@ -9,11 +9,11 @@ import { catchFocus, classes, Tool } from '#ui/kit/parts/index.ts'
 type PreviewMessagesProps = {
   preview: StaffPreview
   staffId: string
-  /** The customer's text that is on its way. */
+  /** The customer's message that is being sent. */
   sending: string
-  /** The staff member is at it. */
+  /** The staff member is working on an answer. */
   answering: boolean
-  /** Nothing can be deleted now. */
+  /** Messages can't be deleted at the moment. */
   locked: boolean
   onDelete(index: number): Promise<unknown>
 }
@@ -29,10 +29,10 @@ const PreviewMessageImage = ({ id, previewId }: { id: string; previewId: string 
 
 const sourceOf = (label: string) => (label === '开场白' ? `使用 ${label}` : `使用 ${label} 技能`)
 
-/** Some events tell a word of the platform's, others nothing. */
+/** Only some events have a text. */
 const eventText = (content: string) => (content === 'mutual_follow' ? '互相关注' : content || '事件')
 
-/** What was said, the customer's own words at the right: that is whom the merchant plays. */
+/** The messages of the preview. The merchant plays the customer, whose messages are on the right. */
 export function PreviewMessages(props: PreviewMessagesProps) {
   const { preview, staffId, sending, answering, locked, onDelete } = props
   const { messages = [] } = preview.data

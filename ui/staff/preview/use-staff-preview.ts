@@ -24,7 +24,7 @@ const unconfirmed = {
 
 const LONGEST_FILE_NAME = 160
 
-/** What the cloud says about a request that is asked for. Those that settle it end the wait. */
+/** The notices for final states of a request. Any other state means that it is still running. */
 const settled: Readonly<Record<string, string>> = {
   succeeded: '',
   failed: '本次测试失败，可修改输入后重新测试',
@@ -38,8 +38,8 @@ const stillOpen = (status: string | undefined) =>
 export const hasStarted = ({ data }: StaffPreview) => data.started ?? (data.messages?.length ?? 0) > 0
 
 /**
- * A conversation with a staff member. It is opened with the component and ends with it, and does one thing at a time.
- * What was sent and has no known outcome is only asked for, never sent again.
+ * The state of a test conversation. It is created when the component mounts, and runs one operation at a time. A
+ * request with an unclear outcome is looked up by its key, and never sent again.
  */
 export function useStaffPreview(staffId: string) {
   const [preview, setPreview] = useState<StaffPreview | null>(null)
@@ -50,7 +50,7 @@ export function useStaffPreview(staffId: string) {
   const [opening, setOpening] = useState(0)
   const [sending, setSending] = useState<Sending | null>(null)
   const running = useRef(false)
-  /** Apart from the request's body, which is kept as text. */
+  /** The picture as base64, kept apart from the request's stored body because of its size. */
   const picture = useRef('')
 
   const follow = (next: StaffPreview) => {
@@ -98,18 +98,18 @@ export function useStaffPreview(staffId: string) {
     async send(sending, key) {
       const { kind } = sending
       const sent = await post(sending, key).catch(error => {
-        // No refusal settles a text: only the conversation itself tells what became of it.
+        // Errors never settle a text message. Its outcome is read from the conversation.
         const status = kind === 'text' ? 0 : statusOf(error)
         throw new CustomerRequestError(cleanBridgeError(error, unconfirmed[kind]), status)
       })
       setPreview(sent.preview)
-      // The staff member is still at it: that is no trouble, and nothing to tell.
+      // The answer isn't ready yet. That is no error, so there is no message.
       if (sent.status !== 'succeeded') throw new Error('')
       return sent
     },
     async find(key) {
       const next = await read().catch(error => {
-        // A conversation that is gone says nothing of the request.
+        // A failed look-up leaves the request's outcome open, even if the conversation no longer exists.
         throw new Error(cleanBridgeError(error, '查询失败'))
       })
       follow(next)
@@ -121,7 +121,7 @@ export function useStaffPreview(staffId: string) {
   const pending = request.busy || request.unclear
   const canSend = preview !== null && hasStarted(preview) && !busy && !pending
 
-  /** Nothing else is done meanwhile. True when the work has come to its end. */
+  /** Runs one operation at a time. Resolves to true if it succeeded. */
   async function alone(failure: string, work: () => Promise<void>): Promise<boolean> {
     if (running.current) return false
     running.current = true
@@ -149,7 +149,7 @@ export function useStaffPreview(staffId: string) {
       isDone = outcome.state === 'done'
       if (outcome.state === 'refused' || outcome.state === 'unclear') setNotice(outcome.message)
     })
-    // Back where it can be changed, before whatever has been typed since.
+    // Returns the text to the input, before anything that was typed meanwhile.
     if (!isDone && sending.kind === 'text') setText(typed => (typed ? `${sending.text} ${typed}` : sending.text))
     setSending(null)
   }
@@ -162,9 +162,9 @@ export function useStaffPreview(staffId: string) {
     type: setText,
     notice,
     busy,
-    /** Something has been sent whose outcome nobody knows. */
+    /** A request's outcome is unclear or still awaited. */
     pending,
-    /** What is on its way. */
+    /** The request that is being sent. */
     sending,
     say: setNotice,
     reopen: () => setOpening(opening + 1),
@@ -178,10 +178,11 @@ export function useStaffPreview(staffId: string) {
           customerRequest('PUT', path, { ...wanted, expected_version, card_type: cardType })
         const next = await change(preview.version).catch(async error => {
           if (statusOf(error) !== 409) throw error
-          // Nobody else is in this conversation: what is newer there is something whose answer was lost.
+          // Nobody else changes this conversation, so a newer version comes from an earlier request whose answer was
+          // lost.
           const current = await read()
           if (action !== 'delete_message') return change(current.version)
-          // That may have been this very deletion.
+          // That request may have been this very deletion, so it isn't repeated.
           follow(current)
           throw error
         })
@@ -198,7 +199,7 @@ export function useStaffPreview(staffId: string) {
     sendEvent(event_type: PreviewEventType, content: string) {
       void send({ kind: 'event', event_type, content })
     },
-    /** A picture that can't be read was never sent, so nothing stays open. */
+    /** The file is read before sending: if that fails, no request remains open. */
     async sendImage(file: File) {
       await send({ kind: 'image', filename: file.name.slice(-LONGEST_FILE_NAME) }, async () => {
         await afterPaint()

@@ -6,7 +6,7 @@ import { isOutdated, workspaceScopeKey } from '#ui/console/shared/requests/reque
 import { Button, Dialog, DialogContent, DialogFooter } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
-/** What a dialog or sheet writes, one thing at a time, and why it didn't work. What was typed stays there. */
+/** Saves a form, one request at a time, and keeps the error message. The form's contents stay after a failure. */
 export function useFormSave(otherwise = '保存失败') {
   const refresh = useConsoleRefresh()
   const { busy, alone } = useAlone()
@@ -16,7 +16,10 @@ export function useFormSave(otherwise = '保存失败') {
     busy,
     error,
     setError,
-    /** True once it is stored. `form` holds what was typed, `before` what stood there. */
+    /**
+     * Resolves to true once it is saved. `form` is the user's input and `before` the earlier content: they are offered
+     * for copying after a conflict.
+     */
     run: (write: () => Promise<unknown>, form?: unknown, before?: unknown) =>
       alone(async () => {
         const scope = workspaceScopeKey()
@@ -26,7 +29,7 @@ export function useFormSave(otherwise = '保存失败') {
           return scope === workspaceScopeKey()
         } catch (failure) {
           setError(cleanBridgeError(failure, otherwise))
-          // Whoever begins again has the newest.
+          // After a conflict, reopening the form shows the newest version.
           if (isOutdated(failure)) void refresh()
           offerWritten(failure, form, before)
           return false
@@ -45,7 +48,7 @@ type FormFootProps = {
   confirmLabel?: string
 }
 
-/** Why a form wasn't stored, and its buttons. */
+/** A form's error message and buttons. */
 export const FormFoot = ({ saving, onCancel, onConfirm, disabled, confirmLabel = '确定' }: FormFootProps) => (
   <>
     {saving.error && (
@@ -64,12 +67,12 @@ export const FormFoot = ({ saving, onCancel, onConfirm, disabled, confirmLabel =
   </>
 )
 
-/** What the form in a dialog is given. */
+/** The props of a form in a dialog. */
 export type DialogForm = { saving: FormSave; onClose(): void }
 
 type FormDialogProps = { open: boolean; onClose(): void; children(form: DialogForm): ReactNode }
 
-/** A dialog with a form. It stays open while it saves, and opens again without the last failure. */
+/** A dialog with a form. It can't be closed while saving, and opens without the last error. */
 export function FormDialog({ open, onClose, children }: FormDialogProps) {
   const saving = useFormSave()
   function close() {

@@ -3,12 +3,12 @@ import type { StaffData } from '#common/staff/records.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { ChecklistPicker, type ChecklistPickerProps } from '#ui/kit/parts/index.ts'
 
-/** What the editor's sections work on. Nothing of it is stored before the editor saves. */
+/** The draft that the editor's sections change. It is stored only when the editor saves. */
 export type StaffForm = {
   data: StaffData
   /**
-   * The same function at every draw. What is made of a field's earlier value is given as a function of it, and so is
-   * right however late it comes.
+   * A stable function. Changes that depend on the current value are passed as an updater function, which avoids stale
+   * closures.
    */
   change<Key extends keyof StaffData>(
     key: Key,
@@ -16,7 +16,7 @@ export type StaffForm = {
   ): void
 }
 
-/** Everything of a kind that can be chosen, as far as it has come. */
+/** The selectable records of one kind, with the state of loading them. */
 export type Catalogue = { items: readonly ConsoleRecord[]; loading: boolean; error?: string }
 
 type CatalogueQuery = { data: RecordPage<ConsoleRecord> | undefined; error: Error | null; isPending: boolean }
@@ -34,7 +34,7 @@ type RecordMultiSelectProps = Pick<ChecklistPickerProps, 'label' | 'placeholder'
   catalogue: Catalogue
 }
 
-/** Picks several records of a catalogue; it also says how far that has come. */
+/** Selects several records from a catalogue, and shows whether that is loading or failed. */
 export const RecordMultiSelect = ({ catalogue: { items, loading, error }, ...choice }: RecordMultiSelectProps) => (
   <ChecklistPicker
     searchLabel={`搜索${choice.label}`}

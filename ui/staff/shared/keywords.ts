@@ -1,7 +1,7 @@
 const MOST = 200
 const LONGEST = 100
 
-/** The list with what is added to it; fails as a whole when that would be too much. */
+/** Adds keywords without duplicates. Throws if the result exceeds the limits. */
 export function mergeKeywords(existing: readonly string[], added: readonly string[]): string[] {
   const merged = [...new Set([...existing, ...added.map(entry => entry.trim()).filter(Boolean)])]
   if (merged.length > MOST || merged.some(entry => entry.length > LONGEST))

@@ -1,6 +1,6 @@
-/** What the records of staff and tasks store, and what the screens call it. */
+/** The stored values of staff and tasks with their labels. */
 
-/** The first three follow each other; from the fourth on they run throughout. */
+/** The first three run in sequence, the others throughout the conversation. */
 export const STAFF_SKILL_NODES = [
   ['filter', '筛选'],
   ['lead', '获线'],
@@ -22,7 +22,7 @@ type CardPlatform = {
   label: string
   types: readonly (readonly [type: string, label: string])[]
 }
-/** The cards that lead a customer to leave their number. */
+/** The cards that ask customers for their number. */
 export const STAFF_CARD_TYPES: readonly CardPlatform[] = [
   {
     platform: 'douyin',
@@ -68,7 +68,7 @@ export const FOLLOWUP_CONTENT_MODES = [
   ['reference', '参考话术'],
 ] as const
 
-/** Events come from the cloud only; the screens find them, but can't make them. */
+/** Events can be filtered for, but not created here: only the cloud makes such tasks. */
 export const TASK_TRIGGER_TYPES = [
   ['keyword', '文本 · 关键词'],
   ['intent', '文本 · 意图'],
@@ -94,14 +94,14 @@ export const TASK_SCOPES = [
   ['partial', '指定渠道'],
 ] as const
 
-/** Whether the customer has left a way to reach them. */
+/** Whether the customer has left contact details. */
 export const TASK_LEAD_SCOPES = [
   ['all', '全部顾客'],
   ['known', '已留资'],
   ['unknown', '未留资'],
 ] as const
 
-/** What a customer wants, with lines that they may say. */
+/** Customers' intentions with example messages. */
 export const TASK_INTENT_TYPES = [
   { id: 'custom', label: '自定义', example: '' },
   { id: 'add_wechat', label: '顾客表示要加客服微信', example: '顾客说：加你微信' },
@@ -114,7 +114,7 @@ export const TASK_INTENT_TYPES = [
   { id: 'current_wechat', label: '视频号顾客表示这就是我的微信', example: '顾客说：就这个微信' },
 ] as const
 
-/** Where a message of the platform itself can pause the staff. */
+/** The platforms whose own messages can pause the AI. */
 export const PAUSE_PLATFORMS = [
   ['xiaohongshu', '小红书'],
   ['douyin', '抖音'],

@@ -8,13 +8,13 @@ type StaffFieldListEditorProps = {
   fields: readonly StaffField[]
   onChange(fields: StaffField[]): void
   choices: FieldChoices
-  /** The staff ask for these; the others are only written down. */
+  /** The AI asks for these fields. Otherwise it only notes what the customer mentions. */
   active?: boolean
 }
 
 const MOST = 5
 
-/** What is learnt about a customer, and how to tell it from the talk. */
+/** The customer data to collect, with instructions for recognising it. */
 export function StaffFieldListEditor({ fields, onChange, choices, active = false }: StaffFieldListEditorProps) {
   const isTaken = (key: string) => fields.some(field => field.key === key)
   const put = (index: number, field: StaffField) => onChange(fields.with(index, field))
@@ -99,7 +99,7 @@ type WayChoiceProps<Value extends string> = {
   onChange(value: Value): void
 }
 
-/** One of two ways to go about a skill, each with a line of help. */
+/** A choice between two methods, each with a line of help. */
 export const WayChoice = <Value extends string>({ label, value, ways, onChange }: WayChoiceProps<Value>) => (
   <div className="way-choice">
     <Choices
@@ -118,7 +118,7 @@ export const WayChoice = <Value extends string>({ label, value, ways, onChange }
   </div>
 )
 
-/** A rule that always holds, shown so that the user knows of it. */
+/** A rule that can't be switched off, shown for information. */
 export const FixedRule = ({ label }: { label: ReactNode }) => (
   <Checkbox label={label} checked disabled onChange={() => {}} />
 )

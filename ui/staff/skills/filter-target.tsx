@@ -7,7 +7,7 @@ import { fitting, putToken, readFormula } from './formula.ts'
 
 type FilterPartProps = { skill: FilterSkill; put(part: FilterSkill): void }
 
-/** Whom the shop is looking for. */
+/** The description of the target customers. */
 export function FilterTarget({ skill, put }: FilterPartProps) {
   const { mode = 'any', conditions = [] } = skill
   return (
@@ -81,7 +81,7 @@ export function FilterTarget({ skill, put }: FilterPartProps) {
 
 const TURNS = 2
 
-/** When a customer has been judged. */
+/** The rules for when the filter has decided. */
 export const FilterDone = ({ skill, put }: FilterPartProps) => (
   <>
     <p className="quiet">任意条件达成即筛选完成，之后不再进入筛选技能</p>
@@ -108,10 +108,10 @@ type ConditionFormulaBuilderProps = {
 
 const signs = ['且', '或', '(', ')'] as const
 
-/** Puts numbered conditions together by pressing, at a cursor that stands where the user last put it. */
+/** Combines numbered conditions into a formula by clicking. New parts are inserted at the cursor. */
 export function ConditionFormulaBuilder({ value, conditions, onChange }: ConditionFormulaBuilderProps) {
   const tokens = readFormula(value)
-  /** Null is the end, wherever that is. */
+  /** Null: at the end. */
   const [place, setPlace] = useState<number | null>(null)
   const cursor = Math.min(place ?? tokens.length, tokens.length)
   const fits = fitting(tokens, cursor)

@@ -1,11 +1,11 @@
-/** How the conditions of a filter go together, as a line of tokens: "1 且 ( 2 或 3 )". */
+/** The formula that combines a filter's conditions, as tokens: "1 且 ( 2 或 3 )". */
 
-/** Whatever is no token is left out. */
+/** Splits a formula into tokens and skips everything else. */
 export const readFormula = (text: string): string[] => text.match(/[1-9]\d*|[且或()]/g) ?? []
 
 const isNumber = (token: string | undefined) => token !== undefined && /^\d/.test(token)
 
-/** What may be put in at the cursor, a place between the tokens. */
+/** Which tokens are allowed at the cursor, an index between the tokens. */
 export function fitting(tokens: readonly string[], cursor: number) {
   const before = tokens.slice(0, cursor)
   const count = (sign: string) => before.filter(token => token === sign).length

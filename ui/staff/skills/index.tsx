@@ -11,15 +11,15 @@ import './skills.css'
 type StaffSkillsCanvasProps = StaffForm & {
   spaces: Catalogue
   channels: Catalogue
-  /** What can be learnt about customers; a record's `data` holds `key` and `description`. */
+  /** The fields that can be collected about customers. `data` contains `key` and `description`. */
   customerFields: Catalogue
-  /** What the editor's tour points at: its panel is opened. */
+  /** The element that the editor's tour explains. Its panel is opened. */
   guideNode?: 'lead' | 'extract'
 }
 
 type Open = { skill: StaffSkillId; tab?: string }
 
-/** How a staff member goes through a conversation: the flow of its skills, and everything about one of them. */
+/** The section "技能矩阵": the flow of the skills, and a panel for the selected one. */
 export function StaffSkillsCanvas({ data, change, guideNode, ...catalogues }: StaffSkillsCanvasProps) {
   const { navigate } = useEditorGuard()
   const whole = useRef<HTMLDivElement>(null)
@@ -40,7 +40,7 @@ export function StaffSkillsCanvas({ data, change, guideNode, ...catalogues }: St
     [chosen, navigate],
   )
   function close() {
-    // The keyboard goes on from the skill.
+    // Returns the focus to the skill.
     whole.current?.querySelector<HTMLElement>('.skill-node [aria-current]')?.focus()
     setOpen(null)
   }

@@ -18,7 +18,7 @@ type LeadWayProps = Pick<StaffForm, 'change'> &
     channels: Catalogue
   }
 
-/** How a customer's contact is won. A key in one of the skill's texts leaves it as it is. */
+/** How contact details are obtained. Memoised, so that typing into the skill's texts doesn't render it again. */
 export const LeadWay = memo(
   ({ method, guidance = [], fields = [], choices, channels, change }: LeadWayProps) => (
     <>
@@ -56,7 +56,7 @@ type LeadGuidanceEditorProps = {
 
 const MOST = 20
 
-/** Which cards lead a customer to leave a number, platform by platform. */
+/** The cards that ask customers for their number, by platform. */
 export function LeadGuidanceEditor({ value, onChange, channels }: LeadGuidanceEditorProps) {
   return (
     <>
@@ -109,7 +109,7 @@ type GuidanceProps = {
 
 function Guidance({ place, entry: { platform, type, channel_ids }, channels, put, remove }: GuidanceProps) {
   const known = STAFF_CARD_TYPES.find(each => each.platform === platform)
-  // Of a platform that is newer than this program: it stays as it is.
+  // Platforms that this version doesn't know are hidden and stay unchanged.
   if (!known) return null
   const name = `${known.label}第${place}项`
   const typeLabel = known.types.find(([id]) => id === type)?.[1] ?? type
@@ -171,7 +171,7 @@ function Guidance({ place, entry: { platform, type, channel_ids }, channels, put
   )
 }
 
-/** When a contact has been won. */
+/** The rules for when contact details count as obtained. */
 const LeadDone = () => (
   <>
     <header>
@@ -207,7 +207,7 @@ type StaffCardMatchProps = {
   remove(): void
 }
 
-/** Which cards of a type an account could send. Nothing of it is stored: the cloud chooses when it sends. */
+/** The cards of this type on an account, for information only. The cloud selects one when it sends. */
 export function StaffCardMatch({ id, name, type, label, remove }: StaffCardMatchProps) {
   const path = '/staff-card-catalog'
   const catalog = useCardCatalog({ path, group: 'staff-card-catalog', channelId: id, type })

@@ -4,19 +4,19 @@ import type { StaffField, StaffSkillId, StaffSkills } from '#common/staff/skills
 import { STAFF_SKILL_NODES } from '#ui/staff/shared/vocabularies.ts'
 import type { StaffForm } from '../shared/form.tsx'
 
-/** The skills that can have knowledge of their own. */
+/** The skills that can have their own knowledge. */
 export type KnowingSkill = 'filter' | 'lead' | 'service'
 
 export const isSkillOn = ({ skills, silent_followup }: StaffData, id: StaffSkillId): boolean =>
   id === 'silence' ? silent_followup === true : skills?.[id]?.enabled !== false
 
-/** What the flow shows of the skills: none of their texts, so that a key in one leaves it as it is. */
+/** The data that the flow shows. It contains no texts, so that typing doesn't render the flow again. */
 export const outlineOf = (data: StaffData) => ({
   nodes: STAFF_SKILL_NODES.map(([id, label]) => ({
     id,
     label,
     isOn: isSkillOn(data, id),
-    /** How many knowledge spaces of its own; undefined without any of its own. */
+    /** The number of the skill's own knowledge spaces; undefined if it uses those of the staff member. */
     knowledge: data.skills?.[id]?.knowledge_ids?.length,
   })),
   rejectedAreServed: data.skills?.filter?.reject_action === 'service',
@@ -33,7 +33,7 @@ export const putSkill = <Id extends StaffSkillId>({ change }: Form, id: Id, part
 export const switchSkill = ({ change }: Form, id: StaffSkillId, enabled: boolean) =>
   id === 'silence' ? change('silent_followup', enabled) : putSkill({ change }, id, { enabled })
 
-/** An empty list is knowledge of its own, too: without the member the skill knows what the staff member knows. */
+/** Removes the member itself: an empty list would mean that the skill has its own, empty knowledge. */
 export const dropKnowledge = ({ change }: Form, id: KnowingSkill) =>
   change('skills', skills => {
     const { knowledge_ids, ...rest } = skills?.[id] ?? {}
@@ -42,10 +42,10 @@ export const dropKnowledge = ({ change }: Form, id: KnowingSkill) =>
 
 export type FieldChoice = Pick<StaffField, 'key' | 'name' | 'rule'>
 
-/** What can be chosen, and why the shop's own fields are missing there. */
+/** The selectable fields, and the error if the shop's own fields couldn't be loaded. */
 export type FieldChoices = { items: readonly FieldChoice[]; error?: string }
 
-/** What can be asked of customers: the shop's fields, in the words of this staff member where it has its own. */
+/** The shop's fields. Descriptions that this staff member has changed take precedence. */
 export function fieldChoices(catalogue: readonly ConsoleRecord[], own: readonly StaffField[]): FieldChoice[] {
   const choices = new Map<string, FieldChoice>()
   for (const { id, name, data } of catalogue) {

@@ -8,7 +8,7 @@ import { MarkdownLiteField } from '../shared/markdown/markdown-lite-editor.tsx'
 import { FOLLOWUP_CONTENT_MODES, SILENCE_CONDITION_OPERATORS } from '../shared/vocabularies.ts'
 import { type FieldChoice, putSkill } from './rules.ts'
 
-/** How a customer who has fallen silent is won back. */
+/** The settings of the skill "沉默追问", which writes to customers who have stopped answering. */
 export function SilencePanel({ form, choices }: { form: StaffForm; choices: readonly FieldChoice[] }) {
   const value = form.data.skills?.silence ?? {}
   return (
@@ -28,11 +28,11 @@ export function SilencePanel({ form, choices }: { form: StaffForm; choices: read
 type SilenceFollowupEditorProps = {
   value: SilenceFollowup
   onChange(value: SilenceFollowup): void
-  /** What can be known of a customer. */
+  /** The fields that conditions can test. */
   fields: readonly FieldChoice[]
 }
 
-/** Who is written to after falling silent, when and with what. */
+/** Selects which silent customers get which follow-up messages. */
 export function SilenceFollowupEditor({ value, onChange, fields }: SilenceFollowupEditorProps) {
   const { targets = [], steps = [] } = value
   const putTargets = (next: SilenceTarget[]) => onChange({ ...value, targets: next })
@@ -127,13 +127,13 @@ function Target({ place, target: { conditions, steps }, fields, put, remove }: T
 }
 
 type FollowUpStepsProps = {
-  /** Whose they are; begins the names of the controls. */
+  /** The beginning of the controls' accessible names. */
   owner: string
   steps: readonly SilenceStep[]
   onChange(steps: SilenceStep[]): void
 }
 
-/** What is said into a customer's silence, one after another. */
+/** The follow-up messages in order. */
 const FollowUpSteps = ({ owner, steps, onChange }: FollowUpStepsProps) => (
   <div className="stack">
     <h4>追问内容</h4>

@@ -12,7 +12,7 @@ import './flow.css'
 const FEWEST = 5
 const MOST = 15
 
-/** So many skills follow each other; the others run throughout. */
+/** The number of skills that run in sequence. The others run throughout. */
 const IN_A_ROW = 3
 
 const rejections = [
@@ -25,13 +25,13 @@ const passages: Partial<Record<StaffSkillId, string>> = { filter: '符合目标'
 type SkillFlowProps = Pick<StaffForm, 'change'> & {
   outline: SkillOutline
   chosen: StaffSkillId | undefined
-  /** `tab` is the part of the skill that is meant. */
+  /** `tab`: the tab of the skill's panel to show. */
   choose(skill: StaffSkillId, tab?: string): void
 }
 
-/** The way of a customer through the skills, at one glance. */
+/** A customer's way through the skills. */
 export const SkillFlow = memo(({ outline, change, chosen, choose }: SkillFlowProps) => {
-  /** In tenths, which add up. */
+  /** In tenths, which avoids rounding errors. */
   const [zoom, setZoom] = useState(10)
   const { rejectedAreServed, isDirect, sendsCards } = outline
 
@@ -113,17 +113,17 @@ export const SkillFlow = memo(({ outline, change, chosen, choose }: SkillFlowPro
 }, deepEqual)
 
 type SkillNodeProps = SkillOutline['nodes'][number] & {
-  /** A word on how it goes about it. */
+  /** A short note on the method. */
   mark?: string
   chosen: boolean
   choose(): void
-  /** Where the skill can have knowledge of its own. */
+  /** Only for skills that can have their own knowledge. */
   showKnowledge?(): void
   turn(isOn: boolean): void
   children?: ReactNode
 }
 
-/** A skill in the flow: pressed anywhere beside its controls it opens. */
+/** A skill in the flow. A click anywhere beside its controls opens it. */
 function SkillNode(props: SkillNodeProps) {
   const { id, label, isOn, knowledge, mark, chosen, choose, showKnowledge, turn, children } = props
   return (
@@ -154,9 +154,9 @@ function SkillNode(props: SkillNodeProps) {
 const sheet = 'var(--sheet)'
 const accent = 'var(--accent)'
 
-/** What a skill does, as a thing on a ground of its own. */
+/** The icons of the skills: background colour and drawing. */
 const marks: Record<StaffSkillId, readonly [ground: string, thing: ReactNode]> = {
-  // A funnel that lets one through.
+  // A funnel.
   filter: [
     'var(--draw-sky)',
     <>
@@ -165,7 +165,7 @@ const marks: Record<StaffSkillId, readonly [ground: string, thing: ReactNode]> =
       <circle cx="20" cy="33" r="2" fill={accent} />
     </>,
   ],
-  // A name card.
+  // A business card.
   lead: [
     'var(--draw-peach)',
     <>
@@ -175,7 +175,7 @@ const marks: Record<StaffSkillId, readonly [ground: string, thing: ReactNode]> =
       <path d="M22.5 17.5h6M22.5 22.5h4" />
     </>,
   ],
-  // Kind words.
+  // A speech bubble with a heart.
   service: [
     'var(--draw-leaf)',
     <>
@@ -196,7 +196,7 @@ const marks: Record<StaffSkillId, readonly [ground: string, thing: ReactNode]> =
       <path d="M20 16v5.5l3.8 2.2" stroke={accent} strokeWidth="2.2" />
     </>,
   ],
-  // Notes being taken.
+  // A notepad with a pencil.
   extract: [
     'var(--draw-clay)',
     <>

@@ -22,7 +22,7 @@ import { SilencePanel } from './silence-panel.tsx'
 type SkillPanelProps = {
   form: StaffForm
   skill: StaffSkillId
-  /** Where to begin, if not at the top. */
+  /** The tab to show first. */
   start?: string
   tabs: Ref<ScrollTabsHandle>
   spaces: Catalogue
@@ -31,7 +31,7 @@ type SkillPanelProps = {
   close(): void
 }
 
-/** Everything about one skill. */
+/** The settings of one skill. */
 export function SkillPanel({ form, skill, customerFields, close, ...rest }: SkillPanelProps) {
   const title = useId()
   const label = STAFF_SKILL_NODES.find(([id]) => id === skill)?.[1] ?? ''
@@ -68,7 +68,7 @@ export function SkillPanel({ form, skill, customerFields, close, ...rest }: Skil
   )
 }
 
-/** The tab that the flow leads to, too. */
+/** The flow can open this tab, too. */
 export const KNOWLEDGE = 'knowledge'
 
 const knowledge = [KNOWLEDGE, '业务知识'] as const
@@ -94,7 +94,7 @@ type SkillSectionsProps = {
   tabs: Ref<ScrollTabsHandle>
 }
 
-/** The parts of a skill that meets customers, below each other. */
+/** The sections of the skills that talk to customers. */
 function SkillSections({ form, skill, label, choices, spaces, channels, start, tabs }: SkillSectionsProps) {
   const { change } = form
   const { filter = {}, lead: { guidance, fields } = {}, service = {} } = form.data.skills ?? {}
@@ -137,14 +137,14 @@ function SkillSections({ form, skill, label, choices, spaces, channels, start, t
 
 type SkillTextProps = { label: string; value: string; skill: KnowingSkill; id: string; change: StaffForm['change'] }
 
-/** There are five of them, and a key in one leaves the others as they are. */
+/** Memoised, so that typing into one text doesn't render the other editors again. */
 const SkillText = memo(({ label, value, skill, id, change }: SkillTextProps) => (
   <MarkdownLiteField label={label} value={value} onChange={text => putSkill({ change }, skill, { [id]: text })} />
 ))
 
 type SkillKnowledgeProps = { form: StaffForm; skill: KnowingSkill; label: string; spaces: Catalogue }
 
-/** What a skill knows in place of what the staff member knows. */
+/** The skill's own knowledge, which replaces that of the staff member. */
 function SkillKnowledge({ form, skill, label, spaces }: SkillKnowledgeProps) {
   const ids = form.data.skills?.[skill]?.knowledge_ids
   const put = (knowledge_ids: string[]) => putSkill(form, skill, { knowledge_ids })
@@ -181,7 +181,7 @@ type ServiceModeProps = {
   put(part: ServiceSkill): void
 }
 
-/** Whether customers are only answered, or asked, too. */
+/** Whether the AI only answers, or asks for information, too. */
 function ServiceMode({ skill, choices, put }: ServiceModeProps) {
   const { mode = 'normal', fields = [] } = skill
   return (

@@ -5,7 +5,7 @@ import { fieldChoices } from './rules.ts'
 test.each([
   ['', 0, 'number ('],
   ['1 且 ( 2 或 3 )', 7, '且 或'],
-  // Behind the parenthesis a condition stands already.
+  // A condition already follows the parenthesis.
   ['1 且 ( 2', 3, '('],
   ['1 且 ( 2', 4, ') 且 或'],
   ['1 且 ( 2 )', 5, '且 或'],

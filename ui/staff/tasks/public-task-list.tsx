@@ -10,11 +10,11 @@ import { type TaskColumn, TaskTable, taskColumns, useSmartTaskList } from './tas
 import { useRemoval } from './writes.ts'
 
 type PublicTaskListProps = {
-  /** Opened at once. */
+  /** A task to edit at once. */
   initialEdit?: SmartTask
 }
 
-/** The library: tasks that any of the shop's staff can follow. */
+/** The library of public tasks, which all AI staff can use. */
 export function PublicTaskList({ initialEdit }: PublicTaskListProps) {
   const list = useSmartTaskList({ task_type: 'public' })
   const staff = useCatalogue('staff')

@@ -36,7 +36,7 @@ import { linkPublicTasks, useRemoval } from './writes.ts'
 type StaffTaskTabProps = {
   /** As stored. */
   staff: AiStaff
-  /** The record that linking or unlinking a public task has changed. */
+  /** Linking and unlinking public tasks changes the staff record. */
   onStaffSaved(record: AiStaff): void
   onEditPublic(task: SmartTask): void
 }
@@ -51,7 +51,7 @@ const columns: TaskColumn[] = [
   { ...taskColumns.limits, width: '16%' },
 ]
 
-/** What a staff member does when a message fits. Everything here is stored at once. */
+/** The section "智能任务": a staff member's tasks. Changes are saved immediately, apart from the editor's draft. */
 export function StaffTaskTab({ staff, onStaffSaved, onEditPublic }: StaffTaskTabProps) {
   const list = useSmartTaskList({ staff_id: staff.id })
   const { editing, open, onClose } = useTaskEditing()
@@ -130,7 +130,7 @@ type PickerProps = {
   onSaved(record: AiStaff): void
 }
 
-/** Picks tasks of the library for a staff member. */
+/** Links public tasks to a staff member. */
 export function PublicTaskPicker({ open, ...rest }: PickerProps & { open: boolean }) {
   const [saving, setSaving] = useState(false)
   return (
@@ -145,7 +145,7 @@ export function PublicTaskPicker({ open, ...rest }: PickerProps & { open: boolea
 
 function Picker({ staff, onClose, onSaved, saving, setSaving }: PickerProps & Saving) {
   const list = useSmartTaskList({ task_type: 'public' })
-  /** As they were when they were ticked; they outlive their page. */
+  /** The selected tasks. They stay selected on other pages of the list. */
   const [picked, setPicked] = useState<ReadonlyMap<string, SmartTask>>(new Map())
   const [failure, setFailure] = useState('')
   const refresh = useConsoleRefresh()
@@ -168,7 +168,7 @@ function Picker({ staff, onClose, onSaved, saving, setSaving }: PickerProps & Sa
     setSaving(true)
     setFailure('')
     try {
-      // Whoever has a newer version before their eyes means that one.
+      // Uses the newest version that the list has shown.
       const tasks = [...picked.values()].map(task => list.rows.find(({ id }) => id === task.id) ?? task)
       const saved = await linkPublicTasks(staff, 'add', tasks)
       if (scope !== workspaceScopeKey()) return
@@ -242,13 +242,13 @@ function Picker({ staff, onClose, onSaved, saving, setSaving }: PickerProps & Sa
 type Saving = { saving: boolean; setSaving(saving: boolean): void }
 
 type PublicTaskDetailProps = {
-  /** Null while nothing is shown. */
+  /** Null if nothing is shown. */
   task: SmartTask | null
   onClose(): void
   onEdit(task: SmartTask): void
 }
 
-/** A task of the library as one of those who follow it sees it: to read. */
+/** A public task, read-only. */
 export function PublicTaskDetail({ task, onClose, onEdit }: PublicTaskDetailProps) {
   const shown = useLastShown(task)
   return (

@@ -4,11 +4,11 @@ import type { SmartTask, SmartTaskData } from '#common/staff/tasks.ts'
 import { TASK_ACTIONS, TASK_LEAD_SCOPES, TASK_MESSAGE_TYPES, TASK_SCOPES } from '#ui/staff/shared/vocabularies.ts'
 import './tasks.css'
 
-/** What the screens say of a task in a few words. */
+/** Short descriptions of a task for tables. */
 
 type TaskProps = { task: SmartTask }
 
-/** Beyond so many keywords the cell shows two lines of them. */
+/** With more keywords, the cell shows only two lines of them. */
 const MANY = 6
 
 export function SmartTaskTriggerSummary({ task }: TaskProps) {
@@ -55,11 +55,11 @@ const Trigger = ({ badge, text }: { badge: string; text?: string }) => (
   </div>
 )
 
-/** The word for a value; for one that isn't known, that of the first. */
+/** The label of a value. Unknown values get the first label. */
 export const labelIn = (labels: readonly (readonly [value: string, label: string])[], value: string | undefined) =>
   (labels.find(([each]) => each === value) ?? labels[0])?.[1] ?? ''
 
-/** What a message holds, in a line. */
+/** The contents of a message in one line. */
 export function messageSummary({ message_type, output_cards = [], text = '' }: Partial<SmartTaskData>): string {
   if (message_type === 'image') return '[图片]'
   if (message_type === 'note_card' || message_type === 'contact_card')

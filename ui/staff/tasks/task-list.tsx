@@ -13,12 +13,12 @@ import { SmartTaskActionSummary, SmartTaskLimitSummary, SmartTaskTriggerSummary 
 type TaskFilter = { q: string; action: string; trigger: string }
 const noFilter: TaskFilter = { q: '', action: '', trigger: '' }
 
-/** Those of the library, or all that a staff member follows. */
+/** All public tasks, or all tasks of a staff member. */
 type Scope = { task_type: 'public' } | { staff_id: string }
 
 const SIZE = 100
 
-/** A page of tasks, and the search that the user types and applies. */
+/** A page of tasks with its filter. */
 export function useSmartTaskList(scope: Scope) {
   const filter = useFilter(noFilter)
   const { task_type, staff_id }: { task_type?: string; staff_id?: string } = scope
@@ -31,10 +31,10 @@ export function useSmartTaskList(scope: Scope) {
         `/smart-tasks${queryOf({ limit: SIZE, offset, q, task_type, staff_id, action, trigger })}`,
       ),
     size: SIZE,
-    // No event of the cloud reads it again: a task that was deleted would stay on the screen.
+    // No server event refreshes this list, so a failed read is retried: otherwise deleted tasks would stay visible.
     retry: onceMore,
   })
-  /** Nothing is shown, and no search hides anything. */
+  /** The list is empty, and not because of a filter. */
   const isBare = list.rows.length === 0 && list.offset === 0 && deepEqual(filter.applied, noFilter)
   return {
     ...list,
@@ -43,7 +43,7 @@ export function useSmartTaskList(scope: Scope) {
       type: filter.type,
       apply() {
         list.first()
-        // Who searches for the same again wants to see what is new.
+        // Applying an unchanged filter reloads the list.
         if (deepEqual(filter.typed, filter.applied)) list.retry()
         else filter.apply()
       },
@@ -53,7 +53,7 @@ export function useSmartTaskList(scope: Scope) {
       },
     },
     isBare,
-    /** The cloud has none, whatever is searched for. */
+    /** There are no tasks at all. */
     isEmpty: isBare && !list.loading && !list.failure,
   }
 }
@@ -62,11 +62,11 @@ type SmartTaskList = ReturnType<typeof useSmartTaskList>
 
 type TaskSearchProps = {
   search: SmartTaskList['search']
-  /** Only by name. */
+  /** Only the name can be searched for. */
   plain?: boolean
 }
 
-/** Nothing is searched for before "搜索" or Enter. */
+/** Filters apply only after "搜索" or Enter. */
 export const TaskSearch = ({ search, plain = false }: TaskSearchProps) => (
   <search className="task-search">
     <Input aria-label="任务名称" placeholder="请输入任务名称" {...searchField(search, search.apply)} />
@@ -125,16 +125,16 @@ const TaskMenu = ({ task, disabled, children }: MenuProps) => (
 type TaskTableProps = {
   list: SmartTaskList
   columns: readonly TaskColumn[]
-  /** A write is under way that its next one would meet. */
+  /** A write is running. Another one now would cause a conflict. */
   busy: boolean
-  /** Beside the search. */
+  /** Shown beside the search. */
   action?: ReactNode
-  /** The entries of a task's menu. */
+  /** The items of a task's menu. */
   menu(task: SmartTask): ReactNode
   onCreate(): void
 }
 
-/** Tasks with the search above them; a shop without any is told how to begin. */
+/** The list of tasks with its filter, or an invitation to create the first task. */
 export function TaskTable({ list, columns, busy, action, menu, onCreate }: TaskTableProps) {
   if (list.isEmpty)
     return (

@@ -6,7 +6,7 @@ import { customerRequest, workspaceScopeKey } from '#ui/console/shared/requests/
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
-/** Lets a staff member follow tasks of the library, or no longer; answers with the newer staff record. */
+/** Links or unlinks public tasks. Resolves to the updated staff record. */
 export const linkPublicTasks = (
   staff: AiStaff,
   action: 'add' | 'remove',
@@ -18,7 +18,7 @@ export const linkPublicTasks = (
     action,
   })
 
-/** One removal at a time. Whatever becomes of it, the lists show what is stored. */
+/** Removes tasks, one at a time. The lists are refreshed even after a failure. */
 export function useRemoval(otherwise: string) {
   const { busy, alone } = useAlone()
   const refresh = useConsoleRefresh()
@@ -31,7 +31,7 @@ export function useRemoval(otherwise: string) {
       } catch (error) {
         if (scope === workspaceScopeKey()) toast.error(cleanBridgeError(error, otherwise))
       }
-      // The next one names the versions that this one has left.
+      // Awaited, because the next removal needs the new versions.
       await refresh()
     })
   return { busy, remove }

@@ -3,7 +3,7 @@ import type { StaffField } from '#common/staff/skills.ts'
 import { applyTemplate, fieldFrom } from './templates/apply.ts'
 import type { IndustryTemplate, StaffTemplates, TemplateField } from './templates/index.ts'
 
-/** How each choice of the wizard changes the staff member that is being hired. */
+/** The wizard's draft of a new staff member, and how each choice changes it. */
 
 const MOST_FIELDS = 5
 
@@ -20,7 +20,7 @@ export const templatesFor = ({ INDUSTRY_TEMPLATES }: StaffTemplates, data: Staff
 export const takeTemplate = ({ TEMPLATE_PRESETS }: StaffTemplates, data: StaffData, template: IndustryTemplate) =>
   applyTemplate(data, template, TEMPLATE_PRESETS[template.name])
 
-/** Nothing can be added beyond the limit; what is chosen can always be changed. */
+/** At the limit no field can be added, but selected ones can still be changed. */
 export const canChoose = ({ fields }: StaffData, { key }: TemplateField): boolean =>
   fields.length < MOST_FIELDS || fields.some(field => field.key === key)
 

@@ -30,7 +30,7 @@ const genericStaff = () => ({
   },
 })
 
-/** The way from a trade to a staff member of one's own, in seven steps. */
+/** The steps of creating a staff member from a template. */
 export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & { templates: StaffTemplates }) {
   const [step, setStep] = useState(0)
   const [name, setName] = useState('')
@@ -46,12 +46,12 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
   const fields = template?.fields ?? []
   const leadStep = LEAD_STEPS[step - FIRST_LEAD_STEP]
 
-  /** Many users press everything twice: the second press would answer the next question unseen. */
+  /** Ignores the second click of a double click, which would answer the next step. */
   function dropSecondPress(event: MouseEvent) {
     if (event.detail <= 1) pressedAt.current = step
     else if (pressedAt.current !== step) event.stopPropagation()
   }
-  /** Why it doesn't go on yet. */
+  /** The reason why the next step isn't available yet. */
   function missing() {
     if (step === LAST_STEP) return !name.trim() && '请给 TA 起个名字'
     if (offered.length > 0) return ''
@@ -189,11 +189,11 @@ const unknown = '— — · — —'
 type StaffBadgeProps = {
   name: string
   data: StaffData
-  /** Once hired, it has a face of its own. */
+  /** The portrait depends on the id, which exists only after creation. */
   created: AiStaff | null
 }
 
-/** The new colleague's badge, filled in as the choices are made. */
+/** A badge that shows the choices made so far. */
 const StaffBadge = ({ name, data, created }: StaffBadgeProps) => (
   <aside className="staff-badge" aria-label="员工名片">
     <div className="picture">{data.industry && createElement(industryPicture(data.industry), { whole: true })}</div>
@@ -220,7 +220,7 @@ const StaffBadge = ({ name, data, created }: StaffBadgeProps) => (
   </aside>
 )
 
-/** What the chosen answer makes of a conversation. */
+/** An example conversation for the selected answer. */
 export function LeadDialogueIllustration({ step, data }: { step: LeadStep; data: StaffData }) {
   const { value, scene, lines } = shownOption(step, data)
   return (

@@ -6,11 +6,11 @@ import { loadStaffTemplates } from './templates/index.ts'
 
 export type AiStaffWizardProps = {
   onClose(): void
-  /** `startGuide`: the editor begins with its tour. */
+  /** `startGuide`: the editor starts with its tour. */
   onCreated(record: AiStaff, startGuide?: boolean): void
 }
 
-/** Hires a staff member from a template. The templates' texts come with it, not with the list. */
+/** Creates a staff member from a template. The templates are large, so they load only here. */
 export function AiStaffWizard(props: AiStaffWizardProps) {
   const templates = useQuery({
     queryKey: ['staff-templates'],

@@ -1,6 +1,6 @@
 import type { StaffData } from '#common/staff/records.ts'
 
-/** Three questions about getting a customer's number, and how each answer goes on in a conversation. */
+/** The three questions about obtaining contact details, with an example conversation for each answer. */
 
 type LeadKey = 'lead_scope' | 'lead_method' | 'after_lead'
 type DialogueLine = readonly [role: 'AI' | '顾客' | '事件', text: string]
@@ -9,7 +9,7 @@ type LeadOption = {
   value: string
   title: string
   description: string
-  /** What the conversation beside the question is called, and what is said in it. */
+  /** The title and the messages of the example conversation. */
   scene: string
   lines: readonly DialogueLine[]
 }
@@ -18,7 +18,7 @@ export type LeadStep = {
   question: string
   hint: string
   options: readonly [LeadOption, LeadOption]
-  /** The one whose conversation is shown for any other value. */
+  /** The option whose conversation is shown for unknown values. */
   usual: string
 }
 

@@ -136,7 +136,7 @@ function WizardFieldCard({ field, data, onChange }: Omit<FieldsStepProps, 'field
   const disabled = !canChoose(data, field)
   return (
     <li data-chosen={chosen && ''}>
-      {/* The label covers the card, so that a press anywhere on it ticks the field. */}
+      {/* The label covers the card, so that a click anywhere on it selects the field. */}
       <Checkbox
         label={<b>{field.name}</b>}
         checked={chosen !== undefined}
@@ -192,7 +192,7 @@ const LONGEST = 50
 type NameStepProps = {
   name: string
   data: StaffData
-  /** What was sent stands: it can only go out again as it was. */
+  /** Locked after a request with an unclear outcome, which has to be repeated unchanged. */
   held: boolean
   onChange(name: string): void
   onEnter(): void
@@ -246,7 +246,7 @@ type OptionCardsProps = {
   onChange(value: string): void
 }
 
-/** One of a few that need a sentence each. */
+/** Options with a title and a description. */
 const OptionCards = ({ label, value, options, onChange }: OptionCardsProps) => (
   // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
   <div ref={oneStop} className="staff-options" role="group" aria-label={label}>
@@ -267,7 +267,7 @@ const OptionCards = ({ label, value, options, onChange }: OptionCardsProps) => (
   </div>
 )
 
-/** The keyboard goes on from here when a step comes up. */
+/** Each new step moves the focus to its heading. */
 const focusHeading = (heading: HTMLElement | null) => heading?.focus({ preventScroll: true })
 
 type StepHeadProps = { title: string; children?: ReactNode; unfocused?: boolean }

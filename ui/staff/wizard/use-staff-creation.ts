@@ -14,8 +14,8 @@ import { useAlone } from '#ui/kit/use-alone.ts'
 type NewStaff = Pick<AiStaff, 'name' | 'data'>
 
 /**
- * One wizard hires one staff member: whatever it sends goes out under the same key. What was sent is kept, and goes out
- * again as it was, until the cloud refuses it for good.
+ * Creates one staff member per wizard: all requests use the same idempotency key. The request's content is kept and
+ * sent again unchanged until the cloud refuses it for good.
  */
 export function useStaffCreation() {
   const [opened] = useState(() => ({ key: newRequestKey(), scope: workspaceScopeKey() }))
@@ -30,7 +30,7 @@ export function useStaffCreation() {
     if (workspaceScopeKey() !== opened.scope)
       throw new CustomerRequestError('企业或账号已变化，请重新打开创建向导', 409)
   }
-  /** Sends what is kept; null when the staff member isn't known to be there, and the user has been told why. */
+  /** Sends the stored request. Resolves to null if the outcome is a failure or unclear; the user has been notified. */
   async function submit(content: NewStaff): Promise<AiStaff | null> {
     const outcome = await (request.open() ? request.query() : request.send(content))
     if (outcome.state === 'done') return outcome.value
@@ -41,7 +41,7 @@ export function useStaffCreation() {
     }
     return null
   }
-  /** The wizard has gone with the account's session; its request can still be asked for. */
+  /** After the account has changed, the wizard is gone, but the toast can still look up its request. */
   function tellOpen(content: NewStaff) {
     toast.warning(`退出登录时，新员工“${content.name}”还在创建`, {
       id: `new-staff:${opened.key}`,
@@ -56,7 +56,9 @@ export function useStaffCreation() {
       },
     })
   }
-  /** The new staff member, or null when it isn't known to be there; the user has been told why. */
+  /**
+   * Resolves to the new staff member, or to null if the outcome is a failure or unclear. The user has been notified.
+   */
   const create = (build: () => Promise<NewStaff> | NewStaff): Promise<AiStaff | null> =>
     alone(async () => {
       try {

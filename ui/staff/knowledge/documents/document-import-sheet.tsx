@@ -19,7 +19,7 @@ import {
 import { FormFoot, useFormSave } from '../../shared/form-save.tsx'
 import { IMPORT_WORDS, type ImportMode, isImportable } from './import-rules.ts'
 
-/** Imports files. One that is tried again, from this screen and into the same space, doesn't stand there twice. */
+/** Imports files into a space. Retries from this screen reuse the idempotency key, so a document isn't added twice. */
 function useDocumentImport(spaceId: string) {
   const sendOnce = useContentKeys()
   return async (file: File): Promise<void> => {
@@ -35,7 +35,9 @@ function useDocumentImport(spaceId: string) {
 
 type DocumentImportSheetProps = { spaceId: string; mode: ImportMode | null; onClose(): void }
 
-/** Puts a file into a space. It stays beside the space while that is shown, so that it knows what it has tried. */
+/**
+ * Imports a file into a space. Stays mounted beside the space, so that the idempotency keys survive closing the sheet.
+ */
 export function DocumentImportSheet({ spaceId, mode, onClose }: DocumentImportSheetProps) {
   const words = IMPORT_WORDS[useLastShown(mode) ?? 'table']
   const [file, setFile] = useState<File | null>(null)
@@ -81,7 +83,7 @@ export function DocumentImportSheet({ spaceId, mode, onClose }: DocumentImportSh
             ))}
             error={refusal}
             accept={words.accept}
-            // What fits is said here: a refused file also takes the place of the one before.
+            // `choose` validates instead: a refused file must also clear the previous one.
             check={() => null}
             disabled={saving.busy}
             onFiles={([picked]) => choose(picked)}

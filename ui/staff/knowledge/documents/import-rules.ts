@@ -1,10 +1,10 @@
-/** What can be imported into a knowledge space. */
+/** The files that can be imported into a knowledge space. */
 
 export type ImportMode = 'table' | 'text'
 
 const MiB = 1_048_576
 
-/** The largest file of each kind, in bytes. */
+/** The size limit in bytes by file extension. */
 export const DOCUMENT_SIZE_LIMITS: Readonly<Record<ImportMode, Readonly<Record<string, number>>>> = {
   table: { xls: 20 * MiB, xlsx: 20 * MiB, csv: 20 * MiB },
   text: { md: 5 * MiB, txt: 5 * MiB, doc: 10 * MiB, docx: 10 * MiB, pdf: 20 * MiB },

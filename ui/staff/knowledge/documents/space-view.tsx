@@ -20,7 +20,7 @@ const PAGE = 10
 
 type SpaceViewProps = {
   space: KnowledgeSpace
-  /** What is being imported. */
+  /** The kind of import whose sheet is open. */
   importing: ImportMode | null
   onImported(): void
   onBack(): void
@@ -85,7 +85,7 @@ export function SpaceView({ space, importing, onImported, onBack }: SpaceViewPro
 
 type DocumentActionsProps = { row: ConsoleRecord; onDelete(): void }
 
-/** What can be done with a document. While it is on its way nothing else can. */
+/** A document's menu. It is disabled during a download. */
 export function DocumentActions({ row, onDelete }: DocumentActionsProps) {
   const [busy, setBusy] = useState(false)
   async function download() {
@@ -116,7 +116,7 @@ export function DocumentActions({ row, onDelete }: DocumentActionsProps) {
   )
 }
 
-/** Hands a document to the user as the file that was once imported, or fails. */
+/** Downloads a document in its original form. Throws if its hash doesn't match. */
 async function downloadDocument(id: string): Promise<void> {
   const { filename, content_base64, sha256 } = await customerRequest('GET', `/knowledge-documents/${id}/download`)
   const bytes = bytesOfBase64(content_base64)

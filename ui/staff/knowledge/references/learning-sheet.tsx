@@ -19,7 +19,7 @@ function noteOf({ authorized, configured }: LearningAccount): string {
   return configured ? '' : '笔记学习服务尚未配置'
 }
 
-/** Switches the accounts on whose notes are learnt without anybody writing. */
+/** Selects the accounts whose notes are learnt automatically. */
 export function ReferenceLearningSheet({ learning, saving, onClose }: ReferenceLearningSheetProps) {
   const { base, value, dirty, change } = useRecordDraft({
     stored: learning.data,
@@ -100,7 +100,7 @@ type AccountsWaitingProps = {
   read: { error: Error | null; isFetching: boolean; refetch(): unknown }
 }
 
-/** In place of what needs the accounts, until they are there. */
+/** Shown while the accounts are loading, or when that failed. */
 export const AccountsWaiting = ({ waiting, read: { error, isFetching, refetch } }: AccountsWaitingProps) =>
   error && !isFetching ? (
     <FailedFace title="暂时无法读取账号" text={error.message} onRetry={() => void refetch()} />

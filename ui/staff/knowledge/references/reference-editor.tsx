@@ -9,14 +9,14 @@ import { FormFoot, type FormSave } from '../../shared/form-save.tsx'
 import { isWholeReference, type ReferenceDraft, type ReferenceKnowledge, referenceDraftOf } from './reference.ts'
 
 type ReferenceEditorProps = {
-  /** None makes a new reference. */
+  /** Null creates a new reference. */
   record: ReferenceKnowledge | null
   accounts: readonly LearningAccount[]
   saving: FormSave
   onClose(): void
 }
 
-/** Says what one or several notes are about. */
+/** Edits the description of one or several notes. */
 export function ReferenceEditor({ record, accounts, saving, onClose }: ReferenceEditorProps) {
   const draft = useRecordDraft<ReferenceKnowledge, ReferenceDraft>({ stored: record, draftOf: referenceDraftOf })
   const { base, value } = draft
@@ -105,13 +105,13 @@ const MOST_CARDS = 20
 type NoteCardFieldProps = {
   channelId: string
   value: readonly string[]
-  /** What the chosen cards were called when the reference was read. */
+  /** The selected cards with their names from the stored reference. */
   known: ReferenceKnowledge['data']['cards']
   disabled: boolean
   onChange(ids: string[]): void
 }
 
-/** Picks note cards of an account, and names those that are chosen. */
+/** Selects an account's note cards. */
 function NoteCardField({ channelId, value, known = [], disabled, onChange }: NoteCardFieldProps) {
   const catalog = useCardCatalog({
     path: '/task-note-catalog',
@@ -124,7 +124,7 @@ function NoteCardField({ channelId, value, known = [], disabled, onChange }: Not
   const cards = (data?.configured !== false && data?.items) || []
   const isThere = !channelId || (data && data.configured !== false)
   const nameOf = (id: string) => [...cards, ...known].find(card => card.id === id)?.name ?? '笔记卡片（请核对授权）'
-  // What has ended on the account can still be taken out.
+  // Selected cards that no longer exist on the account stay in the list, so that they can be deselected.
   const ended = value.filter(id => !cards.some(card => card.id === id)).map(id => ({ id, name: nameOf(id) }))
   return (
     <>

@@ -26,7 +26,7 @@ import { ReferenceEditor } from './reference-editor.tsx'
 
 const PAGE = 20
 
-/** What is open beside the list. Every opening is a form of its own. */
+/** The open side sheet. `opening` counts, so that each opening mounts a new form. */
 type Sheet = { about: 'learning' | 'reference'; record: ReferenceKnowledge | null; opening: number }
 
 const columnsBefore: Column<ReferenceKnowledge>[] = [
@@ -55,7 +55,7 @@ const columnsBefore: Column<ReferenceKnowledge>[] = [
   { title: '更新时间', className: 'time', cell: ({ updated_at }) => formatLocalDateTime(updated_at) },
 ]
 
-/** What staff know of the notes that customers send. */
+/** Descriptions of the notes that customers may send. */
 export function ReferenceList() {
   const filter = useFilter({ q: '' })
   const { q } = filter.applied
@@ -65,7 +65,7 @@ export function ReferenceList() {
     size: PAGE,
     blank: true,
   })
-  // Read before anybody asks for the editor, which offers these accounts.
+  // Preloads the accounts, because the editor offers them.
   const learning = useReferenceLearning()
   const { navigate } = useEditorGuard()
   const refresh = useConsoleRefresh()
@@ -149,7 +149,7 @@ export function ReferenceList() {
       <RecordTable label="参考知识" list={list} columns={columns} empty="暂无数据" loadingText="正在加载…" />
       {!list.loading && !list.failure && <ListFoot {...list} page={list.offset / PAGE + 1} />}
 
-      {/* Whoever leaves by accident is asked about what they have typed. */}
+      {/* Closing asks about unsaved changes. */}
       <SideSheet open={sheet !== null} onOpenChange={next => !next && !saving.busy && navigate(close)}>
         <SideSheetContent
           aria-describedby={undefined}

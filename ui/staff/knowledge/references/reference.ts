@@ -4,15 +4,15 @@ import type { LearningAccount, ReferenceLearning } from '#common/staff/knowledge
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 
-/** What a note of Xiaohongshu is about: staff read it when a customer sends one of its cards. */
+/** The description of a Xiaohongshu note. AI staff read it when a customer sends one of its cards. */
 export type ReferenceKnowledge = ConsoleRecord<{
   content_type?: 'note_card'
   channel_id?: string
   card_ids?: string[]
   description?: string
-  /** The chosen cards as they are called now. */
+  /** The selected cards with their current names. */
   cards?: { id: string; name: string; active: boolean }[]
-  /** Written by the automatic learning. */
+  /** Written by automatic learning. */
   is_summarized?: boolean
 }>
 
@@ -26,12 +26,12 @@ export function referenceDraftOf(record?: ReferenceKnowledge | null): ReferenceD
 export const isWholeReference = ({ name, channel_id, card_ids, description }: ReferenceDraft): boolean =>
   Boolean(name.trim() && channel_id && card_ids.length && description.trim())
 
-/** As a record, which it is to the form that changes it. */
+/** The id makes it a record, as `useRecordDraft` requires. */
 export type EditedLearning = ReferenceLearning & { id: string }
 
 export const canLearn = ({ authorized, configured }: LearningAccount): boolean => authorized && configured
 
-/** The shop's Xiaohongshu accounts, with their switches for automatic learning. */
+/** The shop's Xiaohongshu accounts with their switches for automatic learning. */
 export const useReferenceLearning = () =>
   useQuery({
     queryKey: consoleKey('reference-learning'),

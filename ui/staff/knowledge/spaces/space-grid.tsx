@@ -14,13 +14,13 @@ type SpaceGridProps = { spaces: readonly KnowledgeSpace[] | undefined; onOpen(sp
 
 type Dialog = { about: 'name' | 'staff'; space: KnowledgeSpace | null }
 
-/** All knowledge spaces, and what can be done with each. */
+/** All knowledge spaces with their actions. */
 export function SpaceGrid({ spaces, onOpen }: SpaceGridProps) {
   const staff = useRecordCatalog<AiStaff>('staff').data?.items ?? []
   const writes = useRecordWrites({ rule: 'standard', deleted: '删除成功' })
   const [dialog, setDialog] = useState<Dialog | null>(null)
   const [deleting, setDeleting] = useRowInQuestion(spaces ?? [])
-  // It stays as it is while it fades.
+  // Keeps the last space while the dialog fades out.
   const space = useLastShown(dialog)?.space ?? null
   const close = () => setDialog(null)
   const isOpen = (about: Dialog['about']) => dialog?.about === about
@@ -60,7 +60,7 @@ export function SpaceGrid({ spaces, onOpen }: SpaceGridProps) {
 }
 
 export const CreateSpaceCard = ({ onCreate }: { onCreate(): void }) => (
-  // Whoever presses the way back twice meets this card with the second press.
+  // Ignores the second click of a double click: one on "back" would otherwise end here and create a space.
   <button type="button" className="space-card new" onClick={({ detail }) => detail < 2 && onCreate()}>
     <Plus className="icon" />
     <b>创建知识库</b>
@@ -70,7 +70,7 @@ export const CreateSpaceCard = ({ onCreate }: { onCreate(): void }) => (
 
 type KnowledgeSpaceCardProps = {
   space: KnowledgeSpace
-  /** Who answers from it. */
+  /** The staff who use this space. */
   staff: readonly AiStaff[]
   onOpen(): void
   onRename(): void
@@ -78,7 +78,7 @@ type KnowledgeSpaceCardProps = {
   onDelete(): void
 }
 
-/** What the menu does is its own; it lies in the card for React also where it is drawn elsewhere. */
+/** React events bubble from the menu's portal to the card, so clicks in the menu must not open the space. */
 const isOfMenu = (target: EventTarget) => target instanceof Element && target.closest('.menu, [aria-haspopup]') !== null
 
 export const KnowledgeSpaceCard = ({ space, staff, ...on }: KnowledgeSpaceCardProps) => (

@@ -7,12 +7,12 @@ import { type KnowledgeSpace, spaceNameTrouble } from './spaces.ts'
 
 type SpaceNameDialogProps = {
   open: boolean
-  /** None makes a new space. */
+  /** Null creates a new space. */
   space: KnowledgeSpace | null
   onClose(): void
 }
 
-/** Names a new space, or gives another name to one. */
+/** Creates or renames a space. */
 export const SpaceNameDialog = ({ open, space, onClose }: SpaceNameDialogProps) => (
   <FormDialog open={open} onClose={onClose}>
     {form => <NameForm space={space} {...form} />}
@@ -22,7 +22,10 @@ export const SpaceNameDialog = ({ open, space, onClose }: SpaceNameDialogProps) 
 type NameFormProps = Pick<SpaceNameDialogProps, 'space'> & DialogForm
 
 function NameForm({ space, saving, onClose }: NameFormProps) {
-  /** As it was when the dialog opened: a colleague's change in the meantime is refused, and not overwritten. */
+  /**
+   * The version that the dialog opened with, so that a colleague's change in the meantime causes a conflict instead of
+   * being overwritten.
+   */
   const [record] = useState(space)
   const [name, setName] = useState(record?.name ?? '')
   const [trouble, setTrouble] = useState('')

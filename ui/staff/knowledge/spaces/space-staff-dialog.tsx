@@ -11,7 +11,7 @@ import type { KnowledgeSpace } from './spaces.ts'
 
 type SpaceStaffDialogProps = { open: boolean; space: KnowledgeSpace; onClose(): void }
 
-/** Says which AI staff answer from a space. */
+/** Selects the AI staff who use a space. */
 export const SpaceStaffDialog = ({ open, space, onClose }: SpaceStaffDialogProps) => (
   <FormDialog open={open} onClose={onClose}>
     {form => (
@@ -23,7 +23,7 @@ export const SpaceStaffDialog = ({ open, space, onClose }: SpaceStaffDialogProps
   </FormDialog>
 )
 
-/** Every revision is a record of its own. */
+/** Makes a record of each revision, as `useRecordDraft` requires. */
 const recordOf = (binding: SpaceStaffBinding) => ({ ...binding, id: binding.revision, version: 1 })
 
 type BindingFormProps = Pick<SpaceStaffDialogProps, 'space'> & DialogForm
@@ -35,7 +35,7 @@ function BindingForm({ space, saving, onClose }: BindingFormProps) {
     queryKey: consoleKey('knowledge-staff', space.id),
     queryFn: () => customerRequest('GET', path),
     select: recordOf,
-    // Each opening reads it anew.
+    // No cache: every opening loads the current state.
     gcTime: 0,
   })
   const { base, value, change } = useRecordDraft({
@@ -87,7 +87,7 @@ type StaffPickerProps = {
 const LIST = 'AI 员工'
 const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
 
-/** Staff as chips in a field; typing finds more of them. */
+/** A combobox that shows the selected staff as removable tags. */
 function StaffPicker({ items, value, disabled, onChange }: StaffPickerProps) {
   const listId = useId()
   const field = useRef<HTMLDivElement>(null)
@@ -110,7 +110,7 @@ function StaffPicker({ items, value, disabled, onChange }: StaffPickerProps) {
     input.current?.focus()
   }
   function press(event: KeyboardEvent) {
-    // An input method's keys choose its own candidates.
+    // While an input method composes text, its keys are its own.
     if (event.nativeEvent.isComposing) return
     const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' && isOpen ? -1 : 0
     if (step !== 0) {
@@ -213,7 +213,7 @@ function StaffPicker({ items, value, disabled, onChange }: StaffPickerProps) {
   )
 }
 
-/** A staff member by the first character of its name. Beside the whole name it says nothing new. */
+/** The first character of a name as an avatar. It is hidden from screen readers where the full name follows. */
 export const StaffInitial = ({ name, titled }: { name: string; titled?: boolean }) => (
   <span className="avatar staff-initial" {...(titled ? { role: 'img', title: name } : { 'aria-hidden': true })}>
     {[...name][0]}

@@ -16,23 +16,23 @@ import { markdownToHtml } from './markdown-lite.ts'
 import { htmlToMarkdown, sanitizeClipboardHtml } from './to-markdown.ts'
 import './markdown.css'
 
-/** A text to put in; another `sequence` is another request. */
+/** A text to insert. Increase `sequence` to insert the same text again. */
 export type Insertion = { sequence: number; text: string }
 
 type MarkdownLiteEditorProps = {
   value: string
   onChange(value: string): void
-  /** Whether this is the large one. */
+  /** Whether this is the full-screen editor. */
   expanded: boolean
   toggle(): void
   insertion?: Insertion
-  /** False while another editor has the same text in hand. */
+  /** False while the full-screen editor has the same text open. */
   active?: boolean
 }
 
 const levels = [2, 3, 4, 5, 6]
 
-/** A long text, formatted as it will be read or as the markdown that is stored. */
+/** Edits a long text, either formatted or as Markdown source. */
 export function MarkdownLiteEditor(props: MarkdownLiteEditorProps) {
   const { value, onChange, expanded, toggle, insertion, active = true } = props
   const [mode, setMode] = useState<'rich' | 'source'>('rich')
@@ -53,7 +53,7 @@ export function MarkdownLiteEditor(props: MarkdownLiteEditorProps) {
 
   const takeSource = useCallback((element: HTMLTextAreaElement | null) => {
     source.current = element
-    // Nobody has been in it yet: what is put in goes to the end.
+    // The first insertion goes to the end, because there is no caret yet.
     element?.setSelectionRange(element.value.length, element.value.length)
   }, [])
 
@@ -110,7 +110,7 @@ export function MarkdownLiteEditor(props: MarkdownLiteEditorProps) {
           {expanded ? <Minimize2 className="icon" /> : <Maximize2 className="icon" />}
         </Tool>
       </div>
-      {/* Stays while the source is shown: it is what spells the text. */}
+      {/* Stays mounted while the source is shown, because it normalises the Markdown. */}
       <TabPanel value="rich" forceMount hidden={mode !== 'rich'} tabIndex={-1}>
         <EditableSurface
           ref={surface}
@@ -147,14 +147,14 @@ type MarkdownLiteFieldProps = {
   footer?: ReactNode
 }
 
-/** Puts the caret behind the text. */
+/** Places the caret at the end of the text. */
 function writeOnAt(surface: HTMLElement) {
   surface.focus()
   getSelection()?.selectAllChildren(surface)
   getSelection()?.collapseToEnd()
 }
 
-/** A long instruction for staff. It can be written over the whole window, too. */
+/** A field for a long text, with a full-screen mode. */
 export function MarkdownLiteField({ label, footer, ...text }: MarkdownLiteFieldProps) {
   const [expanded, setExpanded] = useState(false)
   return (
@@ -167,7 +167,7 @@ export function MarkdownLiteField({ label, footer, ...text }: MarkdownLiteFieldP
           className="markdown-dialog"
           aria-describedby={undefined}
           closeLabel="关闭"
-          // The text stays in the field below.
+          // Closing loses nothing: the field below has the same text.
           holdsWork={false}
           onOpenAutoFocus={event => {
             event.preventDefault()
@@ -185,15 +185,15 @@ export function MarkdownLiteField({ label, footer, ...text }: MarkdownLiteFieldP
   )
 }
 
-/** The value that stands on a surface, and the same as the surface would write it: that may be spelt otherwise. */
+/** The value of the surface, and its text in the surface's own spelling, which may differ. */
 type Standing = { value: string | null; text: string }
 
-/** Keeps a formatted surface and its markdown alike. */
+/** Keeps the editable surface and its Markdown in sync. */
 function useMarkdownSurface(value: string, active: boolean, onChange: (value: string) => void) {
   const surface = useRef<SurfaceHandle>(null)
   const standing = useRef<Standing>({ value: null, text: '' })
   const loaded = useRef<Standing>(standing.current)
-  /** The surface tells of these edits, too; they are read once they are whole. */
+  /** Set while a command runs: input events then report an unfinished change. */
   const running = useRef(false)
 
   const read = () => {
@@ -202,7 +202,7 @@ function useMarkdownSurface(value: string, active: boolean, onChange: (value: st
   }
   useLayoutEffect(() => {
     const element = surface.current?.element
-    // What the user has just typed comes back: the text stays as it is, and with it the caret.
+    // The value is the user's own last edit. Rendering it again would lose the caret.
     if (!element || !active || standing.current.value === value) return
     element.innerHTML = markdownToHtml(value)
     surface.current?.forgetPlace()
@@ -213,7 +213,7 @@ function useMarkdownSurface(value: string, active: boolean, onChange: (value: st
     standing.current = next
     onChange(next.value)
   }
-  /** After an edit. One that is taken back brings back the value as it was spelt. */
+  /** Reports an edit. After an undo to the loaded state, the value gets its original spelling back. */
   function report() {
     const text = read()
     if (running.current || text === standing.current.text) return
@@ -227,7 +227,7 @@ function useMarkdownSurface(value: string, active: boolean, onChange: (value: st
     running.current = false
     report()
   }
-  /** The page has one history for all its texts: a step that was made elsewhere isn't this one's to take back. */
+  /** The browser has one undo history for the whole page. A step that belongs to another field is reverted at once. */
   function step(command: 'undo' | 'redo') {
     if (!document.queryCommandEnabled(command)) return
     const before = surface.current?.element?.innerHTML
@@ -245,7 +245,7 @@ function useMarkdownSurface(value: string, active: boolean, onChange: (value: st
       if (clean) run('insertHTML', clean)
       else run('insertText', text)
     },
-    /** Spells the value as the surface would. */
+    /** Replaces the value by the surface's own spelling. */
     respell() {
       const text = read()
       if (text === value) return

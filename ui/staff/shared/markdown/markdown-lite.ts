@@ -1,8 +1,8 @@
 import { escapeHtml } from '#common/articles/markup.ts'
 
 /**
- * The small markdown in which the long texts of staff are kept, as HTML. It is a dialect of its own: a mark needs its
- * partner on the same line, a single "#" is text, and there are neither links nor pictures.
+ * Renders the Markdown dialect of the long texts as HTML. Markers must be closed on the same line, a single "#" is
+ * plain text, and there are no links or pictures.
  */
 
 export const MARKDOWN_ESCAPABLE = new Set('*_=[<`\\')
@@ -10,7 +10,7 @@ export const MARKDOWN_ESCAPABLE = new Set('*_=[<`\\')
 type ListLine = {
   indent: number
   ordered: boolean
-  /** 0 without one. */
+  /** 0 if the list isn't numbered. */
   number: number
   text: string
 }
@@ -39,10 +39,13 @@ function findClosing(text: string, from: number, closing: string): number {
   return -1
 }
 
-/** One line as HTML. */
+/** Renders one line. */
 export function renderInlineMarkdown(text: string, depth = 0): string {
   if (depth > MOST_NESTED) return escapeHtml(text)
-  /** Marks without a partner in the rest of the line: a text full of them isn't searched through for each. */
+  /**
+   * Markers without a closing one in the rest of the line. Remembered, so that a text full of them doesn't take
+   * quadratic time.
+   */
   const single = new Set<string>()
   let html = ''
   let at = 0
@@ -75,7 +78,7 @@ const indentOf = (line: string) => line.length - line.trimStart().length
 const quoted = /^> ?(.*)$/s
 const heading = /^(#{2,6})\s+(.*)$/s
 
-/** The whole text as HTML. Lists in a field count from 1; pasted ones keep their numbers (`normalise` false). */
+/** Renders a whole text. With `normalise`, lists are numbered from 1; pasted lists keep their numbers. */
 export function markdownToHtml(markdown: string, normalise = true): string {
   const lines = markdown.replaceAll('\r\n', '\n').split('\n')
   let at = 0
@@ -108,7 +111,7 @@ export function markdownToHtml(markdown: string, normalise = true): string {
     }
     return html
   }
-  /** Every following line that `read` gives something for, one below the other. */
+  /** The following lines that `read` accepts, joined by <br>. */
   function joined(read: (line: string) => string | null): string {
     const texts: string[] = []
     for (let line = lines[at]; line !== undefined; line = lines[at]) {

@@ -24,7 +24,7 @@ async function give(text: string) {
 }
 
 test('the dialect is read as it is written, and comes back', async () => {
-  /** The markdown, its HTML, and how the surface writes it where that differs. */
+  /** The Markdown, its HTML, and the editor's own spelling if that differs. */
   const cases: [string, string, string?][] = [
     ['', '<p><br></p>'],
     ['# a\nb\n####### c', '<p># a<br>b<br>####### c</p>'],

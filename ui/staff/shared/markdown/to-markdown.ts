@@ -1,7 +1,7 @@
 import { pastedHtml, withPlainFormats } from '#ui/console/shared/rich-text.ts'
 import { markdownToHtml } from './markdown-lite.ts'
 
-/** What is edited on the surface, back as the markdown of markdown-lite.ts. */
+/** Converts the editable surface's HTML back to the dialect of markdown-lite.ts. */
 
 const blockNames = new Set(['P', 'DIV', 'UL', 'OL', 'BLOCKQUOTE', 'H2', 'H3', 'H4', 'H5', 'H6'])
 const isList = (node: Node) => node.nodeName === 'UL' || node.nodeName === 'OL'
@@ -20,26 +20,23 @@ const marks: Readonly<Record<string, readonly [opening: string, closing: string]
 
 const withoutEnd = (text: string) => text.replace(/\n$/, '')
 
-/** `around` holds the first characters of the marks that are open here. */
+/** `around`: the first characters of the markers that are open here. */
 function inline(node: Node, around = ''): string {
   if (node.nodeType === Node.TEXT_NODE) return (node.nodeValue ?? '').replace(/[*_=[<`]/g, '\\$&')
   if (!(node instanceof Element)) return ''
   if (node.nodeName === 'BR') return '\n'
   const mark = marks[node.nodeName]
   const sign = mark?.[0][0] ?? ''
-  // Strong and emphasis are both written with asterisks, and couldn't be told apart inside each other.
+  // Strong and emphasis both use asterisks, which would be ambiguous when nested.
   if (!mark || around.includes(sign)) return inlineOf(node.childNodes, around)
   const [opening, closing] = mark
-  // A mark ends with its line.
+  // Markers can't span lines.
   return inlineOf(node.childNodes, around + sign)
     .split('\n')
     .map(line => (line ? opening + line + closing : ''))
     .join('\n')
 }
-/**
- * A paragraph in the middle of a line, as pasting into a list makes it, begins a line of its own. So does what stands
- * behind something that is left out.
- */
+/** Starts a new line for paragraphs within a line, which pasting into a list creates, and after skipped elements. */
 function inlineOf(nodes: Iterable<Node>, around = '', isLeftOut = (_: Node) => false): string {
   let text = ''
   let isBehindBlock = false
@@ -88,7 +85,7 @@ export function htmlToMarkdown(root: Element, normalise = true): string {
       return `${'#'.repeat(Number(node.nodeName[1]))} ${inlineOf(node.childNodes).trim()}\n`
     return `${[...node.childNodes].some(isBlock) ? pieces(node) : withoutEnd(inlineOf(node.childNodes))}\n`
   }
-  /** The blocks inside, with a blank line between them; words that stand between blocks are a block of their own. */
+  /** The nested blocks, separated by blank lines. Text between blocks becomes a block of its own. */
   function pieces(element: Element): string {
     const found: string[] = []
     let run: Node[] = []
@@ -121,16 +118,17 @@ const dropped = new Set(
 const kept = new Set('P DIV H2 H3 H4 H5 H6 STRONG B EM I U S DEL STRIKE BLOCKQUOTE UL OL LI BR'.split(' '))
 const numbers: Readonly<Record<string, string>> = { OL: 'start', LI: 'value' }
 
-/** The HTML of a clipboard as far as the field's markdown can hold it; null where it is too much, or nothing. */
+/** Reduces clipboard HTML to what the Markdown dialect supports. Null if it is empty or too large. */
 export function sanitizeClipboardHtml(html: string): string | null {
   if (!html || html.length > MOST_CHARACTERS) return null
-  // In a template nothing runs and nothing loads. Formats with attributes could make a short text stop the page there.
+  // Nothing in a template runs or loads. Attributes of formats are removed first, because they can make even a short
+  // text very slow.
   const template = document.createElement('template')
   template.innerHTML = withPlainFormats(pastedHtml(html))
   const { ownerDocument } = template.content
   let count = 0
 
-  /** False when there is too much of it. */
+  /** False if there is too much content. */
   function copy(from: Node, to: Element, depth: number): boolean {
     return [...from.childNodes].every(node => {
       count++

@@ -12,7 +12,7 @@ const LONGEST_TEXT = 500
 
 type Props = TaskPartProps & { saving: boolean; onBusy(busy: boolean): void }
 
-/** What a task does. */
+/** The action of a task. */
 export function ActionSection(props: Props) {
   const { form, change, locked } = props
   return (

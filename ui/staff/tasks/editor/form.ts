@@ -3,21 +3,21 @@ import type { SmartTask, SmartTaskData, TaskCardRef } from '#common/staff/tasks.
 import { mergeKeywords } from '#ui/staff/shared/keywords.ts'
 import { TASK_MESSAGE_TYPES } from '#ui/staff/shared/vocabularies.ts'
 
-/** What is typed about a task. What the present choices hide is kept, and stored only when they show it again. */
+/** The contents of the form. Inputs that are hidden at the moment keep their values, but aren't saved. */
 export type TaskForm = Required<Omit<SmartTaskData, 'message_type' | 'advice_text' | 'type' | 'enabled'>> & {
   name: string
-  /** Empty until one is chosen. Other screens may have stored one that is unknown here. */
+  /** Empty until it is selected. The stored type may be unknown to this version. */
   message_type: SmartTaskData['message_type'] | ''
-  /** Null without a second message. */
+  /** Null without an additional message. */
   advice_text: string | null
-  /** The next keyword, as far as it is typed; null while none is being added. */
+  /** The keyword that is being typed; null while the input is closed. */
   word: string | null
 }
 
 const LONGEST_DESCRIPTION = 2000
 export const emptyCard: TaskCardRef = { channel_id: '', card_id: '' }
 
-/** `staffId` is whom a custom task belongs to. */
+/** `staffId`: the owner of a custom task. */
 export function taskFormOf(record: SmartTask | undefined, staffId: string | undefined): TaskForm {
   const { type: _, enabled: __, ...data } = record ? taskDataOf(record) : {}
   return {
@@ -44,7 +44,7 @@ export function taskFormOf(record: SmartTask | undefined, staffId: string | unde
   }
 }
 
-/** The keyword that is being typed is one of them. Fails when it would be too much. */
+/** Adds the keyword that is being typed. Throws if there are too many. */
 export const withWord = (form: TaskForm): TaskForm =>
   form.trigger === 'keyword' && form.word?.trim()
     ? { ...form, keywords: mergeKeywords(form.keywords, [form.word]), word: '' }
@@ -63,7 +63,7 @@ function isMessageComplete(form: TaskForm): boolean {
   return sendsCards(form) || (form.message_type !== '' && form.text.trim() !== '')
 }
 
-/** Why the task can't be stored yet, or nothing. */
+/** The reason why the task can't be saved yet, or an empty text. */
 export function faultOf(form: TaskForm): string {
   const { trigger, action, message_type } = form
   if (trigger === 'note_card' && !areSound(form.note_cards)) return '请选择小红书账号及笔记卡，不能重复选择'
@@ -80,7 +80,7 @@ export function faultOf(form: TaskForm): string {
   return TASK_MESSAGE_TYPES.some(([type]) => type === message_type) ? '' : '该消息素材需要渠道发送适配器，当前尚未接通'
 }
 
-/** As it is stored. What the form doesn't speak of stays as `before` held it. */
+/** The data to save. Members that the form doesn't cover are kept from `before`. */
 export function taskDataFrom(form: TaskForm, before: SmartTask['data'], isCustom: boolean): SmartTask['data'] {
   const { trigger, action, scope } = form
   const { asset_id: _, ...kept } = before

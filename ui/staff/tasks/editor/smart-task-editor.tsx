@@ -30,10 +30,12 @@ import { type Catalogue, RecordMultiSelect, useCatalogue } from '../../shared/fo
 const LONGEST_NAME = 30
 const nothing = '没有找到选项'
 
-/** `record` is what is edited; none makes a new task. Each opening begins anew. */
+/**
+ * The task being edited; without a `record` it is a new one. `opening` counts, so that each opening mounts a new form.
+ */
 type Editing = { record?: SmartTask; opening: number }
 
-/** The sheet of a list of tasks. */
+/** The state of the editor beside a list of tasks. */
 export function useTaskEditing(initial?: SmartTask) {
   const [editing, setEditing] = useState<Editing | null>(initial ? { record: initial, opening: 0 } : null)
   const [opening, setOpening] = useState(1)
@@ -49,13 +51,13 @@ export function useTaskEditing(initial?: SmartTask) {
 
 type SmartTaskEditorProps = {
   editing: Editing | null
-  /** Whom the task belongs to; without it it is the library's. */
+  /** The owner of a custom task. Without it, the task is a public one. */
   staffId?: string
   onClose(): void
   onSaved(record: SmartTask): void
 }
 
-/** Everything about one task, at the side of its list. */
+/** Edits a task in a side sheet. */
 export function SmartTaskEditor({ editing, staffId, onClose, onSaved }: SmartTaskEditorProps) {
   const shown = useLastShown(editing)
   return (
@@ -111,7 +113,7 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
     } catch (error) {
       setFailure(cleanBridgeError(error, '保存失败'))
       offerWritten(error, whole, record)
-      // Whoever opens it anew after a colleague's change gets that one.
+      // Reloads the list, so that reopening the task shows the newest version.
       void refreshOf('smart-tasks')
     } finally {
       setSaving(false)
@@ -205,7 +207,7 @@ const LimitSection = ({ form, change, channels }: LimitSectionProps) => (
 
 type ChoiceProps = { value: readonly string[]; onChange(ids: string[]): void }
 
-/** Who of the shop's staff follows a task of the library. */
+/** The staff who use a public task. */
 const StaffSection = (choice: ChoiceProps) => (
   <section className="stack">
     <header>

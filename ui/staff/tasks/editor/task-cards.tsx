@@ -19,13 +19,13 @@ import { emptyCard } from './form.ts'
 
 const MOST = { sent: 100, met: 20 }
 
-/** Whose cards can be read. */
+/** Whether the account's cards can be read. */
 const hasCards = ({ status = '', data }: ConsoleRecord) =>
   data.platform === 'xiaohongshu' && isConnected(data.authorized, status)
 
 type Kind = {
   type: 'note_card' | 'contact_card'
-  /** Cards that the task sends, not those that it answers to. */
+  /** True for cards that the task sends, false for cards that trigger it. */
   output: boolean
 }
 
@@ -36,7 +36,7 @@ type TaskCardListProps = Partial<Kind> & {
   disabled: boolean
 }
 
-/** Cards of the shop's accounts, one a row. */
+/** Selects cards from the shop's accounts. */
 export function TaskCardList({ value, onChange, channels, disabled, ...kind }: TaskCardListProps) {
   const { type = 'note_card', output = false } = kind
   return (

@@ -12,21 +12,21 @@ import { TASK_INTENT_TYPES, TASK_TRIGGER_TYPES } from '../../shared/vocabularies
 import { type TaskForm, withWord } from './form.ts'
 import { TaskCardList } from './task-cards.tsx'
 
-/** What every part of the form gets. */
+/** The props of all sections of the form. */
 export type TaskPartProps = {
   form: TaskForm
   change(part: Partial<TaskForm>): void
-  /** A picture is on its way: what it belongs to stays. */
+  /** A picture is being uploaded, so the type of message can't be changed. */
   locked: boolean
   channels: Catalogue
 }
 
 type Props = TaskPartProps & { onFailure(failure: string): void }
 
-/** Which messages a task answers to. */
+/** The condition that triggers a task. */
 export function TriggerSection({ form, change, locked, channels, onFailure }: Props) {
   const { trigger } = form
-  // Nobody can make an event task here; one that the cloud has made stays one.
+  // Event tasks are made by the cloud only. Existing ones can be edited.
   const triggers = TASK_TRIGGER_TYPES.filter(([type]) => type !== 'event' || trigger === 'event')
   return (
     <section className="stack">
@@ -134,17 +134,17 @@ const importWords = {
   pick: '点击上传 CSV 文件',
 }
 
-/** A long list would push the rest of the form out of reach. */
+/** Longer lists are collapsed. */
 const SHORT = 10
 
 type TaskKeywordsProps = {
   form: TaskForm
   change(part: Partial<TaskForm>): void
-  /** Why one couldn't be added. */
+  /** Reports why a keyword couldn't be added. */
   onFailure(failure: string): void
 }
 
-/** The words that a message is searched for. */
+/** The keywords that trigger the task. */
 function TaskKeywords({ form, change, onFailure }: TaskKeywordsProps) {
   const { keywords, word } = form
   const [importing, setImporting] = useState(false)

@@ -10,7 +10,7 @@ export const fieldFrom = ({ key, name, rule }: TemplateField, mode: StaffField['
   mode,
 })
 
-/** The draft with a template's texts, skills and ticked fields in place of those of the one before. */
+/** Replaces the draft's texts, skills and preselected fields by those of the template. */
 export function applyTemplate(draft: StaffData, template: IndustryTemplate, preset?: TemplatePreset): StaffData {
   const fresh = defaultStaffData()
   return {
@@ -31,8 +31,8 @@ export function applyTemplate(draft: StaffData, template: IndustryTemplate, pres
 }
 
 /**
- * The chosen fields as they are created. What a key is called is the shop's own affair: its catalogue goes first,
- * even with an empty description.
+ * The selected fields with the names and descriptions that are saved. The shop's catalogue takes precedence, even with
+ * an empty description.
  */
 export const createdFields = (
   chosen: readonly StaffField[],

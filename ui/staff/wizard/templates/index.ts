@@ -1,14 +1,17 @@
 import type { StaffData } from '#common/staff/records.ts'
 import type { StaffField, StaffSkills } from '#common/staff/skills.ts'
 
-/** Ready-made staff members of a trade. Their texts are long, so they load when somebody hires. */
+/** Templates by industry. Their texts are long, so they load only in the wizard. */
 
 export type TemplateField = Pick<StaffField, 'key' | 'name' | 'rule'> & {
-  /** What the wizard shows, such as "单选 · 5 个选项". */
+  /** The displayed type, such as "单选 · 5 个选项". */
   type: string
-  /** Ticked in advance. */
+  /** Preselected. */
   selected: boolean
-  /** A key means the same for every staff member, so a new customer field takes these, whichever template asks. */
+  /**
+   * Customer fields are shared by all staff, so a new field always gets this name and description, whichever template
+   * adds it.
+   */
   savedName: string
   savedRule: string
 }

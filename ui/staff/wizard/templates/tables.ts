@@ -2,27 +2,27 @@ import { DEFAULT_REPLY_RULES } from '#common/staff/records.ts'
 import type { StaffSkills } from '#common/staff/skills.ts'
 import type { IndustryTemplate, IndustryTemplateScene, TemplateField, TemplatePreset } from './index.ts'
 
-/** Decoded once, when this chunk loads. Nobody may write to what it exports. */
+/** Decoded once when this chunk loads. The exported data must not be changed. */
 
-/** A long text is kept by its lines; one that several templates need is kept in shared-flows.json. */
+/** A long text as a list of lines, or a reference to shared-flows.json. */
 type Text = string | string[] | { shared: string }
 type SkillFile = Record<'role' | 'style' | 'scripts' | 'flow' | 'target', Text>
 type TemplateFile = Pick<IndustryTemplate, 'name' | 'description' | 'tags'> &
   Pick<TemplatePreset, 'aggregation_seconds' | 'reply_delay_seconds'> &
   Record<'opening' | 'answer_rules' | 'company' | 'product' | 'terminology', Text> & {
-    /** The keys of the fields that are ticked in advance. */
+    /** The keys of the preselected fields. */
     picked: string[]
     filter: { target: string; conditions: string[]; style?: Text; scripts?: Text }
     lead: SkillFile
     service: SkillFile
   }
-/** `saved`: of a key that several scenes ask for, this is the wording that a new customer field takes. */
+/** `saved`: several scenes have this key, and this wording is used for a new customer field. */
 type FieldFile = Pick<TemplateField, 'key' | 'name' | 'type' | 'rule'> & { saved?: true }
 
 const files = import.meta.glob<string>('./**/*.json', { eager: true, query: '?raw', import: 'default' })
 const decoded = <T>(name: string): T => JSON.parse(files[`./${name}.json`] ?? 'null')
 
-/** Every trade with its scenes, in the order in which the wizard offers them. */
+/** The industries with their scenes, in display order. */
 export const INDUSTRY_SCENES: Record<string, string[]> = {
   教育培训: ['语言培训', 'K12教培', '留学移民', '考研培训', '职业技能', '职业资格'],
   摄影写真: ['摄影写真'],
@@ -33,7 +33,7 @@ export const INDUSTRY_SCENES: Record<string, string[]> = {
   家装家居: ['家装家居'],
 }
 
-/** Where a scene's fields and its templates are kept. */
+/** The files with the fields and the templates of each scene. */
 const scenes: { industry: string; scene: string; fields: string; templates: string[] }[] = [
   { industry: '教育培训', scene: '语言培训', fields: 'language', templates: ['education/language'] },
   { industry: '教育培训', scene: 'K12教培', fields: 'k12', templates: ['education/k12'] },

@@ -5,12 +5,14 @@ import { markdownToHtml } from '#ui/staff/shared/markdown/markdown-lite.ts'
 import type { TemplateField } from './index.ts'
 import { INDUSTRY_SCENES, INDUSTRY_TEMPLATES, TEMPLATE_PRESETS } from './tables.ts'
 
-/** What the texts must keep to, so that the wizard can show them and a reply can be made of them. */
+/** Requirements for the texts, so that the wizard can show them and the AI can use them. */
 
 const templates = INDUSTRY_TEMPLATES.flatMap(({ templates }) => templates)
 const fields = templates.flatMap(({ fields }) => fields)
 
-/** Fields, ticked ones, seconds of gathering, conditions of the filter. */
+/**
+ * The numbers of fields and preselected ones, the aggregation interval in seconds, and the number of filter conditions.
+ */
 const table: Record<string, [number, number, number, number]> = {
   语言课程咨询获线: [7, 3, 5, 6],
   K12课程咨询获线: [5, 3, 0, 6],
@@ -30,7 +32,7 @@ const table: Record<string, [number, number, number, number]> = {
   标准化SaaS售前获线: [13, 3, 0, 10],
 }
 
-/** Least and most characters. */
+/** Minimum and maximum of characters. */
 const lengths = {
   opening: [42, 116],
   answer_rules: [297, 578],
@@ -42,7 +44,7 @@ const lengths = {
 const outside = (text: string, [least, most]: readonly [number, number]) =>
   text.length < least || text.length > most ? text.length : undefined
 
-/** What a reader sees in the field, and what the text says: without marks and white space. */
+/** The rendered text and the source, both without markers and white space. */
 const shown = (text: string) =>
   markdownToHtml(text)
     .replace(/<li value="(\d+)">/g, '$1.')
@@ -55,7 +57,7 @@ const countBy = <T>(rows: T[], key: (row: T) => string) => {
   return counts
 }
 
-/** The choices that a rule names must be as many as its type says. */
+/** A description must name as many options as the field's type says. */
 const wrongChoices = ({ type, rule }: TemplateField) => {
   const told = /^(?:单选|多选) · (\d+) 个选项$/.exec(type)?.[1]
   const named = /选项：([^。]+)。$/.exec(rule)?.[1]?.split('、').length

@@ -7,7 +7,7 @@ declare global {
       markdownToHtml: typeof markdownToHtml
       sanitizeClipboardHtml: typeof sanitizeClipboardHtml
       toMarkdown(html: string): string
-      /** What the form holds by now, and how often the field has told it something. */
+      /** The form's current value, and how often the field has reported a change. */
       value: string
       told: number
       give(value: string): void
