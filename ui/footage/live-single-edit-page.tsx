@@ -1,7 +1,6 @@
 import { Film, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
-import { useAssetMediaUrl } from '#ui/creation/media/use-asset-media-url.ts'
 import type { ReferenceVideo } from '#ui/creation/model/form/form.ts'
 import {
   CreationHeading,
@@ -22,6 +21,7 @@ import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { WorkName } from './work-name.tsx'
 import './single.css'
+import { useAssetMediaUrl } from '#ui/creation/media/media-url.ts'
 
 /** "单条剪辑": one video that the user has filmed goes on to packaging as it is. */
 export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createAddressMemo } from '#ui/creation/media/pictures/address-memo.ts'
+import { createAddressMemo } from '#ui/creation/media/pictures/picture-address.ts'
 import {
   cachedTemplatePreviewUrl,
   resolveTemplatePreviewUrl,

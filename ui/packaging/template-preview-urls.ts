@@ -1,5 +1,5 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
-import { createAddressMemo } from '#ui/creation/media/pictures/address-memo.ts'
+import { createAddressMemo } from '#ui/creation/media/pictures/picture-address.ts'
 import { developmentOrigin } from '#ui/kit/desktop/bridge.ts'
 
 type Resolver = DovrelDesktop['getTemplatePreview']

@@ -1,7 +1,7 @@
 import { type ComponentProps, useEffect, useMemo, useRef, useState } from 'react'
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { AddressedPicture } from '#ui/creation/media/pictures/addressed-picture.tsx'
-import { type PictureAddress, usePictureAddress } from '#ui/creation/media/pictures/use-picture-address.ts'
+import { type PictureAddress, usePictureAddress } from '#ui/creation/media/pictures/picture-address.ts'
 import { useNear } from '#ui/creation/media/use-near.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'

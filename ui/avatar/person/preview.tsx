@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react'
 import { useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
-import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
+import { useSignedMediaUrl } from '#ui/creation/media/media-url.ts'
 import { currentOutfitArtifact } from '#ui/creation/model/workflow/photo-edits.ts'
 import { ArtifactPreviewPlayer, shownAsset } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'

@@ -1,7 +1,7 @@
 import { Link } from '@tanstack/react-router'
 import { useEffect, useId, useState } from 'react'
 import type { TextRange } from '#common/creation/voice.ts'
-import { useAssetMedia } from '#ui/creation/media/use-asset-media-url.ts'
+import { useAssetMedia } from '#ui/creation/media/media-url.ts'
 import { useCloudGeneration, useVoicePreview } from '#ui/creation/orders/use-generation.ts'
 import { WaveformPlayer } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'

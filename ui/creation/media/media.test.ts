@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BrandAsset } from '#common/creation/media.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
-import { followAssetAddress } from './asset-address.ts'
 import { brandImageFiles } from './brand-image-files.ts'
-import { resolveArtifactUrl, resolveAssetMedia } from './resolve-media.ts'
+import { followAssetAddress, resolveArtifactUrl, resolveAssetMedia } from './media-url.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

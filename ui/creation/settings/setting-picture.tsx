@@ -1,7 +1,28 @@
+import {
+  Captions,
+  Image,
+  LayoutTemplate,
+  type LucideIcon,
+  Music,
+  Palette,
+  PictureInPicture2,
+  Sparkles,
+  Volume2,
+} from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
 import { LazyPicture } from '#ui/kit/parts/index.ts'
-import { defaultSettingIcons } from './icons.ts'
+
+export const defaultSettingIcons: Readonly<Record<DefaultSettingKey, LucideIcon>> = {
+  packaging: LayoutTemplate,
+  cover: Image,
+  grade: Palette,
+  captions: Captions,
+  style: Sparkles,
+  pip: PictureInPicture2,
+  music: Music,
+  sound: Volume2,
+}
 
 type Props = { category: DefaultSettingKey; src?: string; alt: string; children?: ReactNode }
 

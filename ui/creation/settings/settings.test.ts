@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import type { DefaultSettings, SettingValues } from '#common/creation/default-settings.ts'
 import { fullState } from '../model/workflow/fixture.ts'
 import { adjustedValue, automaticSettings, beginAdjustment, settingCard } from './cards.ts'
-import { createSettingsChange } from './change-settings.ts'
 import { settingPictures } from './pictures.ts'
+import { createSettingsChange } from './use-default-settings.ts'
 
 const values: SettingValues = {
   packaging: '',

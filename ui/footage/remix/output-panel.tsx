@@ -2,7 +2,7 @@ import { CircleAlert, Maximize2, SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import type { RemixCandidate, RemixVideo } from '#common/creation/remix.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
-import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
+import { useFreshUrl } from '#ui/creation/media/media-url.ts'
 import { Drawing } from '#ui/kit/drawings/index.ts'
 import {
   Button,

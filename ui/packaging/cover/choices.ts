@@ -2,7 +2,7 @@ import { LEGACY_COVER_STYLE_ORDER } from '#common/creation/cover-pictures.ts'
 import type { CoverListing, LegacyCoverTemplate, StaticCoverTemplate } from '#common/creation/templates.ts'
 import { coverTemplateDisplayName } from '#ui/creation/model/templates/cover-names.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { LEGACY_COVER_EXAMPLES, PURCHASED_COVER_PREVIEWS } from '#ui/creation/settings/cover-pictures.ts'
+import { LEGACY_COVER_EXAMPLES, PURCHASED_COVER_PREVIEWS } from '#ui/creation/settings/pictures.ts'
 
 /** A cover that can be chosen: a numbered style or a template. */
 export type CoverChoice = {

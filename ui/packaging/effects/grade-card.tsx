@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
 import { COLOR_GRADE_IDS, colorGradeLabel, gradeNumberOf, gradeValue } from '#common/creation/effects.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { COLOR_GRADE_PREVIEWS, COLOR_GRADE_UNGRADED } from '#ui/creation/settings/effect-pictures.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, ChoiceDialog, LazyPicture, MediaCard, MediaGrid } from '#ui/kit/parts/index.ts'
 import { EffectChoiceCard, EffectSection, PreviewUnavailable } from '../effect-choice.tsx'
 import './grade.css'
+import { COLOR_GRADE_PREVIEWS, COLOR_GRADE_UNGRADED } from '#ui/creation/settings/pictures.ts'
 
 /** The tab "达芬奇调色". */
 export function GradeCard({ disabled, onPick }: { disabled: boolean; onPick(): void }) {

@@ -5,7 +5,7 @@ import { aspectOf } from '#ui/creation/media/aspect.ts'
 import type { CommerceBrief, CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { commerceDurationChoices } from '#ui/creation/model/form/models.ts'
 import { PicturePicker } from '#ui/creation/pieces/index.ts'
-import { pictureTrouble } from '#ui/creation/pieces/pictures/picture-rules.ts'
+import { pictureTrouble } from '#ui/creation/pieces/pictures/picture-picker.tsx'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {

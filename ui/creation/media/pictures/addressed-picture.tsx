@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react'
 import { type ComponentProps, type Ref, useRef } from 'react'
 import { classes } from '#ui/kit/parts/index.ts'
-import type { PictureAddress } from './use-picture-address.ts'
+import type { PictureAddress } from './picture-address.ts'
 import './addressed-picture.css'
 
 type Props = Omit<ComponentProps<'img'>, 'src' | 'ref'> & {

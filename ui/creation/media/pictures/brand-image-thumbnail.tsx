@@ -3,7 +3,7 @@ import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { useNear } from '../use-near.ts'
 import { AddressedPicture } from './addressed-picture.tsx'
 import { brandImageKey, brandImageUrl, brandImageUrls } from './brand-image-url.ts'
-import { usePictureAddress } from './use-picture-address.ts'
+import { usePictureAddress } from './picture-address.ts'
 
 type Props = { assetId: string; name: string; full?: boolean; className?: string }
 

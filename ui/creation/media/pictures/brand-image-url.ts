@@ -2,7 +2,7 @@ import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { isAccountTrouble } from '../../cloud/asset-media.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
-import { createAddressMemo } from './address-memo.ts'
+import { createAddressMemo } from './picture-address.ts'
 
 type Needs = {
   bridge(): Partial<Pick<DovrelDesktop, 'getBrandImage'>>

@@ -1,9 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { artifact, artifactId, fullState, idOf, jobId, photoId } from '../../model/workflow/fixture.ts'
 import type { WorkflowState } from '../../model/workflow/state.ts'
-import { removeAssetReferences, switchAvatar } from './avatar-state.ts'
-import { savePhotoAvatar } from './photo-avatars.ts'
-import { avatarVideoTrouble } from './video-files.ts'
+import { avatarVideoTrouble, removeAssetReferences, savePhotoAvatar, switchAvatar } from './avatar-rules.ts'
 
 const MEBIBYTE = 1024 * 1024
 

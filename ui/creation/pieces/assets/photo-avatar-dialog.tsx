@@ -1,8 +1,31 @@
-import { useState } from 'react'
-import { Button, Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
+import { useEffect, useState } from 'react'
+import type { LibraryAsset } from '#common/creation/media.ts'
+import { cleanBridgeError } from '#common/failure.ts'
+import { ModeDrawing } from '#ui/kit/drawings/index.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import {
+  Button,
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  Field,
+  Input,
+  MediaCard,
+  MediaGrid,
+  SearchInput,
+} from '#ui/kit/parts/index.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
+import { cloudApi } from '../../cloud/cloud-api.ts'
 import { useCloudAssets } from '../../media/queries.ts'
-import { PhotoAvatarForm, usePhotoAvatarUpload } from './photo-avatar-form.tsx'
-import { PhotoAvatarList } from './photo-avatar-list.tsx'
+import { effectiveAvatarId, rebuildPhotoEditChain } from '../../model/workflow/photo-edits.ts'
+import { useWork, useWorkflow } from '../../workspace/workflow.tsx'
+import { normalizeAvatarPhoto } from '../pictures/normalize-photo.ts'
+import { PicturePicker } from '../pictures/picture-picker.tsx'
+import { PhotoAvatarImage } from './avatar-pictures.tsx'
+import { removeAssetReferences, savePhotoAvatar, switchAvatar } from './avatar-rules.ts'
+import { AssetDeleteDialog, ConsentNote, ListFace } from './manager-parts.tsx'
 import './assets.css'
 
 type View = 'upload' | 'list'
@@ -46,5 +69,184 @@ export function PhotoAvatarDialog({ open, onOpenChange, initialTab = 'upload' }:
         )}
       </DialogContent>
     </Dialog>
+  )
+}
+
+/** What is filled in to upload a photo avatar, which becomes the one in use. */
+export function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
+  const { user, generation } = useSession()
+  const { update } = useWorkflow()
+  const { isStill: holds } = useWork()
+  const [name, setName] = useState('')
+  const [file, setFile] = useState<File>()
+  const [saving, setSaving] = useState(false)
+
+  async function save() {
+    const wanted = name.trim()
+    if (!file || !wanted || !user || saving) return
+    const photo = { name: wanted, file, scope: { ownerId: user.id, generation } }
+    const { assets, upload } = cloudApi
+    setSaving(true)
+    try {
+      const saved = await savePhotoAvatar(photo, { assets, normalize: normalizeAvatarPhoto, upload, holds })
+      if (saved) {
+        update(state => switchAvatar({ ...state, avatarMode: 'image' }, saved.id))
+        setFile(undefined)
+        setName('')
+        toast.success('照片形象已保存')
+      }
+    } catch (failure) {
+      if (holds()) toast.error(cleanBridgeError(failure, '上传失败'))
+    }
+    // Also after a failure: a photo whose answer was lost is there all the same, and mustn't be saved under a second name.
+    if (holds()) void reloadPhotos()
+    setSaving(false)
+  }
+  return { name, setName, file, setFile, saving, save }
+}
+
+/** Uploads a clear photo of a person. */
+export function PhotoAvatarForm({
+  name,
+  setName,
+  file,
+  setFile,
+  saving,
+  save,
+}: ReturnType<typeof usePhotoAvatarUpload>) {
+  const address = useFileAddress(file)
+  const missing = file ? (name.trim() ? '' : '请先填写形象名称') : '请先上传照片'
+  return (
+    <form
+      onSubmit={event => {
+        event.preventDefault()
+        void save()
+      }}
+    >
+      <DialogBody className="photo-form">
+        <PicturePicker
+          name="上传照片"
+          label={file ? '选择其他照片' : '上传清晰正面照片'}
+          hint={file ? <span className="file-name">{file.name}</span> : 'JPG / PNG / WEBP · 10MB以内'}
+          accept="image/png,image/jpeg,image/webp"
+          wrongKind="请选择JPG、PNG或WEBP照片"
+          picture={address && <img src={address} alt="待上传照片预览" draggable={false} />}
+          disabled={saving}
+          onFiles={([picked]) => setFile(picked)}
+        />
+        <div className="naming">
+          <Field label="形象名称">
+            <Input
+              maxLength={160}
+              placeholder="请输入名称"
+              value={name}
+              disabled={saving}
+              onChange={event => setName(event.target.value)}
+            />
+          </Field>
+          <div className="advice">
+            <ModeDrawing name="avatar" />
+            <p className="quiet phrases">正面平视、光线均匀、五官无遮挡，避免滤镜和多人合照。</p>
+          </div>
+        </div>
+      </DialogBody>
+      <DialogFooter>
+        <ConsentNote to="photo" status={missing} />
+        <Button type="submit" busy={saving} disabled={missing !== ''}>
+          {saving ? '正在保存…' : '保存形象'}
+        </Button>
+      </DialogFooter>
+    </form>
+  )
+}
+
+/** Where the page shows a picked file from. */
+function useFileAddress(file: File | undefined): string | undefined {
+  const [address, setAddress] = useState<string>()
+  useEffect(() => {
+    if (!file) return
+    const own = URL.createObjectURL(file)
+    setAddress(own)
+    return () => {
+      URL.revokeObjectURL(own)
+      setAddress(undefined)
+    }
+  }, [file])
+  return address
+}
+
+type PhotoAvatarListProps = {
+  photos: ReturnType<typeof useCloudAssets>
+  search: string
+  onSearch(text: string): void
+  onChosen(): void
+}
+
+/** The photo avatars, to be found, chosen and deleted. */
+export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAvatarListProps) {
+  const { assets, refresh } = photos
+  const { state, update } = useWorkflow()
+  const work = useWork()
+  const [leaving, setLeaving] = useState<{ asset: LibraryAsset; scope: string }>()
+  const current = effectiveAvatarId(state)
+  const shown = assets.filter(({ name }) => name.includes(search))
+
+  function choose({ id }: LibraryAsset) {
+    update(now => rebuildPhotoEditChain(switchAvatar({ ...now, avatarMode: 'image' }, id), assets))
+    onChosen()
+  }
+  const remove = ({ id }: LibraryAsset) =>
+    // In a list that still holds the photo, its edits would be followed back to it.
+    work.run(cloudApi.deleteAsset(id), () =>
+      work.run(refresh(), () => {
+        update(now => removeAssetReferences(now, id))
+        toast.success('照片形象已删除')
+      }),
+    )
+  return (
+    <>
+      <div className="beside manager-search">
+        <SearchInput
+          aria-label="搜索照片形象"
+          placeholder="搜索照片形象"
+          value={search}
+          onChange={event => onSearch(event.target.value)}
+        />
+        <span className="quiet">{assets.length} 个</span>
+      </div>
+      <DialogBody>
+        {shown.length === 0 ? (
+          <ListFace list={photos} none="暂无照片形象" noMatch="没有找到匹配的照片形象" />
+        ) : (
+          <MediaGrid label="照片形象" least={120}>
+            {shown.map(asset => (
+              <MediaCard
+                key={asset.id}
+                picture={<PhotoAvatarImage id={asset.id} name={asset.name} />}
+                title={asset.name}
+                chosen={asset.id === current}
+                onClick={() => choose(asset)}
+                tools={
+                  <Button
+                    variant="outline"
+                    size="sm"
+                    aria-label={`删除照片形象${asset.name}`}
+                    onClick={() => setLeaving({ asset, scope: work.scope })}
+                  >
+                    删除
+                  </Button>
+                }
+              />
+            ))}
+          </MediaGrid>
+        )}
+      </DialogBody>
+      <AssetDeleteDialog
+        asset={leaving?.scope === work.scope ? leaving.asset : undefined}
+        linked={leaving?.asset.id === current}
+        onClose={() => setLeaving(undefined)}
+        onDelete={remove}
+      />
+    </>
   )
 }

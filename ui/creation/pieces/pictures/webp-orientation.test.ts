@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readWebpOrientation } from './webp-orientation.ts'
+import { readWebpOrientation } from './normalize-photo.ts'
 
 const ascii = (text: string) => [...text].map(letter => letter.charCodeAt(0))
 const short = (value: number, little: boolean) => (little ? [value & 255, value >> 8] : [value >> 8, value & 255])

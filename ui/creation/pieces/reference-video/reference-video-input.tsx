@@ -2,12 +2,12 @@ import { FileVideo, Upload } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Spinner } from '#ui/kit/parts/index.ts'
+import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
+import { useFreshUrl } from '../../media/media-url.ts'
 import type { ReferenceVideo } from '../../model/form/form.ts'
 import { useWork } from '../../workspace/workflow.tsx'
 import { DropPlace } from '../pictures/drop-place.tsx'
-import { LinkDialog, LinkFailureDialog } from './link-dialogs.tsx'
-import { ReferenceVideoPlayer } from './reference-video-player.tsx'
-import { useLinkImport } from './use-link-import.ts'
+import { LinkDialog, LinkFailureDialog, useLinkImport } from './link-import.tsx'
 import { extensionOf, extensionsOf, videoFileTrouble } from './video-files.ts'
 import './reference-video.css'
 
@@ -146,4 +146,10 @@ function Chosen({ video, label, children }: ChosenProps) {
       </div>
     </div>
   )
+}
+
+/** Plays a reference video, of which the form holds an address. */
+export function ReferenceVideoPlayer({ video, label }: { video: ReferenceVideo; label: string }) {
+  const { url, renew } = useFreshUrl(video)
+  return <VideoPlayer key={video.id} label={label} src={url} poster={video.poster} recover={renew} />
 }

@@ -1,11 +1,14 @@
 import { Pause, Play } from 'lucide-react'
 import { type CSSProperties, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
-import { clockText } from '#ui/kit/parts/player/playback.ts'
+import WaveSurfer from 'wavesurfer.js'
+import { isSound } from '#common/creation/media.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { clockText, takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { useStore } from '#ui/kit/store.ts'
+import { cloudApi } from '../../cloud/cloud-api.ts'
 import { IconButton } from '../layout/controls.tsx'
-import { readSound } from './read-sound.ts'
-import { openWaveView } from './wave-view.ts'
-import { createWaveform, NOT_LOADED, scaleOf, type WaveformState } from './waveform.ts'
+import { readSound } from './use-voice-sample.ts'
+import { createWaveform, NOT_LOADED, scaleOf, type WaveEvents, type WaveformState, type WaveView } from './waveform.ts'
 import './sound.css'
 
 export type WaveformPlayerProps = {
@@ -120,5 +123,73 @@ function PlaceholderWave({ label }: { label?: string }) {
       </pattern>
       <rect width="100%" height="100%" fill={`url(#${id})`} />
     </svg>
+  )
+}
+
+/** Draws the sound into `container`: what has been played is ink. */
+export function openWaveView(container: HTMLElement, events: WaveEvents): WaveView {
+  const colours = getComputedStyle(container)
+  const view = WaveSurfer.create({
+    container,
+    height: 'auto',
+    barWidth: 3,
+    barGap: 2,
+    barRadius: 2,
+    normalize: true,
+    waveColor: colours.getPropertyValue('--edge'),
+    progressColor: colours.getPropertyValue('--ink'),
+    cursorColor: colours.getPropertyValue('--ink'),
+    cursorWidth: 2,
+    dragToSeek: true,
+    hideScrollbar: true,
+  })
+  view.on('ready', events.ready)
+  view.on('timeupdate', events.time)
+  view.on('play', events.play)
+  view.on('pause', events.pause)
+  view.on('finish', events.finish)
+  view.on('error', events.error)
+  return {
+    load: sound => (typeof sound === 'string' ? view.load(sound) : view.loadBlob(sound)),
+    playPause: () => view.playPause(),
+    pause: () => view.pause(),
+    setTime: seconds => view.setTime(seconds),
+    destroy: () => view.destroy(),
+  }
+}
+
+/** Plays a sound of the user's library. */
+export function VoiceReferencePlayer({ id }: { id: string }) {
+  const [found, setFound] = useState<{ id: string; url?: string }>()
+  useEffect(() => {
+    let current = true
+    cloudApi.media(id).then(
+      ({ url }) => current && setFound({ id, url }),
+      () => current && setFound({ id }),
+    )
+    return () => {
+      current = false
+    }
+  }, [id])
+  return found?.id === id ? (
+    <WaveformPlayer source={found.url} />
+  ) : (
+    <WaveformPlayer source={undefined} missing="loading" />
+  )
+}
+
+/** What a creation takes its sound from: a sound itself, or the sound of a video. Its address may still be on its way. */
+export function SourceAudioPreview({ source, kind }: { source: string | undefined; kind: string }) {
+  if (isSound(kind)) return <WaveformPlayer source={source} missing="loading" />
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: nobody has written captions for the user's own sounds
+    <audio
+      controls
+      preload="metadata"
+      src={source}
+      aria-label="声音来源试听"
+      onPlay={({ currentTarget }) => takeTurn(currentTarget)}
+      onError={() => source && toast.error('声音来源暂时无法播放，请重新打开预览')}
+    />
   )
 }

@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCoverCatalog } from '#ui/creation/media/queries.ts'
-import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
 import { artifactFromMedia, type WorkflowArtifact } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/results.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { LazyPicture, MediaCard, MediaGrid, Spinner } from '#ui/kit/parts/index.ts'
 import { coverStanding } from '../rules.ts'
 import './editor.css'
+import { useSignedMediaUrl } from '#ui/creation/media/media-url.ts'
 import { candidateJobsOf, candidateRoot, chooseCandidate } from './document.ts'
 
 /** The covers of one order, to choose among. */

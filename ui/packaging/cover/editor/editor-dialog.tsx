@@ -1,7 +1,7 @@
 import { Redo2, Undo2 } from 'lucide-react'
 import { type PointerEvent, useRef, useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
-import { useSignedMediaUrl } from '#ui/creation/media/use-signed-media-url.ts'
+import { useSignedMediaUrl } from '#ui/creation/media/media-url.ts'
 import type { CoverSchema } from '#ui/creation/model/templates/cover-catalog.ts'
 import { coverSlotLabel } from '#ui/creation/model/templates/cover-names.ts'
 import type { CoverEditorDocument } from '#ui/creation/model/workflow/cover-document.ts'

@@ -1,7 +1,7 @@
-import { STYLE_PACKAGING_PREVIEWS } from '#ui/creation/settings/effect-pictures.ts'
 import { Sheet } from '#ui/kit/parts/showcase/sheet.tsx'
 import { StylePreviewVideo } from './previews.tsx'
 import './poster.css'
+import { STYLE_PACKAGING_PREVIEWS } from '#ui/creation/settings/pictures.ts'
 
 /** A presenter in a suit, as a decoration. */
 const StylePersonFigure = ({ className }: { className?: string }) => (

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
-import { STYLE_PACKAGING_PREVIEWS, type StyleSample } from '#ui/creation/settings/effect-pictures.ts'
+import { STYLE_PACKAGING_PREVIEWS, type StyleSample } from '#ui/creation/settings/pictures.ts'
 import { LazyPicture } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { PreviewUnavailable, useMediaLink } from '../../effect-choice.tsx'

@@ -1,5 +1,5 @@
 import type { CustomStyle } from '#common/creation/templates.ts'
-import { STYLE_PACKAGING_PREVIEWS } from '#ui/creation/settings/effect-pictures.ts'
+import { STYLE_PACKAGING_PREVIEWS } from '#ui/creation/settings/pictures.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { MediaCard } from '#ui/kit/parts/index.ts'
 import { AssetPreview, EffectChoiceCard, EffectSection, PreviewUnavailable } from '../../effect-choice.tsx'

@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react'
 import type { PortraitPreset } from '#common/creation/persons.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
-import { useFreshUrl } from '#ui/creation/media/use-fresh-url.ts'
 import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import {
@@ -23,6 +22,7 @@ import { createPortraitLibrary, FIRST_READ_FAILED, type PortraitLibraryNeeds } f
 import { type GivenPhotos, photoInQuestion, shownGroup } from './state.ts'
 import { GroupView, LibraryView, NewPerson } from './views.tsx'
 import './library.css'
+import { useFreshUrl } from '#ui/creation/media/media-url.ts'
 
 type PortraitLibraryDialogProps = {
   open: boolean

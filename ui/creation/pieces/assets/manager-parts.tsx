@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { ConfirmDialog, useLastShown } from '#ui/kit/parts/index.ts'
+import { ModeDrawing } from '#ui/kit/drawings/index.ts'
+import { ConfirmDialog, EmptyFace, FailedFace, LoadingFace, useLastShown } from '#ui/kit/parts/index.ts'
+import './assets.css'
 
 type Named = Pick<LibraryAsset, 'id' | 'name' | 'kind'>
 
@@ -58,3 +60,41 @@ export function AssetDeleteDialog<Asset extends Named>(props: AssetDeleteDialogP
     />
   )
 }
+
+type ListFaceProps = {
+  list: { assets: readonly unknown[]; loading: boolean; error: string; refresh(): unknown }
+  /** What is said when there are no avatars, and when the search fits none of them. */
+  none: string
+  noMatch: string
+}
+
+/** In place of a manager's list that shows nothing. */
+export function ListFace({ list: { assets, loading, error, refresh }, none, noMatch }: ListFaceProps) {
+  if (error) return <FailedFace title="暂时无法读取形象" text={error} onRetry={() => void refresh()} />
+  if (loading) return <LoadingFace />
+  return assets.length > 0 ? (
+    <EmptyFace title={noMatch} />
+  ) : (
+    <EmptyFace drawing={<ModeDrawing name="avatar" />} title={none} />
+  )
+}
+
+const uses = {
+  film: '视频中的人脸和声音信息，用来制作数字人',
+  photo: '照片中的人脸信息，用来制作数字人',
+  voice: '录音中的声音信息，用来合成配音',
+} as const
+
+type ConsentNoteProps = {
+  to: keyof typeof uses
+  /** What is still missing, or how the upload stands. */
+  status: string
+}
+
+/** Beside the button that saves a face or a voice: what it agrees to, as the user agreement promises to ask separately. */
+export const ConsentNote = ({ to, status }: ConsentNoteProps) => (
+  <div className="note consent">
+    {status && <span role="status">{status}</span>}
+    <p className="small">保存即表示你单独同意我们处理{uses[to]}；如果是别人的，你已取得本人的单独同意。</p>
+  </div>
+)

@@ -1,2 +1,0 @@
-export { ReferenceVideoInput } from './reference-video-input.tsx'
-export { ReferenceVideoPlayer } from './reference-video-player.tsx'
