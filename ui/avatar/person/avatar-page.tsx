@@ -68,7 +68,7 @@ export function AvatarPage() {
       <NextSteps
         {...image}
         playbackError={playbackError}
-        nobody={!library.loading && library.assets.length === 0}
+        libraryEmpty={!library.loading && library.assets.length === 0}
         downloading={downloading}
       />
 

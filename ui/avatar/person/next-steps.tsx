@@ -16,12 +16,12 @@ type NextStepsProps = ReturnType<typeof useImageService> & {
   /** The video was loaded, but can't be played. */
   playbackError: boolean
   /** The user has no avatar yet: adding one comes first. */
-  nobody: boolean
+  libraryEmpty: boolean
   downloading: boolean
 }
 
 /** The footer: orders the video, then leads on to editing. */
-export function NextSteps({ service, checkAgain, playbackError, nobody, downloading }: NextStepsProps) {
+export function NextSteps({ service, checkAgain, playbackError, libraryEmpty, downloading }: NextStepsProps) {
   const { state, hydrated } = useWorkflow()
   const { active, loading } = useCreationWorkspace()
   const { generate, busy, status, pendingOriginal } = useCloudGeneration('avatar')
@@ -51,7 +51,7 @@ export function NextSteps({ service, checkAgain, playbackError, nobody, download
       {isProjectSource(active, video) && <Finish held={downloading || busy} />}
       <Button
         size="lg"
-        variant={(video && !pendingOriginal) || nobody ? 'outline' : 'default'}
+        variant={(video && !pendingOriginal) || libraryEmpty ? 'outline' : 'default'}
         busy={busy}
         disabled={loading || !canGenerate(state, active, service)}
         onClick={() => void generate()}

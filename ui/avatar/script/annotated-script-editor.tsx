@@ -150,9 +150,9 @@ function Toolbar({ editor, open }: { editor: ScriptEditor; open: MenuKind | unde
 function ScriptField({ editor }: { editor: ScriptEditor }) {
   const field = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    const life = new AbortController()
-    if (field.current) attachField(field.current, editor, life.signal)
-    return () => life.abort()
+    const mounted = new AbortController()
+    if (field.current) attachField(field.current, editor, mounted.signal)
+    return () => mounted.abort()
   }, [editor])
   return (
     // biome-ignore lint/a11y/useSemanticElements: a text area can't show marks

@@ -126,7 +126,7 @@ test('a copy that the page gives while the user spells waits for the input metho
   expect([await text(), await field().innerText()]).toEqual(['新的文案', '新的文案'])
 })
 
-test('who has set a pause writes on behind it, and takes it away like a character', async () => {
+test('after a pause is set, typing goes on behind it, and Backspace deletes it like a character', async () => {
   await give('今天聊厨房')
   await select(2)
   await press('停顿')

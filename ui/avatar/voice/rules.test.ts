@@ -48,7 +48,7 @@ test('the recipe names the voice and how it spoke', () => {
   expect(recipeOf({ ...spokenFrom(state), snapshot: {} }, voices).emotion).toBe('natural')
 })
 
-test('a trial with an unknown end can be asked about whatever the settings are', () => {
+test('a voice preview with an unknown outcome can be looked up, also when the settings allow no new one', () => {
   expect(previewButton('idle', true)).toEqual({ label: '试听一句', disabled: true, busy: false })
   expect(previewButton('uncertain', true)).toEqual({ label: '查询试听', disabled: false, busy: false })
   expect(previewButton('unsubmitted', true)).toEqual({ label: '重试本次试听', disabled: false, busy: false })

@@ -133,7 +133,7 @@ describe('a variant', () => {
       history.askToDelete(id)
       await history.remove()
     }
-    expect(history.store.read()).toMatchObject({ items: [{ id: chosen }], doomed: null })
+    expect(history.store.read()).toMatchObject({ items: [{ id: chosen }], toDelete: null })
     expect(notices()).toEqual(['请先核对这条文案的裂变请求，再删除历史'])
   })
 })

@@ -182,7 +182,7 @@ function CopyHistoryCard({ item: { title, content, createdAt }, selected, disabl
 
 /** The history of copies. Variants can be written of its entries. */
 export function HistoryDialog({ history, busy }: { history: CopyHistory; busy: boolean }) {
-  const { open, items, loading, error, selected, doomed, deleting, varying } = useStore(history.store)
+  const { open, items, loading, error, selected, toDelete, deleting, varying } = useStore(history.store)
   const isEmpty = items.length === 0
   const retry = (
     <Button variant="outline" size="sm" disabled={varying} onClick={history.open}>
@@ -226,7 +226,7 @@ export function HistoryDialog({ history, busy }: { history: CopyHistory; busy: b
         )}
       </ChoiceDialog>
       <ConfirmDialog
-        open={doomed !== null}
+        open={toDelete !== null}
         title="删除这条文案？"
         text="确定要删除这条文案历史吗？"
         confirmLabel="删除"

@@ -105,8 +105,8 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
         }
       } else if (open) {
         // A deleted entry can't be selected any more, so its pending request is settled here.
-        const isInTheWay = listed.includes(open.id) || (await earlier.resume('variant'))?.state === 'unclear'
-        if (isInTheWay) return void toast.error('请先核对上一次历史文案裂变请求，再选择其他文案')
+        const isUnsettled = listed.includes(open.id) || (await earlier.resume('variant'))?.state === 'unclear'
+        if (isUnsettled) return void toast.error('请先核对上一次历史文案裂变请求，再选择其他文案')
       }
       if (!userId) return void toast.error('请先登录后再进行文案裂变')
       const outcome = await orders.send('variant', { id, variant: 1 + Math.floor(Math.random() * 3) })
@@ -137,7 +137,7 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
     error: '',
     selected: null as string | null,
     /** The entry whose deletion awaits the user's confirmation. */
-    doomed: null as string | null,
+    toDelete: null as string | null,
     deleting: false,
     varying: false,
   })
@@ -167,7 +167,7 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
     store,
     close,
     select: (selected: string) => store.set({ selected }),
-    askToDelete: (doomed: string | null) => store.set({ doomed }),
+    askToDelete: (toDelete: string | null) => store.set({ toDelete }),
 
     async open() {
       const mine = ++opening
@@ -202,15 +202,15 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
     },
 
     async remove() {
-      const { doomed, deleting } = store.read()
-      if (!doomed || deleting) return
+      const { toDelete, deleting } = store.read()
+      if (!toDelete || deleting) return
       store.set({ deleting: true })
       try {
-        if ((await variants.pending())?.id === doomed) throw new Error('请先核对这条文案的裂变请求，再删除历史')
-        await cloud.deleteCopyHistory(doomed)
+        if ((await variants.pending())?.id === toDelete) throw new Error('请先核对这条文案的裂变请求，再删除历史')
+        await cloud.deleteCopyHistory(toDelete)
         const { items, selected } = store.read()
-        store.set({ items: items.filter(({ id }) => id !== doomed), doomed: null })
-        if (selected === doomed) store.set({ selected: null })
+        store.set({ items: items.filter(({ id }) => id !== toDelete), toDelete: null })
+        if (selected === toDelete) store.set({ selected: null })
       } catch (error) {
         toast.error(cleanBridgeError(error, '删除文案历史失败'))
       } finally {

@@ -39,7 +39,7 @@ describe('the ledger', () => {
     expect(bench.stored !== undefined).toBe(stays)
   })
 
-  test('an open request stands in the way of others, and is looked up when it is made again', async () => {
+  test('an open request blocks others, and is looked up when it is made again', async () => {
     const bench = textBench()
     const { write, openRequest } = bench.work
     bench.answers.push(refusal(503), open, succeeded(good))
@@ -58,7 +58,7 @@ describe('the ledger', () => {
     expect(bench.sent.map(({ method }) => method)).toEqual(['POST', 'GET', 'GET'])
   })
 
-  test('an answer for somebody who has gone stays stored for them', async () => {
+  test('a request whose answer comes after a change of account stays stored', async () => {
     const bench = textBench()
     bench.answers.push(() => Object.assign(bench, { user: 'other' }) && good)
     await expect(bench.work.write(path, body, 'copy')).rejects.toThrow('登录账号已变化，请重新操作')

@@ -80,7 +80,7 @@ export function createWriting(needs: WritingNeeds) {
   const failed = (error: unknown) => showError(cleanBridgeError(error, '文案生成失败，请重试'))
 
   /** Fetches the text of a pending request whose reference was edited since. Returns whether there was one. */
-  async function fetchStranded(body: TextGenerationRequest): Promise<boolean> {
+  async function fetchEarlierText(body: TextGenerationRequest): Promise<boolean> {
     const earlier = await needs.openRequest()
     if (!earlier || !isReferenceRequest(earlier) || JSON.stringify(earlier.body) === JSON.stringify(body)) return false
     const keep = (answer: TextAnswer) => keepInHistory(needs, answer)
@@ -135,7 +135,7 @@ export function createWriting(needs: WritingNeeds) {
       if (!needs.userId) return
       await alone('创作未完成，请查询原请求', async baseline => {
         const body = buildReferenceRequest(reference)
-        if (await fetchStranded(body)) return
+        if (await fetchEarlierText(body)) return
         // The text is kept in the history until it has become the copy.
         const keep = (answer: TextAnswer) => keepInHistory(needs, answer)
         const { id, text } = await write('/v1/text/generate', body, body.kind, { keep })

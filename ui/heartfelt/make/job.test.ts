@@ -156,7 +156,7 @@ test('a result that comes for changed settings is kept, and not published', asyn
   expect([state.workflow.artifacts.video, state.said, state.following]).toEqual([undefined, [], false])
 })
 
-test('whoever came after the screen gets nothing of its job', async () => {
+test('a job that ends after its screen was closed changes neither draft nor project', async () => {
   const state = bench()
   state.jobStatus = 'running'
   await state.job.submit()

@@ -33,7 +33,7 @@ test.each<[string, Partial<WorkflowState>, Partial<Surroundings>, boolean]>([
   expect(canGenerate(fullState(state), { ...usual, ...around }, 100_000)).toBe(can)
 })
 
-test('a template shuts every tab but its own and the music', () => {
+test('a template disables every tab but its own and the music', () => {
   const tabs = (['grade', 'bgm'] as const).map(effectsTab =>
     activeTab(fullState({ effectsTab, packagingTemplate: 't' })),
   )

@@ -126,7 +126,7 @@ test('whenever the program ends, the next start has the script of the same reque
 
 test.each<[what: string, Calls, status: string, message: string]>([
   ['a lost answer is found', {}, 'succeeded', ''],
-  ['nobody knows more', { director: broken, directorResult: broken }, 'unknown', '云端连接中断'],
+  ['the look-ups fail, too', { director: broken, directorResult: broken }, 'unknown', '云端连接中断'],
   [
     'a refusal keeps its reason',
     { director: async () => Promise.reject(new Failure('余额不足', { status: 402 })) },

@@ -51,7 +51,7 @@ export function createCommerceDirector(needs: DirectorNeeds) {
   let scope = AbortSignal.abort()
   let nextLook = new AbortController()
   /** The plan whose first report of an interruption was ignored: its second part may just be about to begin. */
-  let doubted = ''
+  let interruptedKey = ''
 
   function save(draft: CommerceDirectorDraft) {
     store.set({ draft })
@@ -92,8 +92,8 @@ export function createCommerceDirector(needs: DirectorNeeds) {
     const { draft, sending } = store.read()
     if (!canGoOn({ status })) return false
     if (sending || draft?.status === 'succeeded' || draft?.status === 'failed') return true
-    const isNews = status === 'interrupted' && isPlanning(draft) && doubted !== key
-    if (isNews) doubted = key
+    const isNews = status === 'interrupted' && isPlanning(draft) && interruptedKey !== key
+    if (isNews) interruptedKey = key
     return isNews
   }
 

@@ -5,7 +5,7 @@ import { chooseModel, choosePerson, choosePreset, remainingReferenceSlots } from
 
 const products = (count: number) => Array.from({ length: count }, (_, index) => picture(`p${index}`, 'product'))
 
-test('a person takes the place of a picture, somebody described in words doesn’t', () => {
+test('a chosen person takes the place of a picture, one described in words doesn’t', () => {
   const form = formWith({ refs: products(8), commerce: commerceBriefDefaults() })
   const preset = { ...form, ...choosePreset(form, 'platform_1') }
   const described = {

@@ -172,8 +172,8 @@ function CommerceResultPage() {
   const intentKey = intent?.key ?? ''
   const waitingFor = status || '正在查询原任务，请稍候'
   /** The pending order during which the user has chosen to see another version. */
-  const [lookedDuring, setLookedDuring] = useState<string>()
-  const isWaiting = pending && lookedDuring !== intentKey
+  const [skippedIntent, setSkippedIntent] = useState<string>()
+  const isWaiting = pending && skippedIntent !== intentKey
 
   const adjust = () =>
     void navigate({ to: active?.draft.commerceDirector ? '/commerce-director' : creationModeRoutes[mode] })
@@ -230,7 +230,7 @@ function CommerceResultPage() {
                   options={versions.map(each => ({ value: each.asset.id, label: each.label }))}
                   disabled={busy}
                   onChange={id => {
-                    setLookedDuring(intentKey)
+                    setSkippedIntent(intentKey)
                     result.choose(id)
                   }}
                 />

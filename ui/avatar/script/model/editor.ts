@@ -59,7 +59,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
   let lastTyping = Number.NEGATIVE_INFINITY
   /** The last selection in the field. It is kept after a blur: toolbar and menu apply to it. */
   let caret: Caret | undefined
-  let told: TextRange | undefined
+  let reported: TextRange | undefined
   let composing = false
   /** A script that came from the page during an input method's composition. */
   let waiting: Script | undefined
@@ -105,9 +105,9 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
   function remember(next: Caret) {
     caret = next
     const { start, end } = next
-    if (start === told?.start && end === told.end) return
-    told = { start, end }
-    needs.onSelection(told)
+    if (start === reported?.start && end === reported.end) return
+    reported = { start, end }
+    needs.onSelection(reported)
   }
 
   /** Takes over the page's script, which mostly repeats what was just reported. */

@@ -123,7 +123,7 @@ test('appending continues the search and adds each work once, in the order of li
   expect(notices()).toEqual(['已追加 1 条新文案', '暂无更多新文案'])
 })
 
-test('a link that is still being transcribed stands in the way of others', async () => {
+test('a link that is still being transcribed blocks others', async () => {
   const { screen, read, cloud, project } = setUp()
   cloud.extractWithReceipt.mockRejectedValueOnce(new Error('视频文案仍在提取，请稍后再次打开'))
   await screen.submitSearch(`看看 ${LINK} 复制打开`)

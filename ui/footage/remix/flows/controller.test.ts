@@ -147,7 +147,7 @@ test('a script is looked up after its answer is lost, and a look at the material
   expect([api.analyze.mock.calls.length, api.script.mock.calls.length]).toEqual([0, 1])
 })
 
-test('a video whose words the cloud has cleared away can be taken down anew', async () => {
+test('a video whose transcript the cloud has deleted can be transcribed again', async () => {
   const transcriptIntent = { key: 'words-1', sourceId: idOf('a'), jobId: idOf('c') }
   const { remix, api, read } = editorWith({ ...ready, transcriptSource: asset('a'), transcriptIntent })
   api.job.mockRejectedValue(failure(404))

@@ -52,7 +52,7 @@ test('the library says why something can’t be chosen', () => {
   expect(choiceState(asset('o'), 'pool', draft)).toBe('已添加')
 })
 
-test('whoever talks is seen at the words that are heard; pictures last as long as they are wanted', () => {
+test('a shot of the speaker is cut in sync with the sound; a picture can be shown for any time', () => {
   const scene = {
     assets: [asset('talking', { duration: 30 }), asset('picture', { duration: 0 }), asset('short', { duration: 2 })],
     talkingId: 'talking',

@@ -60,17 +60,26 @@ export const showsPeople = (job: RemixJob | null, { submitted }: RemixDraft) =>
   job?.materials?.some(({ asset_id, description }) => asset_id !== submitted?.source_id && people.test(description)) ??
   false
 
-const pooled = ['live_video', 'video', 'reference_video', 'pip_video', 'reference_image', 'pip_image', 'photo', 'cover']
-const talking = ['live_video', 'video', 'reference_video', 'pip_video', 'avatar']
+const footageKinds = [
+  'live_video',
+  'video',
+  'reference_video',
+  'pip_video',
+  'reference_image',
+  'pip_image',
+  'photo',
+  'cover',
+]
+const soundKinds = ['live_video', 'video', 'reference_video', 'pip_video', 'avatar']
 
 export type LibraryKind = 'pool' | 'oral' | 'audio'
 
 /** The kinds of asset that the library offers for each purpose, and the text above them. */
 export const libraries: Record<LibraryKind, { kinds: readonly string[]; text: string }> = {
-  pool: { kinds: pooled, text: '选择当前账号的视频或图片。' },
-  oral: { kinds: talking, text: '选择带原声的口播视频，主片不同时加入辅助池。' },
+  pool: { kinds: footageKinds, text: '选择当前账号的视频或图片。' },
+  oral: { kinds: soundKinds, text: '选择带原声的口播视频，主片不同时加入辅助池。' },
   audio: {
-    kinds: [...talking, 'music', 'audio', 'voice_source'],
+    kinds: [...soundKinds, 'music', 'audio', 'voice_source'],
     text: '选择音频或视频声音，视频画面不会自动加入画面素材。',
   },
 }

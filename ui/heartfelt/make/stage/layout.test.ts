@@ -12,7 +12,7 @@ test('the subtitles stay inside the frame, whatever the draft wishes', () => {
   expect([x, y]).toEqual([0.25 + 0.022, 1 - 0.125 - 0.021].map(value => expect.closeTo(value)))
 })
 
-test('they follow the pointer and the keys, and only what was dragged is come back to', () => {
+test('subtitles follow the pointer and the keys, and only a dragged place is remembered as the user’s own', () => {
   const from = { scale: 1, x: 0.5, y: 0.5 }
   const stage = { left: 100, top: 100, width: 200, height: 400 }
   expect(followPointer('move', { x: 0, y: 0 }, from, stage)({ x: 20, y: -40 })).toEqual({ scale: 1, x: 0.6, y: 0.4 })

@@ -197,7 +197,7 @@ function Caption({ make, showsFinished }: Props) {
 
   const place = (layout: HeartfeltCaptionLayout, kept: boolean) => placedAt(layout, read().style, preview, kept)
 
-  const grasp = (grip: Grip) => (event: PointerEvent<HTMLElement>) => {
+  const startDrag = (grip: Grip) => (event: PointerEvent<HTMLElement>) => {
     const stage = event.currentTarget.closest('.heartfelt-stage')?.getBoundingClientRect()
     if (busy || !stage || event.button !== 0) return
     playback.stop()
@@ -236,7 +236,7 @@ function Caption({ make, showsFinished }: Props) {
     change(place(layout, grip === 'resize'))
   }
   const handlers = (grip: Grip) => ({
-    onPointerDown: grasp(grip),
+    onPointerDown: startDrag(grip),
     onPointerMove: move,
     onPointerUp: release,
     onLostPointerCapture: release,

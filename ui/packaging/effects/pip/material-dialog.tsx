@@ -35,7 +35,7 @@ export function MaterialDialog({ isLinked, onChoose, onDeleted, onClose }: Props
   const [kind, setKind] = useState<MaterialKind>('pip_video')
   const [chosen, setChosen] = useState<string>()
   const [reading, setReading] = useState(false)
-  const [doomed, setDoomed] = useState<LibraryAsset | null>(null)
+  const [toDelete, setToDelete] = useState<LibraryAsset | null>(null)
   const { assets, error, loading, refresh } = useCloudAssets(kind)
   const work = useWork()
 
@@ -125,7 +125,7 @@ export function MaterialDialog({ isLinked, onChoose, onDeleted, onClose }: Props
                     {asset.name}
                   </span>
                 </label>
-                <Tool label={`删除${materialKinds[kind].word}`} disabled={reading} onClick={() => setDoomed(asset)}>
+                <Tool label={`删除${materialKinds[kind].word}`} disabled={reading} onClick={() => setToDelete(asset)}>
                   <Trash2 className="icon" />
                 </Tool>
               </div>
@@ -134,9 +134,9 @@ export function MaterialDialog({ isLinked, onChoose, onDeleted, onClose }: Props
         </div>
       </ChoiceDialog>
       <AssetDeleteDialog
-        asset={doomed}
-        linked={isLinked(doomed?.id)}
-        onClose={() => setDoomed(null)}
+        asset={toDelete}
+        linked={isLinked(toDelete?.id)}
+        onClose={() => setToDelete(null)}
         onDelete={remove}
       />
     </>

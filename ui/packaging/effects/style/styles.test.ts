@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { CustomStyle } from '#common/creation/templates.ts'
 import { customStylesReader } from './styles.ts'
 
-test('the newest reading counts, whichever answers last, and a failed one keeps the list', async () => {
+test('of concurrent loads the newest counts, and a failed one keeps the list', async () => {
   const shown = {}
   const answers: ((answer: { items: CustomStyle[] } | Promise<never>) => void)[] = []
   const { load } = customStylesReader(

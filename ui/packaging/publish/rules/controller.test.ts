@@ -88,7 +88,7 @@ test('a refusal ends a publish, and the same one keeps its key with the accounts
   expect(log()).toEqual(['POST /publishes key1', 'POST /publishes key1', 'POST /publishes key2'])
 })
 
-test('a publish that went out is not told as failed when only the lists stay away', async () => {
+test('a publish that was sent is not reported as failed when only the lists fail to load', async () => {
   const { dialog, lists } = await setUp()
   lists.areAway = true
   await publish(dialog, 'ref0')
@@ -97,7 +97,7 @@ test('a publish that went out is not told as failed when only the lists stay awa
   expect(dialog.snapshot()).toMatchObject({ error: '失败 502', errorAbout: undefined })
 })
 
-test('a complaint goes when its cause has gone', async () => {
+test('an error disappears once its cause is gone', async () => {
   const { dialog, next } = await setUp()
   dialog.toggle('ref0')
   dialog.review()

@@ -105,7 +105,7 @@ test('a person whose answer was lost is asked for again, not made again', async 
   expect(first.cloud.made).toEqual([hex(1)])
 })
 
-test('a photo whose answer was lost is never added twice, whoever else was tried meanwhile', async () => {
+test('a photo whose answer was lost is never added twice, also when another person was tried meanwhile', async () => {
   const other = { ...agreed, id: hex(901), name: '店员' }
   const { library, cloud, api } = setUp({ groups: [agreed, other] })
   library.take({ photo })
