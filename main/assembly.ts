@@ -31,7 +31,7 @@ import { contentSecurityPolicy } from './window/page-policy.ts'
 
 const LOCK_MS = 60_000
 
-/** Makes the program out of its services, its window and the browser that is on its way, and shows it. */
+/** Joins services, window and bridge while the browser is starting, and opens the window. */
 export async function assemble({
   shell,
   system,
@@ -71,7 +71,8 @@ export async function assemble({
   const updatePreparation = createUpdatePreparation({ window })
   const shutdown = createShutdown({
     savePage() {
-      // The system may be ending all processes: a trial must be put off before its page dies, which would count against it.
+      // At a system shutdown the browser dies first: a release on trial is deferred now, or its dead page would count
+      // against it.
       webLoader?.lockForShell().catch(() => {})
       return updatePreparation.prepare()
     },
@@ -105,7 +106,7 @@ export async function assemble({
         window()?.page.send(bridgeEvents.updateState, state)
       },
       async prepareRenderer() {
-        // The lock waits for a check of the interface, and that may download for an hour.
+        // Limited, because the lock waits for a running download of the interface, which may take an hour.
         const late = () => new Error('当前任务尚未结束，请稍后重试')
         if (webLoader) await within(LOCK_MS, webLoader.lockForShell(), late)
         await updatePreparation.prepare()
@@ -148,7 +149,7 @@ export async function assemble({
   })
   onSecondLaunch(mainWindow.bringForward)
 
-  /** The test key lies where only this user reads it. Its file is looked at afresh for every use. */
+  /** Reads the test login key anew for every use, from a folder of the current user. */
   const testLoginKey = () =>
     readTestLoginKey({
       testLoginPackage,
@@ -232,7 +233,7 @@ export async function assemble({
   const partition = shell.partition()
   partition.allow(ask => allowRendererFullscreen(ask, window(), isTrustedAddress))
   const policy = contentSecurityPolicy(cloud.origin, cloud.mediaOrigins)
-  // Native media brings a stricter policy of its own.
+  // Native media sets a stricter policy itself.
   partition.headers(
     (address): Record<string, string> =>
       services.localMedia.matches(address) ? {} : { 'Content-Security-Policy': policy },
@@ -251,7 +252,7 @@ function resetAside(service: { reset(): Promise<void> }): void {
   service.reset().catch(error => console.warn('后台服务未能重置', error))
 }
 
-/** What a change of identity means for everything that belongs to an account. */
+/** Resets everything that belongs to an account when the user or the session changes. */
 function followSession({
   services,
   relay,

@@ -17,7 +17,7 @@ import { accountCaller, refusal } from './cloud/account-caller.ts'
 import type { CloudClient } from './cloud/index.ts'
 import { sha256 } from './sha256.ts'
 
-/** The first `most` code units, without half a character at the end. */
+/** Truncates to `most` code units without splitting a surrogate pair. */
 const cut = (text: string, most: number) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '')
 
 const timeOf = (value: unknown) => (typeof value === 'number' ? value : 0)
@@ -51,7 +51,7 @@ function contextDocument(answer: unknown): MyContextDocument {
   return { categories: answer.categories.map(categoryOf), updated_at: timeOf(answer.updated_at), writable: true }
 }
 
-/** The same document, to be read only, from the persona and the mentor's memory of a cloud that has no business context yet. */
+/** A read-only document from the persona and the mentor's memory, for a cloud without the business context. */
 function legacyContext(profile: PlainRecord | undefined, memory: PlainRecord): MyContextDocument {
   const texts = { ...profile, memory: memory.content }
   return {
@@ -88,7 +88,7 @@ export function createMyContext({
 }) {
   const inOrder = serialQueue()
 
-  /** Queues work for the account that is signed in now; it never reaches the next one's data. */
+  /** Serialises operations, each bound to the account that was signed in when it was queued. */
   async function forAccount<T>(work: (call: Caller, account: AccountScope) => Promise<T>): Promise<T> {
     if (!snapshot()?.user) throw new Failure('请先登录Morvia账号')
     const account = accountScope(snapshot, '账号已变化，请重新读取上下文')
@@ -123,7 +123,7 @@ export function createMyContext({
         const personaId = await formerPersona(account)
         const ofPersona =
           personaId && (await unlessMissing(call('GET', `/v1/my-context?legacy_persona_id=${personaId}`)))
-        // The persona may be gone where the context itself isn't.
+        // The stored persona may have been deleted, while the context still exists.
         const answer = ofPersona ?? (await unlessMissing(call('GET', '/v1/my-context')))
         return answer === null ? olderData(call, account, personaId) : contextDocument(answer)
       }),

@@ -1,12 +1,15 @@
-/** What the releases of the interface and those of the program have in common: one text, one order, one signature. */
+/**
+ * What the releases of the interface and of the program share: canonical JSON, version order, signatures and bounded
+ * downloads.
+ */
 import { createPublicKey, verify } from 'node:crypto'
 
-/** Fails with a code as its whole message. */
+/** An assertion whose message is a code. */
 export function requireThat(ok: unknown, code: string): asserts ok {
   if (!ok) throw new Error(code)
 }
 
-/** The one JSON text of a value: members by their keys' UTF-16 code units, no white space. Signatures cover its UTF-8. */
+/** Canonical JSON: members sorted by their keys' UTF-16 code units, no white space. Signatures cover its UTF-8. */
 export function canonical(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonical).join(',')}]`
   if (typeof value !== 'object' || value === null) return JSON.stringify(value)
@@ -48,8 +51,8 @@ export function isSignedBy(publicKey: string, message: string | Uint8Array, sign
 export const publishedBytes = { 'Accept-Encoding': 'identity', 'Cache-Control': 'no-cache', Pragma: 'no-cache' }
 
 /**
- * The body of an answer that is neither larger than `limit` nor late: `timeoutMs` is for the whole of it, `idleMs` for
- * every wait, the one for the headers included.
+ * Downloads a body of at most `limit` bytes. `timeoutMs` limits the whole request, `idleMs` each wait for data or
+ * headers.
  */
 export async function boundedFetch(
   url: string,
@@ -88,7 +91,7 @@ export async function boundedFetch(
     requireThat(declared === null || total === Number(declared), 'TRUNCATED_RESPONSE')
     return Buffer.concat(chunks, total)
   } catch (error) {
-    // A timeout wins over the failure that it caused.
+    // The abort causes a second error; the timeout is the real reason.
     const reason = request.signal.aborted ? request.signal.reason : error
     request.abort()
     await body?.cancel().catch(() => {})

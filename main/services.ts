@@ -39,7 +39,7 @@ export type ServicesOptions = {
   remoteInterface: boolean
   cloud: CloudClient
   allowedHosts: DownloadHosts
-  /** Nothing before the session has been restored. */
+  /** Null until the session is restored. */
   session(): AccountSession | null
   window(): Window | null
   updater: Pick<UpdaterOptions, 'system' | 'files'>
@@ -49,8 +49,8 @@ export type ServicesOptions = {
 export type Services = ReturnType<typeof createServices>
 
 /**
- * Builds every service of the main process once, in order. They reach one another and the session only through
- * functions that are asked when needed, so a service may be built before the one that it calls.
+ * Builds all services of the main process. They get each other and the session through functions that are called when
+ * needed, so the order of creation doesn't matter.
  */
 export function createServices(options: ServicesOptions) {
   const { shell, version, userData, remoteInterface, cloud, allowedHosts, session, window, updateHooks } = options
@@ -69,7 +69,7 @@ export function createServices(options: ServicesOptions) {
   const media = (assetId: string) =>
     cloud.request(requestOf('GET', `/v1/assets/${assetId}/media`)) as Promise<MediaTicket | CloudErrorEnvelope>
 
-  /** False when there is no window to hear it. */
+  /** Sends an event to the page; false without a window. */
   const send = (event: string, ...values: unknown[]) => {
     const target = window()
     if (!target || target.closed) return false

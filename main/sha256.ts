@@ -1,4 +1,4 @@
 import { createHash } from 'node:crypto'
 
-/** In hexadecimal digits: what keys, fingerprints and the names of pictures are made of. */
+/** The SHA-256 in hexadecimal digits. */
 export const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')

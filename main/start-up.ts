@@ -20,7 +20,7 @@ export type ProgramFiles = {
 
 export type Program = { shell: DesktopShell; system: UpdateSystem; readFiles(): ProgramFiles; process: NodeJS.Process }
 
-/** Runs the program for the rest of the process's life. Whatever fails on the way ends it. */
+/** Runs the program until its process ends. A failed start ends it with exit code 1. */
 export async function startProgram(program: Program): Promise<void> {
   try {
     await start(program)
@@ -32,8 +32,8 @@ export async function startProgram(program: Program): Promise<void> {
 }
 
 /**
- * Only what must be settled before the browser starts is loaded with this file: everything else is read while that
- * gets going, which takes it longer.
+ * This file's static imports are only what the browser's start depends on; everything else is imported while the
+ * browser starts, which takes longer.
  */
 async function start({ shell, system, readFiles, process }: Program): Promise<void> {
   const { argv, env, platform } = process
@@ -49,20 +49,20 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
   if (remoteInterface) shell.declareScheme(product.scheme)
 
   shell.describe({ name: platform === 'darwin' ? product.legacyMacName : productName })
-  // The lock belongs to the ordinary folder, so that launches with another one still compete for it.
+  // The single-instance lock uses the ordinary folder, so that launches with a special one compete for it, too.
   shell.setUserData(join(shell.folders.appData, product.userDataFolder))
-  // A second launch may come long before there is a window: the hand-over alone can take seconds.
+  // A second launch may come before there is a window: the hand-over alone can take seconds.
   let onSecondLaunch = () => {}
   if (!(await shell.single(() => onSecondLaunch()))) return shell.exit(0)
 
   const special = specialDataFolder({ argv, env, testPackage: testLoginPackage, userId: process.getuid?.() })
   if (special) shell.setUserData(special)
   const { userData } = shell.folders
-  // From here on a browser has to end with this process, which has nothing to save yet.
+  // From here on a terminate signal must end the browser as well. There is nothing to save yet.
   let onTerminate = (): void => void shell.exit(0)
   process.on('SIGTERM', () => onTerminate())
   const shellReady = shell.ready()
-  // Awaited below; until then its failure must not end the process by itself.
+  // Awaited below; marks the rejection as handled until then.
   shellReady.catch(() => {})
   const updateHandoff = await receiveHandoff(version, { argv, input: process.stdin })
   if (updateHandoff && updateHandoff.userData !== userData) throw new Error('更新数据目录不符')

@@ -6,10 +6,13 @@ import { sha256 } from './sha256.ts'
 
 const MAX_DRAFT_BYTES = 10 * 1024 * 1024
 
-/** The work that belongs to no cloud project yet, one file an account. What a draft holds is the page's business. */
+/** Drafts of work without a cloud project, one file per account. Their content is opaque to the main process. */
 export function createWorkflowDrafts(directory: string) {
   const pending = new Map<string, Promise<void>>()
-  /** Files whose content the page has asked for in vain: what it writes next doesn't build on them, sound as they may be. */
+  /**
+   * Files that couldn't be read when the page asked. Its next draft doesn't contain their work, so they are kept as
+   * damaged.
+   */
   const unread = new Set<string>()
 
   function fileFor(ownerId: unknown): string {

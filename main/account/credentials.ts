@@ -19,7 +19,7 @@ export type CredentialVault = {
   load(): Promise<Partial<StoredCredential> | null>
   save(record: StoredCredential | UpdateCredentials): Promise<void>
   clear(): Promise<void>
-  /** Proves that storing works now, before anything is spent that can't be asked for again. */
+  /** Writes a probe, so that a one-time code isn't spent on a session that could not be stored. */
   prepare?(): Promise<void>
 }
 
@@ -42,7 +42,7 @@ export const isText = (value: unknown): value is string => typeof value === 'str
 
 export const isPositive = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0
 
-/** The user in an answer of the cloud, reduced to what the program may know. */
+/** The user in an answer of the cloud, reduced to the fields that may leave the account session. */
 export function publicUser(value: unknown): PublicUser {
   if (!isRecord(value) || !isText(value.id) || typeof value.phone_masked !== 'string') throw invalidAnswer()
   return { id: value.id, phone_masked: value.phone_masked }

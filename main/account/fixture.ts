@@ -81,7 +81,7 @@ export function setUp({ stored = null }: { stored?: Partial<StoredCredential> | 
   }
 }
 
-/** An answer that a test gives when it wants to; `asked` settles when somebody waits for it. */
+/** An answer that the test sends later; `asked` settles once the request has arrived. */
 export function heldAnswer() {
   let reached = () => {}
   let give = (_answer: Answer) => {}

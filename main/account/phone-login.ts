@@ -11,7 +11,7 @@ export type SmsChallenge = { challenge_id: string; expires_in: number; retry_aft
 
 /** Signing in with a phone number: by text message, or by the key of a test package. */
 export function createPhoneLogin(host: SignInHost) {
-  /** A code is good for one request, so its receipt outlives a commit that failed. */
+  /** The receipt of a code that was used up: kept for a retry when storing the session has failed. */
   let pending: (HeldReceipt & { binding: string }) | null = null
 
   async function receiptFor(phone: string, challenge_id: string, code: string) {
@@ -66,7 +66,7 @@ export function createPhoneLogin(host: SignInHost) {
 const testLoginUnavailable = (status = 403) =>
   new Failure('快捷登录暂不可用，请使用验证码登录', { code: 'AUTH_TEST_LOGIN_UNAVAILABLE', status })
 
-/** Neither overload nor an outage: the cloud doesn't let this key sign this number in. */
+/** A definite refusal of this key and number, neither overload nor an outage. */
 const isRefusal = (error: Failure) =>
   codeOf(error) === 'AUTH_REQUEST_FAILED' && error.status !== 429 && Number(error.status) < 500
 

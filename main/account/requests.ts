@@ -31,7 +31,7 @@ const publicTexts: readonly unknown[] = [
 const POST_LIMIT_MS = 25_000
 const CHECK_LIMIT_MS = 15_000
 
-/** What the user was doing, as the failures of a route call it. */
+/** The name of the user's action in the failure sentences of each route. */
 const actions: Partial<Record<SignInPath, string>> = {
   '/v1/auth/sms/send': '验证码发送',
   '/v1/auth/refresh': '登录恢复',
@@ -42,7 +42,7 @@ export type AuthRequests = ReturnType<typeof createAuthRequests>
 
 /** The requests that only the account session may send, with the sentences for all their failures. */
 export function createAuthRequests({ origin, fetcher }: { origin: string; fetcher: typeof fetch }) {
-  /** Fails when no whole answer came; `body` is undefined when the answer isn't JSON. */
+  /** Fails when the connection breaks; `body` is undefined when the answer isn't JSON. */
   async function ask(route: SignInPath | TokenPath, init: RequestInit, limitMs: number) {
     const response = await fetcher(new URL(route, origin).href, {
       ...init,
@@ -71,14 +71,15 @@ export function createAuthRequests({ origin, fetcher }: { origin: string; fetche
         },
       )
       const { status } = answer
-      // Gateways answer overload and outages with pages of their own; any other page says nothing about the account.
+      // Gateways answer overload and outages with HTML pages of their own; any other page leaves the account's state
+      // open.
       if (answer.body === undefined && status !== 429 && status < 500)
         throw new Failure(`${action}服务响应异常，请稍后重试`, { code: 'AUTH_INVALID_RESPONSE', status: 502 })
       if (answer.ok) return answer.body
       throw new Failure(`${action}失败：${detailOf(answer.body, status)}`, { code: 'AUTH_REQUEST_FAILED', status })
     },
 
-    /** Whom the cloud takes the token's owner for; the caller judges the status. */
+    /** Asks the cloud for the token's user; the caller judges the status. */
     async me(token: string) {
       const headers = { Authorization: `Bearer ${token}` }
       const answer = await ask('/v1/me', { headers }, CHECK_LIMIT_MS).catch(cause => {

@@ -63,7 +63,7 @@ export function createScanLogin(host: SignInHost) {
       current = null
     },
 
-    /** Voids the running scan: whatever it still brings belongs to nobody. */
+    /** Cancels the running scan: an answer that still arrives for it is dropped. */
     drop() {
       current = null
     },

@@ -27,7 +27,10 @@ const LEAST_LIFETIME_MS = 30_000
 type Held = Pick<StoredCredential, 'refresh_token'> &
   Partial<UpdateCredentials> & {
     refreshing?: Promise<CredentialReceipt>
-    /** What a refresh brought that the vault could not store yet. The cloud has forgotten the old refresh token. */
+    /**
+     * Refreshed tokens that the vault could not store yet. They are the only valid ones: the cloud has revoked the old
+     * refresh token.
+     */
     unsaved?: UpdateCredentials
   }
 
@@ -45,7 +48,7 @@ export type AccountSession = ReturnType<typeof createAuth>
 /** The signed-in account: the only holder of its tokens. */
 export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, onChange = () => {} }: AuthOptions) {
   const requests = createAuthRequests({ origin, fetcher })
-  /** Vault access and changes of the held session; requests never wait in here. */
+  /** Serialises vault access and changes of the held session. Network requests never run in it. */
   const inOrder = serialQueue()
   let current: Held | null = null
   let loaded = false
@@ -164,7 +167,7 @@ export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, o
     return held.refreshing
   }
 
-  /** Takes over whom the cloud has named as the owner of the held session. */
+  /** Sets the user that the cloud has named for the held session. */
   const confirmUser = (user: PublicUser, expected: number) =>
     inOrder(() => {
       check(expected)
@@ -261,7 +264,7 @@ export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, o
       return { user: { ...user }, refresh_token, access_token, expires_at }
     },
 
-    /** For files that are saved under the account's name; the full phone number is never held. */
+    /** Requires a valid session for saving a file. `phone` is always null: the full number is never held. */
     async downloadIdentity(): Promise<{ phone: null; generation: number }> {
       const receipt = await credentials()
       check(receipt.generation)
@@ -280,7 +283,10 @@ export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, o
 
 const isUnauthorised = (error: unknown) => error instanceof Failure && error.status === 401
 
-/** Runs one step of the vault. Its own refusals say what to do; everything else reads as a service that is away. */
+/**
+ * Runs one vault operation. Its own failures carry a sentence for the user; every other one reads as an unavailable
+ * service.
+ */
 async function stored<T>(work: () => Promise<T>): Promise<T> {
   try {
     return await work()

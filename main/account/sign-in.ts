@@ -6,9 +6,9 @@ import type { AuthRequests } from './requests.ts'
 /** What every way of signing in gets from the account session. */
 export type SignInHost = {
   post: AuthRequests['post']
-  /** Goes before every request that spends something which can't be asked for again. */
+  /** Checks that the session can be stored; call it before a request that uses up a one-time code. */
   prepareStorage(): Promise<void>
-  /** Stores the receipt and makes its user the signed-in one, whoever was signed in before. */
+  /** Stores the receipt and signs its user in, in place of the previous one. */
   accept(receipt: LoginReceipt): Promise<unknown>
   snapshot(): AccountSnapshot
   generation(): number

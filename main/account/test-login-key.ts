@@ -13,7 +13,7 @@ const MAX_PATH_LENGTH = 4096
 export const isTestLoginKey = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9_-]{43}$/.test(value)
 
-/** Everything by which a file is known to be the same, untouched one. */
+/** The file attributes that must stay equal between two looks, against a file that is swapped in between. */
 const identity = ['dev', 'ino', 'mode', 'nlink', 'uid', 'size', 'mtimeNs', 'ctimeNs', 'birthtimeNs'] as const
 type Identity = Record<(typeof identity)[number], bigint>
 type Status = Identity & { isFile(): boolean }
@@ -35,15 +35,15 @@ export type KeyOptions = {
 type KeyFile = Pick<FileHandle, 'read' | 'close'> & { stat(options: { bigint: true }): Promise<Status> }
 
 /**
- * The key that lets this machine sign in without a text message; null unless this is a test package
- * and the file can be reached by nobody but the current user.
+ * The key that lets this machine sign in without a text message; null unless this is a test package and only the
+ * current user can access the file.
  */
 export async function readTestLoginKey(options: KeyOptions): Promise<string | null> {
   if (options.testLoginPackage !== true) return null
   try {
     return await readKey(options)
   } catch {
-    // Whatever is wrong with the file, the program goes on as if there were none.
+    // An unusable key file counts as a missing one.
     return null
   }
 }
@@ -70,7 +70,7 @@ async function readKey(options: KeyOptions): Promise<string | null> {
   try {
     const opened = await file.stat({ bigint: true })
     const isSame = (status: Status) => fits(status) && identity.every(field => status[field] === opened[field])
-    /** Whether the path still leads to the opened file and nobody has touched it. */
+    /** Whether the path still leads to the opened file, unmodified. */
     const isUnchanged = async () =>
       isSame(await files.lstat(path, { bigint: true })) && isSame(await file.stat({ bigint: true }))
 
@@ -119,7 +119,7 @@ async function readWhole(file: KeyFile, buffer: Buffer): Promise<number> {
   }
 }
 
-/** Whether Windows lets nobody but the current user, the system and administrators reach exactly this file. */
+/** Whether only the current user, the system and administrators have access to exactly this file on Windows. */
 export async function checkWindowsAcl(
   { filePath, dev, ino }: { filePath: string; dev: string; ino: string },
   { spawn, timeoutMs = ACL_TIMEOUT_MS }: { spawn?: Spawn; timeoutMs?: number } = {},
@@ -150,7 +150,9 @@ export async function checkWindowsAcl(
   )
 }
 
-/** From the drive's root, without streams, aliases or anything that Windows would read differently. */
+/**
+ * An absolute path in normal form, without alternate data streams or trailing dots and spaces, which Windows ignores.
+ */
 function isPlainWindowsPath(path: unknown): path is string {
   return (
     typeof path === 'string' &&

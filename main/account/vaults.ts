@@ -31,7 +31,7 @@ type Stage =
 
 export type VaultDiagnostic = { stage: Stage; reason: string }
 
-/** The codes that may leave the vault; a message or a path could hold more than it should say. */
+/** The codes that diagnostics may contain; a message or a path could reveal more. */
 const knownReasons = [
   'EACCES',
   'EPERM',
@@ -56,7 +56,7 @@ export function encryptedVault(
   const { timeoutMs = 20_000, onDiagnostic } = options
   let kept: Partial<StoredCredential> | null = null
 
-  /** Runs one step; its failure is reported by code and leaves as the vault's one sentence. */
+  /** Runs one step. Its failure is reported by code and thrown as the vault's general sentence. */
   async function at<T>(stage: Stage, work: () => Promise<T> | T): Promise<T> {
     try {
       return await work()
@@ -65,7 +65,7 @@ export function encryptedVault(
       try {
         onDiagnostic?.({ stage, reason: code && knownReasons.includes(code) ? code : 'OPERATION_FAILED' })
       } catch {
-        // An observer changes nothing.
+        // A failing observer must not change the outcome.
       }
       throw failed('AUTH_STORAGE_UNAVAILABLE')
     }
@@ -83,7 +83,9 @@ export function encryptedVault(
     return at('encrypt', () => timed(() => backend.encryptStringAsync(text)))
   }
 
-  /** A probe goes the whole way but for the last step: the real file stays as it is. */
+  /**
+   * Writes the session file atomically. A probe does everything but the last rename, so the real file stays as it is.
+   */
   async function writeSealed(bytes: Uint8Array, probe = false) {
     const folder = dirname(filename)
     await at('directory', () => privateFolder(folder))

@@ -42,7 +42,7 @@ export function createWechatLogin(host: SignInHost) {
     attempt !== null && active === attempt && attempt.generation === host.generation()
   const changed = () => new Failure('本次微信登录已变化，请重试', { code: 'AUTH_SESSION_CHANGED' })
 
-  /** The cloud tidies up by itself when it doesn't hear of an end. */
+  /** Best effort: the cloud expires abandoned attempts by itself. */
   const tell = (message: Promise<unknown>) => message.catch(() => {})
   const revoke = ({ receipt }: HeldReceipt) => tell(host.post('/v1/auth/logout', {}, receipt.refresh_token))
 
@@ -122,7 +122,7 @@ export function createWechatLogin(host: SignInHost) {
 
   async function cancel(): Promise<WechatCancelled> {
     const attempt = active
-    // What is being stored is the user's session already.
+    // Too late to cancel: the session is just being stored.
     if (attempt?.committing) return { status: 'creating' }
     active = null
     if (attempt) await abandon(attempt)

@@ -4,8 +4,8 @@ import { readText, runPowerShell, type Spawn, silence, windowsPowerShell, writeA
 import { type EncryptionBackend, RETIRED_FORMAT } from './vaults.ts'
 
 /**
- * Reads {operation, data} with base64 data, seals or opens it for the current Windows user and writes base64.
- * Any failure is exit code 1 without a word.
+ * Reads {operation, data} with base64 data, encrypts or decrypts it for the current Windows user and writes base64. Any
+ * failure ends it with exit code 1 and no output.
  */
 const protectionScript = `${silence}
 $code = 1

@@ -5,7 +5,7 @@ import type { WechatPlatform } from './platform/index.ts'
 import type { GrowthStore } from './store/index.ts'
 import { type GrowthStoreData, isGrowthKey, type StoredArticle } from './store/records.ts'
 
-/** What each operation takes. */
+/** The allowed fields of each operation. */
 const fields = {
   state: [],
   create: ['accountId', 'kind', 'creationId'],
@@ -51,7 +51,7 @@ function byteLength(value: unknown): number {
   }
 }
 
-/** The operation and its fields, each of them present unless it may be left out. */
+/** The operation and its fields; fails unless every required field is there and no other. */
 export function checkInput(input: unknown): { operation: OperationName; given: PlainRecord } {
   const refused = new Failure('文章操作参数无效')
   const { operation, ...given } = (typeof input === 'object' && input !== null ? input : {}) as PlainRecord

@@ -48,7 +48,7 @@ export function createGrowthController({ root, platform, imageImport, ...options
       if (!snapshot()?.user?.id) throw new Failure('请先登录Morvia账号')
       const scope = accountScope(snapshot, '账号已变化，请重新打开文章')
       const store = storeOf(scope.ownerId)
-      // Read once and only when asked for: saving reads for itself, and the records may be large.
+      // Lazy and memoised: the records may be large, and operations that only write never need them.
       let copy: ReturnType<GrowthStore['read']> | undefined
       async function read() {
         copy ??= store.read()

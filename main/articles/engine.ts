@@ -12,7 +12,7 @@ import { createCapture } from './outside/capture.ts'
 import { createImageImporter, createJpegMaker } from './outside/images.ts'
 import { createWechatPlatform } from './platform/index.ts'
 
-/** The article engine as the page reaches it. Some answers end on the clipboard or disk. */
+/** The article engine behind the bridge. Three operations end on the clipboard or in a file. */
 export function createArticleEngine(options: ArticleGrowthOptions) {
   const { root, shell, snapshot, request, saving, myContext, agent, poster } = options
   const imageImport = createImageImporter({ shell })

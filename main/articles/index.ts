@@ -22,7 +22,7 @@ export type ArticleGrowthOptions = {
   poster: Pick<PosterService, 'execute'>
 }
 
-/** A failure whose message is for the user: the system's own words about networks and disks are not. */
+/** Replaces a system message about networks or disks by a sentence for the user. */
 function told(error: unknown): unknown {
   const sentence = sentenceOf(error, '操作未完成，请检查网络和磁盘空间后重试')
   if (sentence === messageOf(error)) return error

@@ -22,7 +22,7 @@ export type MediaItem = {
   spec: MediaPlanEntry
   status: 'pending' | 'succeeded' | 'failed'
   state: MediaState
-  /** Grows when a retry has to begin anew: the keys of its orders follow from it. */
+  /** Counts the retries that had to begin anew. The idempotency keys of the picture's orders are derived from it. */
   attempt: number
   image?: GrowthImage
   error?: string
@@ -32,7 +32,7 @@ export type MediaItem = {
 /** The cover that a cover task changes; without an id there is only its description. */
 export type CoverReference = { alt: string; assetId?: string }
 
-/** What the stages of a task work with. It goes when the task ends: nobody reads it again, and it is large. */
+/** The material of a task's stages. It is large and dropped when the task ends. */
 export type TaskMaterial = {
   context: GrowthContextSnapshot
   /** The pictures behind the references that the model sees. */
@@ -44,7 +44,7 @@ export type TaskRecord = {
   key: string
   articleId: string
   input: GrowthTaskInput
-  /** The SHA-256 of the request as it came. */
+  /** The SHA-256 of the original request, to detect another request under the same key. */
   fingerprint: string
   coverReference?: CoverReference
   pipeline: StageName[]
@@ -66,7 +66,7 @@ export type TaskRecord = {
   reviewRound?: number
   result?: GrowthResult
   mediaItems?: MediaItem[]
-  /** The text without the pictures that are made for it: it is always built anew from here. */
+  /** The text without its generated pictures, from which the illustrated text is rebuilt each time. */
   mediaBaseBlocks?: ArticleBlock[]
   /** The revision that the pictures were last put into. */
   mediaBaseRevisionId?: string
@@ -85,22 +85,22 @@ export type StagedTask = GrowthTask & { phase: StageName }
 /** A task as the store has it: one that has ended is lighter. */
 export type StoredTask = TaskRecord & Partial<TaskMaterial>
 
-/** While this holds, the task may still change its article. */
+/** Whether the task is still running and may change its article. */
 export const isActive = ({ status }: Pick<TaskRecord, 'status'>) => activeTasks.includes(status)
 
-/** The task without what only its stages needed: it is large, and the store is read at every poll. */
+/** Drops the material of the stages: it is large, and the store is read at every poll. */
 export function withoutMaterial<Task extends StoredTask>(task: Task): TaskRecord {
   const { context, imageRefs, method, plan, draft, ...record } = task
   return record
 }
 
-/** The task in a state that ends it. A draft that didn't pass stays with it. */
+/** The task in a final state. A failed one keeps its draft. */
 export function ended(task: StoredTask, status: GrowthTaskStatus, change: Partial<TaskRecord> = {}): TaskRecord {
   const { preview, ...record } = withoutMaterial(task)
   return { ...record, ...(status === 'failed' && task.draft && { draft: task.draft }), ...change, status }
 }
 
-/** Ends the task with the failure's own sentence. A result that failed a check can never be accepted later. */
+/** Ends the task with the failure's own sentence, and drops the result, so that it can't be accepted later. */
 export function failedBy(
   task: StoredTask,
   error: unknown,
@@ -114,14 +114,14 @@ const MOST_ROWS = 100
 
 const identity = ({ id, label }: StageRow) => id ?? label
 
-/** Rows that were there before keep their place and get the new content. */
+/** Merges rows by id or label: known rows are updated in place, new ones appended. */
 export function mergeRows(...lists: readonly (readonly StageRow[])[]): StageRow[] {
   const rows = new Map<string, StageRow>()
   for (const row of lists.flat()) rows.set(identity(row), row)
   return [...rows.values()].slice(-MOST_ROWS)
 }
 
-/** The same, where a stage has moved on: what was still running and isn't told of any more has gone. */
+/** Merges the rows of a newer state; rows that were running and are missing in it are removed. */
 export function moveRows(rows: readonly StageRow[], ...news: readonly (readonly StageRow[])[]): StageRow[] {
   const told = new Set(news.flat().map(identity))
   return mergeRows(

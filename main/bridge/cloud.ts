@@ -19,7 +19,7 @@ export function cloudChannels({
   warn?(message: string, error: unknown): void
 }) {
   const { portrait, previewMedia, brandImages, support, customerConsole } = services
-  /** Who keeps a copy of what was just uploaded, and what to say when that fails: the upload itself is safe. */
+  /** The caches that keep a copy of an upload, with the warning for a failed copy: the upload itself has succeeded. */
   const keepers = [
     [portrait, '原片本地缓存未完成，预览时会重新读取'],
     [previewMedia, '参考视频本地缓存未完成，预览时会重新读取'],

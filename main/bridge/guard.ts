@@ -6,8 +6,8 @@ import type { Updater } from '../updater/controller.ts'
 import type { WebLoader } from '../web-loader/loader.ts'
 
 /**
- * Answers each channel. The types are what the page's code promises; a page may send anything, so the handler or the
- * service behind it still examines what it gets.
+ * One handler per channel. The types describe the page's own code, but a page may send anything: handlers or their
+ * services validate what they get.
  */
 export type Handlers = {
   [Channel in BridgeChannel]: (
@@ -33,7 +33,9 @@ export type Guard = {
   updater: Pick<Updater, 'snapshot' | 'locked'>
 }
 
-/** Registers every channel of the main window's page behind one check of who calls and when. */
+/**
+ * Registers all channels behind one check: only the main window's page may call, and during an update not all of it.
+ */
 export function registerChannels(guard: Guard, handlers: Handlers): void {
   const { shell, mainWindow, loader, isTrustedAddress, updater } = guard
 

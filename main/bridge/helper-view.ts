@@ -7,7 +7,7 @@ export function registerHelperViewChannels(
   harness: AgentHost,
 ): void {
   shell.answerNow('vav-platform:bootstrap', call => {
-    // The view's page stands still until it has an answer, and can't take a failure for one.
+    // A synchronous call: it blocks the page until it is answered, and a failure would break the page's script.
     try {
       return harness.platformBootstrap(call)
     } catch {

@@ -7,7 +7,7 @@ import { singleFlight } from '#common/queues.ts'
 import { privateFolder, usableFile, writeAtomic } from '#platform/node/index.ts'
 import type { DownloadHosts } from '../program/policy.ts'
 
-/** A transfer that still runs has written to its file within this time. */
+/** A partial file that wasn't written for this long belongs to no running transfer. */
 const ABANDONED_MS = 24 * 60 * 60 * 1000
 
 /** What every cache is built from. */
@@ -20,12 +20,12 @@ export type CacheDependencies = {
   fetchMedia?: typeof fetch
 }
 
-/** What is evicted together: the file that is shown first, the sidecar that makes it an entry last. */
+/** One cache entry: its files are evicted together, the content first and the sidecar last. */
 export type CacheEntry = { key: string; files: string[]; size: number; usedAt: number }
 
 export type AccountFolder = ReturnType<ReturnType<typeof accountFolders>>
 
-/** Opens the folder of the account that a call names; everything done there ends when that account's session does. */
+/** Opens the cache folder of an account. Its operations fail once that account's session has ended. */
 export function accountFolders({
   root,
   snapshot,
@@ -40,7 +40,7 @@ export function accountFolders({
     const at = (name: string) => join(folder, name)
     const flightOf = (key: string) => `${generation}:${ownerId}:${key}`
 
-    /** The regular files of these names. Only eviction asks, and it can do without a folder that can't be read. */
+    /** The regular files of these names; none where the folder can't be read, which only delays eviction. */
     async function files(names: RegExp) {
       const found: { name: string; path: string; size: number; modifiedAt: number }[] = []
       for (const name of await readdir(folder).catch(() => [])) {
@@ -70,7 +70,7 @@ export function accountFolders({
       files,
       create: () => privateFolder(folder),
 
-      /** Joins the work of this session on one entry, or starts it. */
+      /** Single flight: joins the running work on this entry, or starts it. */
       once: <T>(key: string, work: () => Promise<T>) => running(flightOf(key), work),
 
       /** Writes a file in one step and answers its path. */
@@ -89,7 +89,7 @@ export function accountFolders({
         return null
       },
 
-      /** What an entry's sidecar says; null when it can't be read, which makes the entry a miss. */
+      /** The parsed sidecar of an entry; null when it can't be read, which counts as a cache miss. */
       async sidecar(key: string): Promise<unknown> {
         try {
           return JSON.parse(await readFile(at(`${key}.json`), 'utf8'))
@@ -98,7 +98,7 @@ export function accountFolders({
         }
       },
 
-      /** Notes a use on the sidecar: touching the file itself would end the address that the page has of it. */
+      /** Marks a use by the sidecar's modification time. Touching the content would void its local address. */
       async markUsed(key: string): Promise<void> {
         const now = new Date()
         await utimes(at(`${key}.json`), now, now).catch(() => {})
@@ -115,8 +115,8 @@ export function accountFolders({
       },
 
       /**
-       * Deletes the entries last used before `since`, then the longest unused ones until the rest fits into `most` bytes.
-       * What was just added and what is being fetched stays. Fails only when the account has changed.
+       * Evicts entries last used before `since`, then the least recently used ones until the rest fits into `most`
+       * bytes. Spares the entry just added and those being fetched. Fails only when the account has changed.
        */
       async evict(entries: CacheEntry[], options: { added: string; most: number; since?: number }): Promise<void> {
         const { added, most, since = 0 } = options

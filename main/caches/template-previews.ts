@@ -20,10 +20,13 @@ export type TemplatePreviewQuery = {
   localOnly?: boolean
 }
 
-/** What a thumbnail is, whatever signature its address carries today; `hash` where the address names the content. */
+/**
+ * The cache key of a thumbnail, independent of the signature in its address; `hash` where the address contains the
+ * content's.
+ */
 type Identity = { key: string; hash: string | null; url: string }
 
-/** The posters of cover and packaging templates, known by their content and checked at every use. */
+/** A cache for the posters of templates, verified by their hash at every use. */
 export function createTemplatePreviewCache(dependencies: CacheDependencies) {
   const { allowedHosts, fetchMedia } = dependencies
   const open = accountFolders(dependencies)
@@ -97,7 +100,7 @@ export function createTemplatePreviewCache(dependencies: CacheDependencies) {
       const address = await folder.address(entry.path, LIMIT)
       if (address === null) throw new Error('模板缩略图读取失败')
       await folder.markUsed(wanted.key)
-      // Nobody waits for the eviction, and the next one makes up for a failed one.
+      // Evicts in the background; the next eviction makes up for a failed one.
       if (!entry.cached) pruning(folder.ownerId, () => prune(folder, wanted.key)).catch(() => {})
       return { url: address, cached: entry.cached }
     },

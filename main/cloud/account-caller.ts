@@ -12,14 +12,14 @@ import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { Failure } from '#common/failure.ts'
 import type { CloudClient } from './index.ts'
 
-/** Takes a request as its row has it. */
+/** The signature of a request, typed by its row in the allow-list. */
 export type Taking<Result> = <Method extends CloudMethod, Path extends string>(
   method: Method,
   path: PathAt<CloudRequests, Method, Path>,
   ...sent: SentWith<RequestAt<CloudRequests, Method, Path>>
 ) => Result
 
-/** A request that the compiler holds against its row, for what sends or examines it in its own way. */
+/** A request, type-checked against its row, for callers that send or examine it themselves. */
 export const requestOf: Taking<CloudRequest> = (method, path, ...[body, idempotencyKey]) => ({
   method,
   path,
@@ -27,7 +27,7 @@ export const requestOf: Taking<CloudRequest> = (method, path, ...[body, idempote
   ...(idempotencyKey !== undefined && { idempotencyKey }),
 })
 
-/** A piece of work and its account. `check` fails, with the work's own sentence, once it must not go on. */
+/** The account of an operation. `check` throws the operation's own sentence once it must stop. */
 export type AccountWork = SessionScope & { check(): void }
 
 /** Waits for `work`, with a check before and after it. */
@@ -40,18 +40,18 @@ export const checkedBy =
     return value
   }
 
-/** Makes a refusal of the cloud a failure; `otherwise` is the sentence for one that brings none. */
+/** Converts a refusal of the cloud into a failure; `otherwise` is the sentence for one without its own. */
 export const refusal =
   (otherwise = '') =>
   ({ message, code, status }: CloudError) =>
     new Failure(message || otherwise, { code, status })
 
-/** Leaves an answer as it came, for work that looks at each member by itself and makes do with what there is. */
+/** Skips the validation of an answer, for callers that check each member themselves. */
 export const asItCame: typeof readAnswer = (_, __, answer) => answer
 
 /**
- * Calls the cloud for one piece of work, which is checked before and after each call. `refused` makes the work's own
- * failure of a refusal; `read` gives the answer its form.
+ * A cloud caller bound to one operation, whose account is checked before and after each call. `refused` converts a
+ * refusal into the operation's failure; `read` validates the answer.
  */
 export function accountCaller(
   request: CloudClient['request'],

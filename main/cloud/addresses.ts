@@ -54,11 +54,11 @@ const isWorkLink = (value: unknown) =>
 type AnswerForm = {
   /** The request paths, query included, whose answers have this form. */
   requests: RegExp
-  /** What to say of an answer that doesn't fit; without it, every answer does. */
+  /** The sentence for an answer that doesn't fit, or false. Absent: every answer fits. */
   trouble?(answer: unknown, apiOrigin: string): string | false
 }
 
-/** Answers whose `url` is no media address. A path family with addresses of its own gets a row here. */
+/** Answers whose `url` isn't a media address, one row per family of paths. */
 const answerForms: readonly AnswerForm[] = [
   {
     requests: /^\/v1\/wechat-platform\/authorizations$/,
@@ -74,7 +74,7 @@ const answerForms: readonly AnswerForm[] = [
   },
 ]
 
-/** Hands an answer out only when its address is safe to open or load; a signed media path becomes a whole `url`. */
+/** Rejects answers with unsafe addresses, and completes a signed media path to a whole `url`. */
 export function withSafeAddress(answer: unknown, requestPath: string, apiOrigin: string): unknown {
   const form = answerForms.find(({ requests }) => requests.test(requestPath))
   if (form) {

@@ -11,12 +11,12 @@ export type AssistantAnswer =
   | {
       status: 200
       body: ReadableStream<Uint8Array>
-      /** Fails once the stream's account is no longer signed in: asked for every piece that is read. */
+      /** Fails once the stream's account is no longer signed in. Call it for every chunk. */
       verify(): void
     }
   | { status: number; error: CloudError }
 
-/** Carries the embedded agent's model calls: bytes out, bytes back, for as long as they take. */
+/** Streams the embedded agent's model calls, without a time limit. */
 export function createAssistantStream({
   apiOrigin,
   account,

@@ -4,7 +4,7 @@ import { codeOf, Failure } from '#common/failure.ts'
 import type { CredentialReceipt, CredentialSource } from '../account/credentials.ts'
 import { withSafeAddress } from './addresses.ts'
 
-/** Undefined, which JSON can't express, stands for a body that is cut off or no JSON. */
+/** Undefined for a body that is truncated or isn't JSON. */
 const parsed = (response: Response): Promise<unknown> => response.json().catch(() => undefined)
 
 /** The value of a successful answer, or an envelope with a sentence for the user. */
@@ -30,11 +30,11 @@ function failureOf(status: number, answer: unknown): CloudErrorEnvelope {
   const code = isRecord(detail) && typeof detail.code === 'string' ? detail.code : ''
   if (code === 'PORTRAIT_PREP_REQUIRED')
     return cloudError(status, '请先完成本地人像美化', status === 422 ? code : undefined)
-  // No other code passes: pages take some of them for a change of account.
+  // Other codes are dropped, because pages take some of them for a change of account.
   return cloudError(status, '请求失败，请检查输入后重试', code.startsWith('TEXT_REQUEST_') ? code : undefined)
 }
 
-/** Whose work a call is. Without an `ownerId`, nobody was known to be signed in when it started. */
+/** The session that a call belongs to. Without an `ownerId`, no user was signed in when it started. */
 export type ExpectedSession = { ownerId: string | undefined; generation: number }
 
 export type ExchangeOptions = {
@@ -61,12 +61,12 @@ export function checkIdentity(manager: CredentialSource, receipt: CredentialRece
   if (manager.snapshot().generation !== receipt.generation) throw sessionChanged()
 }
 
-/** Lets go of an answer that nobody will read. */
+/** Cancels the body of an unused answer, which frees its connection. */
 export async function discard(response: Response): Promise<void> {
   await response.body?.cancel().catch(() => {})
 }
 
-/** Runs a check on an answer that has just begun; when it fails, the answer is let go. */
+/** Runs a check when the headers have arrived, and cancels the body when it fails. */
 export async function checkArrival(response: Response, check: () => void): Promise<void> {
   try {
     check()
@@ -77,8 +77,8 @@ export async function checkArrival(response: Response, check: () => void): Promi
 }
 
 /**
- * Sends a call as the signed-in account: at most twice, the second time with a refreshed token after a 401.
- * What was asked for one session is never answered to another.
+ * Sends a request as the signed-in account, and once more with a refreshed token after a 401. An answer is never handed
+ * to another session.
  */
 export function createExchange({
   apiOrigin,
@@ -115,7 +115,7 @@ export function createExchange({
     try {
       return await responseJSON(response, path, apiOrigin)
     } finally {
-      // Also when reading failed: a change of account matters more than a bad answer.
+      // In `finally`, because a change of account takes precedence over an unreadable answer.
       check()
     }
   }
@@ -140,12 +140,15 @@ export function createExchange({
   }
 }
 
-/** A gateway's 401 page is no judgement on the token; the answer reader gives it another status. */
+/**
+ * Only JSON answers count: a gateway's own 401 page says nothing about the token, and the reader gives it another
+ * status.
+ */
 const isUnauthorized = (answer: unknown) => isCloudError(answer) && answer.cloudError.status === 401
 
 const unconfirmed = ['AUTH_UNAVAILABLE', 'AUTH_INVALID_RESPONSE', 'AUTH_REQUEST_FAILED', 'AUTH_STATE_CHANGING']
 
-/** What the account session's failures mean to the caller; everything else stays a failure. */
+/** Converts failures of the account session into error envelopes; all others are rethrown. */
 function accountEnvelope(error: unknown): CloudErrorEnvelope {
   const code = codeOf(error)
   if (code === 'AUTH_SESSION_CHANGED') return cloudError(401, '登录账号已变化，请在当前账号重新操作', code)

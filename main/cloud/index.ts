@@ -11,7 +11,7 @@ import { createExchange, type ExpectedSession, sessionNow } from './exchange.ts'
 import { createPairFiles } from './pair-files.ts'
 import { createUploads } from './uploads.ts'
 
-/** The only request that names the standard of templates which this program applies. */
+/** The request that also sends the supported template standard. */
 const TEMPLATES: CloudPath<'GET'> = '/v1/packaging-templates'
 
 export type CloudClientOptions = {
@@ -76,7 +76,7 @@ export function createCloudClient({
 
 export type CloudClient = ReturnType<typeof createCloudClient>
 
-/** Stands in until the account session is installed: nobody is signed in, but a development run may bring a token. */
+/** The credentials before the account session is restored: no user, but a development run may set a token. */
 function tokenOnly(token: string | null): CredentialSource {
   const snapshot = { generation: 0, user: null, reason: 'initial' } as const
   return {

@@ -6,7 +6,7 @@ export const TOTAL_UPLOAD_MS = 3_600_000
 export const UPLOAD_RETRY_MESSAGE = '上传超过 1 小时仍未完成，可能因网络等原因上传失败，请重试'
 export const PIECE_BYTES = 1024 * 1024
 
-/** Bytes that can be read again and again, in pieces of at most 1 MiB, and are never copied whole. */
+/** Bytes that can be read repeatedly, in pieces of at most 1 MiB, without a copy of the whole. */
 export type ByteSource = { size: number; pieces(): Iterable<Uint8Array> | AsyncIterable<Uint8Array> }
 
 export const memorySource = (bytes: Uint8Array): ByteSource => ({
@@ -24,7 +24,7 @@ export type MultipartForm = {
   signal: AbortSignal
   /** The whole form from its first byte. */
   body(): ReadableStream<Uint8Array>
-  /** Stops the timers and lets go of the files that a broken send was reading. */
+  /** Stops the timers and closes the files that an interrupted request was reading. */
   close(): void
 }
 
@@ -83,12 +83,12 @@ export function createMultipartFiles(
     close() {
       clearTimeout(total)
       clearTimeout(idle)
-      // The HTTP client doesn't cancel the body of a request whose connection broke.
+      // `fetch` doesn't cancel the body stream of a request whose connection broke.
       for (const reader of readers) reader.return(undefined).catch(() => {})
     },
   }
 }
 
-/** A body that is read piece by piece. The browser's types, under which journeys are checked, don't know `from`. */
+/** A lazily read request body. The browser's type definitions, which also apply here, lack `from`. */
 export const streamOf = (pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>) =>
   NodeStream.from(pieces) as ReadableStream<Uint8Array>

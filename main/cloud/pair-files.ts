@@ -16,7 +16,7 @@ export type PairFiles = readonly [front: ByteSource, side: ByteSource]
 
 const selectionGone = () => new Failure('素材选择已失效，请重新选择上传')
 
-/** A file that is read from disk whenever it is sent. It must still be the file that was examined, to its last byte. */
+/** A file that is streamed from disk at each attempt, and fails if it has changed since it was examined. */
 function fileSource(path: string, examined: Stats): ByteSource {
   return {
     size: examined.size,
@@ -59,7 +59,10 @@ async function hashOf(source: ByteSource, check: () => void): Promise<string> {
   return hash.digest('hex')
 }
 
-/** The two camera files that a user has picked, held under short-lived tickets so that no page carries their bytes. */
+/**
+ * Holds the two camera files that a user has picked under short-lived tickets, so that their bytes never pass through
+ * the page.
+ */
 export function createPairFiles({ snapshot, clock }: { snapshot: SnapshotSource; clock: () => number }) {
   const tickets = new Map<string, { files: PairFiles; owner: SessionScope; expiresAt: number }>()
   let preparing = 0

@@ -11,7 +11,7 @@ export function createSupport({ origin, fetcher = fetch }: { origin: string; fet
   return {
     officialUrl: checkWecomServiceLink,
 
-    /** Today's contacts, as the cloud gives them; nobody needs to be signed in. */
+    /** Fetches the current contacts; works without a signed-in user. */
     async entries(): Promise<SupportEntries> {
       const response = await fetcher(`${origin}${ENTRIES}?source=desktop`, {
         redirect: 'error',

@@ -20,7 +20,7 @@ import type { createPairFiles, PairFiles } from './pair-files.ts'
 const MAX_FILE_BYTES = 256 * 1024 * 1024
 const MAX_IMAGE_BYTES = 10 * 1024 * 1024
 
-/** Every upload kind, and whether it is a picture with the smaller limit. */
+/** Every upload kind; true for pictures with the smaller size limit. */
 const smallPicture: Readonly<Record<UploadKind, boolean>> = {
   voice: false,
   voice_source: false,
@@ -37,7 +37,7 @@ const smallPicture: Readonly<Record<UploadKind, boolean>> = {
   brand_image: true,
 }
 
-/** An upload as it has passed the checks: one file, two camera files, or a ticket for two files on disk. */
+/** A validated upload: one file, two camera files, or a ticket for two files on disk. */
 export type CheckedUpload =
   | { form: 'single'; fields: Record<string, string>; bytes: Uint8Array; key?: string; session?: SessionScope }
   | { form: 'pair'; name: string; front: Uint8Array; side: Uint8Array; key: string; session?: SessionScope }
@@ -47,7 +47,7 @@ const isKind = (value: unknown): value is UploadKind => typeof value === 'string
 const isFile = (value: unknown): value is Uint8Array =>
   value instanceof Uint8Array && value.length > 0 && value.length <= MAX_FILE_BYTES
 
-/** Reads what a caller wants uploaded, or fails with the sentence that says what is wrong with it. */
+/** Validates an upload request, or fails with a sentence that names the fault. */
 function checkUpload(input: unknown): CheckedUpload {
   const request: PlainRecord = isRecord(input) ? input : {}
   const { kind, name, bytes, sideBytes, pairTicket, idempotencyKey, expectedSession, category, brandId } = request
@@ -85,14 +85,14 @@ const LOOK_UP_MS = 30_000
 
 type Delivery = {
   path: UploadPath
-  /** Where the cloud tells what became of a key. */
+  /** The path that looks an upload up by its idempotency key. */
   lookUp: (key: string) => CloudPath<'GET'>
   form(totalMs: number): MultipartForm
-  /** What an answer to the upload settles; undefined while its fate is unclear. */
+  /** The final result of an upload's answer; undefined while the outcome is unclear. */
   settled(answer: unknown): unknown
   /** The same for an answer to the look-up. */
   found(answer: unknown): unknown
-  /** The sentence for an upload whose fate stays unclear. */
+  /** The sentence for an upload whose outcome stays unclear. */
   unclear: string
 }
 
@@ -110,7 +110,10 @@ function settledPair(answer: unknown): unknown {
   return answer.status === 'failed' ? cloudError(409, '原双镜头上传记录未完成，请重新选择素材') : undefined
 }
 
-/** Turns files into cloud assets, each at most once: an unclear answer is looked up by its key before the next attempt. */
+/**
+ * Uploads files as cloud assets, each at most once: after an unclear answer the idempotency key is looked up before the
+ * next attempt.
+ */
 export function createUploads({
   exchange,
   session,
@@ -125,7 +128,7 @@ export function createUploads({
   clock: () => number
   wait: (ms: number) => Promise<void>
 }) {
-  /** All attempts and look-ups belong to the account of the first one. */
+  /** All attempts and look-ups run as the account of the first one. */
   async function deliver(
     { path, lookUp, form, settled, found, unclear }: Delivery,
     key: string,

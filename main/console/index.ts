@@ -6,7 +6,7 @@ import { askFor, type ConsoleServices, download, downloadExport, downloadReport,
 
 export type CustomerConsole = ReturnType<typeof createCustomerConsole>
 
-/** What the customer-service console needs of the desktop. The page gives ids, never addresses, paths or bytes. */
+/** The desktop side of the customer-service console. The page passes ids only, never addresses, paths or bytes. */
 export function createCustomerConsole(services: ConsoleServices) {
   return {
     openHomepage: async (input: unknown): Promise<void> => openHomepage(input, services),
@@ -23,7 +23,7 @@ export function createCustomerConsole(services: ConsoleServices) {
 const isPlain = ({ protocol, port, username, password }: URL) =>
   protocol === 'https:' && !port && !username && !password
 
-/** The customer's own page on the platform, as the cloud knows it. */
+/** The address of the customer's profile page on the platform, from the cloud's record. */
 export function homepageUrl(answer: unknown, customerId: string): string {
   const { id, data } = isRecord(answer) ? answer : {}
   const source = isRecord(data) && isRecord(data.visit_source_extra) ? data.visit_source_extra.redbook_info : null
@@ -57,7 +57,7 @@ async function openHomepage(input: unknown, services: ConsoleServices): Promise<
 
 type Entry = { platform?: unknown }
 
-/** The page on which the user lets the console use a channel's account. */
+/** The platform's page on which the user authorises the console for an account. */
 export function artifact(answer: unknown, { platform: wanted }: Entry, now = Date.now()): string {
   const { contracts, status, mode, platform, authorization_url, expires_at } = isRecord(answer) ? answer : {}
   if (wanted === 'bilibili') {

@@ -29,7 +29,7 @@ export const requestIn = <Method extends CloudMethod, Path extends string>(
   path: PathAt<ConsoleRequests, Method, Path>,
 ): CloudRequest => ({ method, path: `${consoleRoot}${path}`, workspaceId })
 
-/** Reads one answer of the cloud, and fails when somebody else has signed in meanwhile. */
+/** Sends a request and fails if the account has changed meanwhile. */
 export async function askFor(
   { request, generation }: Pick<ConsoleServices, 'request' | 'generation'>,
   query: CloudRequest,
@@ -43,8 +43,8 @@ export async function askFor(
 }
 
 /**
- * Fetches, lets the user choose, and fetches again: nothing is written from an answer that went out of date while the
- * dialog was open.
+ * Fetches the file, asks where to save it, and fetches it again: an answer that went stale while the dialog was open
+ * isn't written.
  */
 async function save<File extends { name: string }>(
   services: ConsoleServices,
@@ -184,7 +184,7 @@ export function downloadReport(
       const data = readReport(answer)
       return { name: reportName(body, detail), data, shown: JSON.stringify(reportSheets(data, detail)) }
     },
-    // Only what the sheets show has to be the same.
+    // Compares the visible cells only.
     isSame: (first, second) => first.shown === second.shown,
     async bytes({ data }) {
       const file = await services.workbook(data, detail)

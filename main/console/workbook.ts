@@ -7,7 +7,7 @@ type Feature = NonNullable<Options['features']>[number]
 
 const author = product.documentAuthor
 
-/** The writer has no option for a workbook's author and times: they lie in a file of their own. */
+/** The workbook's author and times, in the file `docProps/core.xml`: the library has no option for them. */
 const properties = (now: string): Feature => ({
   files: {
     transform: {
@@ -29,7 +29,7 @@ const properties = (now: string): Feature => ({
 })
 
 export async function createReportWorkbook(data: ReportData, detail: boolean): Promise<Uint8Array> {
-  // Only a report needs the writer, and the program starts without it.
+  // Imported lazily: only reports need the library.
   const { default: write } = await import('write-excel-file/node')
   const line = { borderStyle: 'thin' } as const
   const head = {

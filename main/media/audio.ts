@@ -5,7 +5,7 @@ import { isAudioAddress } from '../cloud/addresses.ts'
 import { MAX_MEDIA_BYTES } from '../program/policy.ts'
 import { memorySink, transferResumable } from './transfer.ts'
 
-/** Reads a sound of the user's for the page, which may not connect to the media origins itself. */
+/** Downloads a sound for the page, whose security policy forbids connections to the media origins. */
 export function createAudioReader({
   settings,
   snapshot,
@@ -38,7 +38,7 @@ export function createAudioReader({
       incomplete: '音频读取不完整',
     })
     const bytes = sink.bytes()
-    // Small buffers are windows into a pool that holds other things, too: none of it may cross to the page.
+    // Small buffers are views of a shared pool: copied, so that no foreign bytes cross to the page.
     return { bytes: bytes.length === bytes.buffer.byteLength ? bytes : new Uint8Array(bytes), mime }
   }
 }

@@ -1,4 +1,4 @@
-/** A host of one medium, as a fetcher that notes what it is asked for and breaks off when it is told to. */
+/** A fake media host: records the requests, and breaks connections as told. */
 export function mediaHost(original: Buffer, type = 'video/mp4') {
   const asked: { url: string; from: number | null }[] = []
   const host = {

@@ -4,15 +4,18 @@ import { isRecord } from '#common/checks.ts'
 import { ifExists, usableFile } from '#platform/node/index.ts'
 import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 
-/** Where a result lies on this machine, and its size when it was recorded. */
+/** The local path of a result, and its size when it was recorded. */
 export type LedgerRow = { path: string; bytes: number }
 
-/** Rows by "<owner>:<result>", as the file has them: each is checked when it is used. */
+/** Rows by "<owner>:<result>", unvalidated: each is checked when it is used. */
 export type DownloadLedger = Record<string, unknown>
 
-/** What is told, and what happens, where the file is damaged. */
+/** The notice and the recovery for a damaged file. */
 const upkeeps = {
-  /** The user's own downloads: being named here keeps their files from being removed, so it never counts as empty. */
+  /**
+   * The user's own downloads. Only files that aren't listed here may be deleted, so a damaged ledger never counts as
+   * empty.
+   */
   own: { name: '下载记录', parse: parseRecord, copy: 'same' },
   /** The program's own copies, which are fetched again. */
   managed: { name: '作品素材缓存的记录', parse: parseRecord, anew: '需要的素材会重新下载' },
@@ -24,9 +27,9 @@ export function openLedger(path: string, kind: keyof typeof upkeeps) {
   return {
     /** Fails where the rows can't be read. */
     read,
-    /** The rows for an answer that may do without them: a ledger that can't be read counts as empty. */
+    /** The rows for read-only answers: an unreadable ledger counts as empty. */
     known: (): Promise<DownloadLedger> => read().catch(() => ({})),
-    /** A ledger that can't be read now may be whole at the next try, so the update fails and leaves it alone. */
+    /** Fails, and leaves the file alone, when the ledger can't be read: the next try may succeed. */
     async update(change: (rows: DownloadLedger) => void): Promise<void> {
       const rows = await read()
       change(rows)
@@ -42,19 +45,19 @@ function pathOf(row: unknown): string | null {
   return isRecord(row) && typeof row.path === 'string' && isAbsolute(row.path) ? row.path : null
 }
 
-/** The row, while its file is still the one that was recorded. */
+/** The row, if its file still exists with the recorded size. */
 export async function usableRow(row: unknown): Promise<LedgerRow | null> {
   const path = pathOf(row)
   const file = path && (await usableFile(path))
   return path && file && isRecord(row) && row.bytes === file.size ? { path, bytes: file.size } : null
 }
 
-/** Paths as the file system compares them. */
+/** Normalises a path for comparison; Windows ignores case. */
 const comparable = (path: string) => (process.platform === 'win32' ? resolve(path).toLowerCase() : resolve(path))
 
 /**
- * Deletes the files of some rows and forgets the rows; answers how many files went.
- * Only plain files directly in `root` go, and none that another row or the user's own downloads still name.
+ * Deletes the files of some rows and then the rows; answers the number of deleted files. Only regular files directly in
+ * `root` are deleted, and none that another row or the user's own downloads still refer to.
  */
 export async function removeRecorded(options: {
   root: string
@@ -93,7 +96,7 @@ export async function removeRecorded(options: {
   return removed
 }
 
-/** Without knowing every row nobody can tell which files are still needed. */
+/** Every row is needed to tell which files are still in use, so an unreadable ledger ends the removal. */
 const rowsForRemoval = (ledger: OpenLedger) =>
   ledger.read().catch(cause => {
     throw new Error('下载记录暂不可读取，工程文件尚未清理', { cause })

@@ -14,7 +14,7 @@ import { type LedgerRow, openLedger, removeRecorded, usableRow } from './downloa
 import { type MediaSource, requestTicket } from './tickets.ts'
 import { contentTypeOf, fileSink, transferResumable } from './transfer.ts'
 
-/** What a kind of result may be in the cloud, and what its file is called here. */
+/** The cloud assets, file types and file name of one kind of result. */
 export type Kind = {
   /** The kinds of cloud assets that it may be. */
   assets: readonly string[]
@@ -59,25 +59,25 @@ export type SaveResult = { path: string; alreadySaved: boolean }
 export type ArtifactIds = { ownerId: string; ids: string[] }
 
 export type GeneratedDownloadsOptions = {
-  /** The folder that results go to; asked for every save. */
+  /** The folder for results, read anew for every save. */
   directory(): Promise<string> | string
   recordFile(): string
   media: MediaSource
   snapshot: SnapshotSource
   allowedHosts: DownloadHosts
   fetchMedia?: typeof fetch
-  /** Tells the cloud that a result is safe on this machine. */
+  /** Tells the cloud that a result has been saved on this computer. */
   ack?(artifactId: string): Promise<unknown>
   localURL?: LocalURL
-  /** The folder whose files belong to the program and may be removed by it. */
+  /** The folder of the program's own copies, which it may delete. */
   managedRoot?: string
-  /** The ledger whose files are the user's own: never removed. */
+  /** The ledger of the user's own files, which are never deleted. */
   protectedRecordFile?(): string
   wait?(ms: number): Promise<void>
   warn?(message: string): void
 }
 
-/** Puts a whole result into a new file; answers its size and the name that it wants. */
+/** Writes a result to a new file; answers its size and preferred name. */
 type Fill = (staging: string) => Promise<{ bytes: number; name: string }>
 
 const isSaveRequest = (value: unknown): value is SaveRequest =>
@@ -95,7 +95,7 @@ const isArtifactIds = (value: unknown): value is ArtifactIds =>
   value.ids.length <= MAX_IDS &&
   value.ids.every(isId)
 
-/** Puts results of the cloud on this machine once, and knows where each of them lies. */
+/** Saves results of the cloud on this computer, each once, and remembers their paths. */
 export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   const { directory, recordFile, media, snapshot, allowedHosts, fetchMedia, ack, wait } = options
   const { managedRoot, protectedRecordFile } = options
@@ -112,13 +112,13 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
     return takeAccount({ ownerId: request.ownerId })
   }
 
-  /** Somebody else's files are refused in other words than a change of account while the work runs. */
+  /** Checks the owner first, whose sentence differs from the one for an account that changes during the work. */
   function accountOfIds({ ownerId }: ArtifactIds): AccountScope {
     accountScope(snapshot, '登录账号已变化', { ownerId })
     return takeAccount()
   }
 
-  /** The file is safe by now: nothing that goes wrong here may turn the save into a failure. */
+  /** The file is saved already, so a failure here is only a warning. */
   async function remember(account: AccountScope, artifactId: string, row: LedgerRow) {
     try {
       await ledger().update(rows => {
@@ -130,13 +130,16 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
     acknowledge(account, artifactId)
   }
 
-  /** Nobody waits for the cloud to hear it, and only the result's own account may say it. */
+  /** Fire and forget, and only while the result's own account is signed in. */
   function acknowledge(account: AccountScope, artifactId: string) {
     const send = async () => ack?.(artifactId)
     if (account.holds()) send().catch(() => {})
   }
 
-  /** Fails before anything is written when there is no such result; else fills a file with it. */
+  /**
+   * Asks for the result's address first, so that a missing result fails before anything is written; then answers how to
+   * download it.
+   */
   async function downloader(account: AccountScope, artifactId: string, kind: Kind): Promise<Fill> {
     async function freshURL() {
       const { url } = await requestTicket(artifactId, {
@@ -198,7 +201,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   }
 
   return {
-    /** Saves a result into the folder, from this machine where it can; two requests at once share the work. */
+    /** Saves a result into the folder, copying a local file where there is one. Concurrent requests share the work. */
     async save(request: SaveRequest): Promise<SaveResult> {
       const account = accountToSave(request)
       const { artifactId, kind } = request
@@ -207,7 +210,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       )
     },
 
-    /** Takes note of a result that the user has saved in another way. */
+    /** Records a result that was saved by another way. */
     async recordSaved(saved: { ownerId: string; artifactId: string; path: string; generation: number }): Promise<void> {
       const { ownerId, artifactId, path, generation } = saved
       const account = accountToSave({ ownerId, artifactId, kind: 'video', automatic: false })
@@ -223,7 +226,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       })
     },
 
-    /** Those of the results that lie on this machine, with addresses that the page may load. */
+    /** The results that exist on this computer, with addresses that the page can load. */
     async local(wanted: ArtifactIds): Promise<SavedArtifact[]> {
       if (!isArtifactIds(wanted)) throw new Error('本地作品参数无效')
       const account = accountOfIds(wanted)
@@ -238,7 +241,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       return found.filter(artifact => artifact !== null)
     },
 
-    /** Deletes the program's own copies of some results; answers how many files went. */
+    /** Deletes the program's own copies of some results; answers the number of deleted files. */
     async remove(unwanted: ArtifactIds): Promise<{ removed: number }> {
       if (managedRoot === undefined || !isArtifactIds(unwanted)) throw new Error('工程缓存清理参数无效')
       const account = accountOfIds(unwanted)
@@ -265,7 +268,7 @@ async function requireWritable(folder: string) {
   await access(folder, constants.W_OK)
 }
 
-/** Flushed like a download: a power cut after the file has got its name must not leave half of it. */
+/** Flushed before the rename, or a power cut could leave a truncated file under the final name. */
 const copier =
   ({ path, bytes }: LedgerRow): Fill =>
   async staging => {

@@ -26,7 +26,7 @@ const contentTypes = new Map([
   ['.flac', 'audio/flac'],
 ])
 
-/** A file that the page may load, for as long as it stays as it was and its account stays signed in. */
+/** A file that the page may load while it is unchanged and its account is signed in. */
 type Entry = { file: string; status: Stats; account: AccountScope; type: string }
 
 const stamp = ['dev', 'ino', 'size', 'mtimeMs', 'ctimeMs'] as const
@@ -47,7 +47,7 @@ const answer = (status: number, headers: Record<string, string> = {}, body: Read
 /** Unguessable addresses under which the page may play and show files that a store has vetted. */
 export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
   const entries = new Map<string, Entry>()
-  /** How to end each stream in progress. */
+  /** The abort functions of the streams in progress. */
   const live = new Set<() => void>()
 
   function entryAt(url: string): Entry | null {
@@ -81,7 +81,7 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
     return PREFIX + token
   }
 
-  /** Reads only as fast as the page takes it, and closes the file however the stream ends. */
+  /** Streams with back-pressure, and closes the file however the stream ends. */
   function streamOf(file: FileHandle, { start, end }: ByteRange, valid: () => boolean) {
     let at = start
     let revoke = () => {}
@@ -102,7 +102,7 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
           const chunk = new Uint8Array(Math.min(CHUNK_BYTES, end - at + 1))
           const { bytesRead } = await file.read(chunk, 0, chunk.length, at).catch(() => ({ bytesRead: 0 }))
           if (!live.has(revoke)) return
-          // A file that ends early has been changed: its address is worthless, too.
+          // An early end means that the file has changed, which voids its address.
           if (bytesRead === 0 || !valid()) return revoke()
           at += bytesRead
           controller.enqueue(chunk.subarray(0, bytesRead))
@@ -112,7 +112,7 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
         },
         cancel: close,
       },
-      // Nothing is read ahead: what waits in a queue would escape the account check.
+      // No read-ahead: queued chunks would bypass the account check.
       { highWaterMark: 0 },
     )
   }
@@ -127,7 +127,7 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
     let file: FileHandle | null = null
     try {
       if (!sameFile(status, await lstat(entry.file))) return answer(404)
-      // Windows has no such flag, and ORing nothing changes nothing.
+      // `O_NOFOLLOW` is undefined on Windows, which counts as 0 here.
       file = await open(entry.file, constants.O_RDONLY | constants.O_NOFOLLOW)
       if (!sameFile(status, await file.stat()) || !valid()) return answer(404)
 
@@ -146,12 +146,12 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
   }
 
   return {
-    /** The address of a vetted file, bound to this account, this session and this state of the file. */
+    /** The address of a checked file, valid for this account, session and state of the file. */
     register,
     /** Answers a request under an address that `matches`; the body streams. */
     serve,
     matches: (value: unknown): boolean => typeof value === 'string' && value.startsWith(PREFIX),
-    /** Takes back every address and ends what is playing. */
+    /** Revokes all addresses and aborts the running streams. */
     clear() {
       entries.clear()
       for (const revoke of live) revoke()

@@ -8,17 +8,17 @@ export type MediaSource = (assetId: string) => Promise<MediaTicket | CloudErrorE
 type TicketRules = {
   media: MediaSource
   allowedHosts: DownloadHosts
-  /** Fails when the work's account has changed. */
+  /** Fails when the account has changed. */
   check(): void
   /** The kinds that the asset may be of; any, when absent. */
   kinds?: readonly string[]
   /** The sentence for a refusal that brings none. */
   unavailable: string
-  /** The sentence for a ticket of something else. */
+  /** The sentence for a ticket of another asset. */
   mismatch: string
 }
 
-/** A fresh ticket, when it names the wanted asset and an address that may be fetched. */
+/** Requests a fresh ticket and validates its asset and address. */
 export async function requestTicket(assetId: string, rules: TicketRules): Promise<MediaTicket> {
   const { media, allowedHosts, check, kinds, unavailable, mismatch } = rules
   const ticket = await checkedBy(check)(() => media(assetId))

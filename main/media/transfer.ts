@@ -4,7 +4,7 @@ import { ifExists } from '#platform/node/index.ts'
 
 const IDLE_TRANSFER_MS = 600_000
 
-/** The marks on a failed transfer that tell a retry loop what it may do. */
+/** Properties of a failed transfer that tell a retry loop what to do. */
 export type TransferMarks = {
   /** Another attempt, possibly at a fresh address, may succeed. */
   mediaTransferRetryable?: boolean
@@ -88,7 +88,7 @@ export async function fetchMediaChunks(url: string, options: TransferOptions): P
   }
 }
 
-/** The client has only English words of its own for a connection that fails or breaks off; the user reads a sentence. */
+/** Replaces `fetch`'s English message for a broken connection by a sentence for the user. */
 async function* chunksOf(response: Response, incomplete: string) {
   try {
     yield* response.body as unknown as AsyncIterable<Uint8Array>
@@ -97,12 +97,12 @@ async function* chunksOf(response: Response, incomplete: string) {
   }
 }
 
-/** Refuses an answer that can't be the wanted bytes; else the medium's whole size, or null when the server doesn't say. */
+/** Validates the headers against the request; answers the total size, or null when the server doesn't send it. */
 function expectedTotal(
   response: Response,
   { offset, maxBytes, failed, oversized }: { offset: number; maxBytes: number; failed: string; oversized: string },
 ): number | null {
-  // Asking past the end: everything had arrived, only the end of the answer was lost.
+  // A range beyond the end: all bytes had arrived, only the end of the last answer was lost.
   if (offset > 0 && response.status === 416) throw resetRequired(failed)
   if (!response.ok || !response.body) throw new Error(failed)
   if (offset === 0 && response.status === 206) throw new Error('下载服务返回了不完整区间')
@@ -124,27 +124,27 @@ function expectedTotal(
   return whole
 }
 
-/** What an answer says that it carries, without parameters. */
+/** The media type, without parameters. */
 export const contentTypeOf = (response: Response) =>
   (response.headers.get('content-type') ?? '').replace(/;.*/, '').trim().toLowerCase()
 
-/** Whether an answer carries one of `types`, or bytes of which it says no more. */
+/** Whether an answer has one of these media types, or the unspecific one for bytes. */
 export const carries = (response: Response, types: readonly string[]) =>
   [...types, 'application/octet-stream'].includes(contentTypeOf(response))
 
-/** Where a resumable transfer puts its bytes; what is there already isn't asked for again. */
+/** The target of a resumable transfer; bytes that it holds aren't requested again. */
 export type TransferSink = {
   size(): Promise<number> | number
-  /** Before the first chunk of an attempt; at offset 0 whatever was there is replaced. */
+  /** Called before the first chunk of an attempt; offset 0 truncates. */
   open(offset: number): Promise<void> | void
   append(chunk: Uint8Array): Promise<void> | void
-  /** All bytes are here: make them last. */
+  /** Flushes the complete transfer. */
   finish(): Promise<void> | void
   close(): Promise<void> | void
   empty(): Promise<void> | void
 }
 
-/** A file that grows while it is downloaded. It must not exist before. */
+/** A file that grows during the download. It must not exist before. */
 export function fileSink(path: string, mode?: number): TransferSink {
   let file: FileHandle | undefined
   const close = async () => {
@@ -191,15 +191,15 @@ export type ResumableTransfer = TransferTexts &
     address(attempt: number): Promise<string> | string
     attempts: number
     sink: TransferSink
-    /** Fails when the work's account has changed: asked after every wait and before every chunk is kept. */
+    /** Fails when the account has changed; called after every wait and before every chunk. */
     check?(): void
-    /** Looks at the headers of an attempt's answer before any byte is kept. */
+    /** Validates the headers of each attempt. */
     accept?(response: Response): void
     fetcher?: typeof fetch | undefined
     wait?(ms: number): Promise<void>
   }
 
-/** Downloads into a sink with fresh addresses and growing pauses; a broken attempt goes on where it stopped. */
+/** Downloads with retries and exponential back-off; each attempt gets a fresh address and resumes at the last byte. */
 export async function transferResumable(options: ResumableTransfer): Promise<number> {
   const { address, attempts, sink, accept, check = () => {}, wait = pause, ...transfer } = options
   for (let attempt = 0; attempt < attempts; attempt++) {
@@ -240,7 +240,7 @@ export async function transferResumable(options: ResumableTransfer): Promise<num
 export type ReadMediaOptions = TransferLimits & {
   /** Turns a data address into bytes. */
   decode(value: string): Uint8Array
-  /** The address to fetch, or a failure. */
+  /** Validates the address; throws for one that isn't allowed. */
   validateURL(value: string): string
   refreshURL?(): Promise<string>
   checkSession?(): void
@@ -258,7 +258,7 @@ export async function readMediaBytes(value: string, options: ReadMediaOptions): 
   await transferResumable({
     ...transfer,
     sink,
-    // Without a fresh address another attempt would only meet the same failure.
+    // A retry needs a fresh address: the old one would fail again.
     attempts: refreshURL ? attempts : Math.min(attempts, 1),
     check: checkSession,
     address: async attempt => (attempt > 0 && refreshURL ? validateURL(await refreshURL()) : first),

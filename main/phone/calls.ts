@@ -19,10 +19,10 @@ const MOST_TASKS = 30
 const isUuid = matches(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/)
 
 export type PortraitCalls = Pick<PortraitService, 'current' | 'preview' | 'prepare' | 'cancel'>
-/** A call that is under way; one that made or changed a task names it. */
+/** A running call, with the id of the task that it created or changed. */
 export type Started = { answer: Promise<unknown>; taskId?: string }
 
-/** The portrait service's work for the phone. A task goes on without the phone, which asks for it later. */
+/** Portrait tasks for the phone. They run on when the connection ends, and the phone polls them. */
 function createPortraitTasks({ portrait, generation }: { portrait: PortraitCalls; generation(): number }) {
   const tasks = new Map<string, PortraitTask>()
 
@@ -37,7 +37,7 @@ function createPortraitTasks({ portrait, generation }: { portrait: PortraitCalls
     return task
   }
 
-  /** Whatever comes of it is written into the task, even after a cancel: the finished video may be in the cloud. */
+  /** Stores the outcome in the task even after a cancel, since the finished video may already be in the cloud. */
   async function prepare(task: PortraitTask, input: PlainRecord, startedIn: number): Promise<void> {
     const isKept = () => tasks.get(task.id) === task
     try {
@@ -54,14 +54,14 @@ function createPortraitTasks({ portrait, generation }: { portrait: PortraitCalls
   async function cancel(task: PortraitTask): Promise<PortraitTask> {
     if (task.status === 'running') {
       await portrait.cancel()
-      // It may have been finished in the last moment.
+      // Race: the task may have succeeded just before the cancel.
       if (task.status !== ('succeeded' as PortraitTask['status']))
         Object.assign(task, { status: 'failed', error: '任务已取消' })
     }
     return { ...task }
   }
 
-  /** Each checks its arguments, and only then gives what starts the work. */
+  /** Each validates its arguments first and answers a function that starts the work. */
   const operations: Record<string, (args: PlainRecord, caller: Caller) => () => Started> = {
     'portrait.current'(args) {
       if (!hasExactly(args, ['assetId']) || !isId(args.assetId)) throw new Refusal(422, '请选择当前作品原片')
@@ -126,7 +126,7 @@ function readCall(body: Uint8Array): Call {
   try {
     call = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(body))
   } catch {
-    // Refused below like any other body that is no call.
+    // Invalid JSON is refused below.
   }
   if (!hasExactly(call, ['operation', 'args', 'key']) || !isKey(call.key) || !isRecord(call.args))
     throw new Refusal(422, '电脑操作参数无效')
@@ -134,8 +134,8 @@ function readCall(body: Uint8Array): Call {
 }
 
 /**
- * What the phone calls on this computer. Calls that make or change a portrait task are remembered by their key, so that
- * a repeat joins them; what the helper was given is remembered by its launcher.
+ * The phone's remote procedure calls. Calls that create or change a portrait task are deduplicated by their idempotency
+ * key; those of the helper by its launcher.
  */
 export function createRemoteCalls({
   harness,

@@ -8,13 +8,16 @@ const PATIENCE_MS = 15_000
 export type RemoteSocket = { send(bytes: Uint8Array, text: boolean): Promise<void>; close(code?: number): void }
 export type RemoteSocketEvents = {
   onOpen(): unknown
-  /** Gets one whole message at a time: the next one waits until this has settled. */
+  /** Receives one whole message at a time; the next one waits until the promise has settled. */
   onMessage(bytes: Uint8Array, text: boolean): unknown
-  /** Called once, whoever ended it. */
+  /** Called once, at whichever end the connection was closed. */
   onClose(code: number): void
 }
 
-/** Carries one live connection of the phone to the host's web server, whose address and cookies stay in here. */
+/**
+ * A WebSocket between the phone's channel and the agent host's web server. Its address and cookies never leave this
+ * file.
+ */
 export function createHarnessRemoteSocket({
   origin,
   cookie,
@@ -37,7 +40,7 @@ export function createHarnessRemoteSocket({
     handshakeTimeout: PATIENCE_MS,
     maxPayload: MAX_FRAME,
     perMessageDeflate: false,
-    // Else all messages of one read arrive in one go, and pausing comes too late.
+    // Otherwise all messages of one read are emitted at once, before `pause` takes effect.
     allowSynchronousEvents: false,
   })
 
@@ -95,7 +98,7 @@ export function createHarnessRemoteSocket({
     if (retired || !current()) return close(1008)
     const bytes = data as Buffer
     socket.pause()
-    // What had been read before the pause still arrives.
+    // Messages that were buffered before the pause still arrive.
     if (processing && (pending.length >= MAX_QUEUED_CHUNKS || waitingBytes + bytes.length > MAX_UNSENT))
       return close(1011)
     pending.push({ bytes, text: !isBinary })

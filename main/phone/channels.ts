@@ -28,7 +28,7 @@ type RelayChannel = {
   retired: boolean
   ready: boolean
   openTimer: ReturnType<typeof setTimeout> | undefined
-  /** From the phone: fragments that wait, and the message that they are put together to. */
+  /** From the phone: queued fragments, and the parts of the message that they are joined to. */
   incoming: Fragment[]
   queuedBytes: number
   receiving: boolean
@@ -36,13 +36,13 @@ type RelayChannel = {
   received: number
   text: boolean | null
   frameTimer: ReturnType<typeof setTimeout> | undefined
-  /** To the phone: whole messages, one after another. */
+  /** To the phone: whole messages, serialised. */
   outgoing: SerialQueue
   outgoingBytes: number
   outgoingCount: number
 }
 
-/** The phone's live connections to the agent host, as channels of one connection to the cloud. */
+/** Multiplexes the phone's WebSocket channels to the agent host over one connection to the cloud. */
 export function createChannels({ line, harness }: { line: Line; harness: Pick<HostAccess, 'openRemoteSocket'> }) {
   const channels = new Map<string, RelayChannel>()
   const current = (channel: RelayChannel) => !channel.retired && line.current()
@@ -59,7 +59,7 @@ export function createChannels({ line, harness }: { line: Line; harness: Pick<Ho
     if (tell && line.current()) line.send({ type: 'ws-close', id: channel.id, code: closeCode(code) }).catch(line.close)
   }
 
-  /** Cuts a message of the host into frames. Two messages never mix. */
+  /** Splits a message of the host into frames. Frames of two messages never interleave. */
   async function pass(channel: RelayChannel, bytes: Uint8Array, text: boolean) {
     if (!current(channel) || bytes.length > MAX_FRAME) throw new Failure('实时连接已变化')
     if (channel.outgoingCount >= MAX_QUEUED_CHUNKS || channel.outgoingBytes + bytes.length > MAX_FRAME + MAX_UNSENT) {
@@ -94,7 +94,7 @@ export function createChannels({ line, harness }: { line: Line; harness: Pick<Ho
           if (!current(channel)) throw new Failure('实时连接已变化')
           channel.ready = true
           clearTimeout(channel.openTimer)
-          // In the queue of messages: none may overtake it.
+          // Queued like a message, so that no message overtakes it.
           await channel.outgoing(() => line.send({ type: 'ws-ready', id: channel.id }))
         },
         onMessage: (bytes, text) => pass(channel, bytes, text),
@@ -107,7 +107,7 @@ export function createChannels({ line, harness }: { line: Line; harness: Pick<Ho
     }
   }
 
-  /** Puts fragments together and hands over each message when the one before it has left. */
+  /** Joins fragments and sends each message once the previous one has left. */
   async function drain(channel: RelayChannel) {
     if (channel.receiving) return
     channel.receiving = true
@@ -185,7 +185,7 @@ export function createChannels({ line, harness }: { line: Line; harness: Pick<Ho
       void drain(channel)
     },
 
-    /** The connection has ended: there is nobody left to tell. */
+    /** The connection has ended, so no close frames are sent. */
     stop() {
       for (const channel of [...channels.values()]) retire(channel, 1008, false)
     },

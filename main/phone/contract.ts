@@ -1,7 +1,10 @@
 import { Failure } from '#common/failure.ts'
 import type { RemoteSocket, RemoteSocketEvents } from './carrier.ts'
 
-/** A definite no to the phone: it reads the sentence and may ask anew. Every other failure leaves the outcome open. */
+/**
+ * A definite refusal: the phone shows the sentence and may send a new request. Every other failure leaves the outcome
+ * open.
+ */
 export class Refusal extends Failure {
   constructor(status: 404 | 413 | 422, message: string) {
     super(message, { status })
@@ -13,7 +16,7 @@ export class Refusal extends Failure {
 export type Caller = {
   /** The account session that the connection belongs to. */
   readonly generation: number
-  /** False once the connection has ended or somebody else is signed in. */
+  /** False once the connection has ended or the account has changed. */
   current(): boolean
 }
 
@@ -34,12 +37,12 @@ export type HostAccess = {
   mobileLaunch(input: unknown): Promise<unknown>
 }
 
-/** What the phone may have done here besides using the helper's page. Both outlive the connection. */
+/** The procedures that the phone may call besides using the helper's page. They survive a lost connection. */
 export type RemoteCalls = {
   /** Carries out one call, `body` as it arrived, and answers its result; a refusal is a `Refusal`. */
   rpc(body: Uint8Array, caller: Caller): Promise<unknown>
-  /** What became of an earlier call. */
+  /** Looks an earlier call up by its idempotency key. */
   byKey(key: string): Promise<unknown>
-  /** Somebody else is signed in, or the program ends. */
+  /** Forgets all calls: the account has changed, or the program ends. */
   forget(): void
 }

@@ -13,7 +13,7 @@ export const idOf = (digit: string) => digit.repeat(32)
 export const base64 = (text: string) => Buffer.from(text).toString('base64')
 export const textOf = (frames: Said[]) => frames.map(({ data }) => Buffer.from(data ?? '', 'base64')).join('')
 
-/** Waits in real time, whatever the clock of the test says. The limit only names what a test hangs on. */
+/** Waits in real time, also under a fake clock. The limit only names the condition that a test hangs on. */
 export async function until<T>(read: () => T | undefined | false | null): Promise<T> {
   const late = performance.now() + 90_000
   for (;;) {
@@ -26,7 +26,7 @@ export async function until<T>(read: () => T | undefined | false | null): Promis
 
 const sockets = { noServer: true, allowSynchronousEvents: false, perMessageDeflate: false } as const
 
-/** The cloud's end of the line, which says what the test has it say. */
+/** The cloud's end of the connection, scripted by the test. */
 export async function startRelayCloud() {
   const tickets: (string | undefined)[] = []
   const lines: { socket: WebSocket; said: Said[]; closed?: number }[] = []

@@ -17,18 +17,18 @@ const READY_MS = 15_000
 const PING_MS = 20_000
 const SILENCE_MS = 65_000
 
-/** What requests and channels know of the connection that they came over. */
+/** The connection, as requests and channels use it. */
 export type Line = Caller & {
-  /** Waits for room, then sends; fails when the connection has gone. */
+  /** Sends with back-pressure; fails when the connection has ended. */
   send(frame: DesktopFrame): Promise<void>
-  /** Ends the connection: the cloud broke a rule, or can't be reached. */
+  /** Closes the connection after a protocol violation or a failed send. */
   close(): void
   /** Whether a new request or channel may have this id. */
   isFree(id: string): boolean
 }
 
 export type RelayPeer = {
-  /** Drops everything that came over this connection and closes it. */
+  /** Aborts all requests and channels of this connection and closes it. */
   stop(): void
 }
 
@@ -48,22 +48,23 @@ export function createPeer({
   ticket: string
   name: string
   generation: number
-  /** False once another connection is in use or somebody else is signed in. */
+  /** False once another connection is in use or the account has changed. */
   current(): boolean
   harness: Pick<HostAccess, 'remoteRequest' | 'openRemoteSocket'>
   calls: RemoteCalls
   onReady(): void
-  /** May come twice: a dead connection is given up long before its socket notices. */
+  /** May be called twice: a dead connection is given up long before its socket reports the close. */
   onClosed(code: number): void
 }): RelayPeer {
   const socket = new WebSocket(address, {
     followRedirects: false,
     maxPayload: 3 * LONGEST_MESSAGE,
     perMessageDeflate: false,
-    // Else all frames of one read arrive in one go, faster than a channel can pass them on.
+    // Otherwise all frames of one read are emitted at once, faster than a channel can forward them.
     allowSynchronousEvents: false,
   })
-  // In turn, or whoever sends most would take all the room. Files leave some to replies and pings, which can't wait long.
+  // Two queues, so that large answers can't starve the others. Files leave part of the buffer to replies and pings,
+  // which are urgent.
   const files = { inTurn: serialQueue(), most: MAX_UNSENT - 2 * LONGEST_MESSAGE }
   const others = { inTurn: serialQueue(), most: MAX_UNSENT }
   let lastPong = Date.now()
@@ -98,7 +99,7 @@ export function createPeer({
   function beat() {
     if (!current()) return close()
     if (Date.now() - lastPong <= SILENCE_MS) return void line.send({ type: 'ping' }).catch(close)
-    // On a dead line the socket would take minutes to say that it has closed.
+    // On a dead connection the socket reports its close only after minutes.
     close()
     quiet()
     onClosed(1006)
@@ -131,7 +132,7 @@ export function createPeer({
     heartbeat = setInterval(beat, PING_MS)
   })
   socket.on('message', (data, isBinary) => {
-    // What follows a broken rule must not set anything going: its answer could not be given.
+    // Frames behind a protocol violation are ignored: they could not be answered any more.
     if (!current() || socket.readyState !== WebSocket.OPEN) return
     try {
       receive(isBinary ? null : String(data))

@@ -170,7 +170,7 @@ describe('a frame that breaks a rule', () => {
     if (ends === 'line') await until(() => cloud.line().closed)
     else {
       if (ends === 'channel') expect((await cloud.answered(channel, 'ws-close')).at(-1)).toMatchObject({ code: 1008 })
-      // The line still works, and what it carried before is still there.
+      // The connection still works, with everything that it carried before.
       cloud.say({ type: 'cancel', id: upload }, { ...request, id: idOf('e'), path: '/rpc/by-key/unknown-key' })
       cloud.say({ type: 'body-end', id: idOf('e') })
       expect((await cloud.answered(idOf('e'), 'end'))[0]).toMatchObject({ status: 404 })

@@ -15,7 +15,7 @@ const TICKET_MS = 15_000
 const AFTER_FAILURE_MS = 10_000
 const AFTER_ABSENCE_MS = 60_000
 const AFTER_CLOSE_MS = 3000
-/** All computers of a restarted cloud would come back at once without it. */
+/** Random jitter: without it, all computers would reconnect to a restarted cloud at once. */
 const SPREAD_MS = 4000
 
 const isTicket = matches(/^[A-Za-z0-9_-]{43}$/)
@@ -24,7 +24,7 @@ export const relayOffline: RelayState = { state: 'offline', transport: 'cloud-re
 
 export type DesktopRelay = ReturnType<typeof createDesktopRelay>
 
-/** Keeps this computer within reach of its owner's phone, through the cloud, while somebody is signed in. */
+/** Keeps a connection to the cloud's relay while a user is signed in, so that their phone can reach this computer. */
 export function createDesktopRelay({
   origin,
   auth,
@@ -38,7 +38,7 @@ export function createDesktopRelay({
   auth: Pick<AccountSession, 'snapshot' | 'credentials' | 'session'>
   harness: HostAccess
   portrait: PortraitCalls
-  /** What the phone calls this computer. */
+  /** The name of this computer on the phone. */
   name?: string
   fetcher?: typeof fetch
   onChange(state: RelayState): void
@@ -58,7 +58,7 @@ export function createDesktopRelay({
     onChange(snapshot())
   }
 
-  /** Ends the connection and whatever leads to one. What the phone has had done here stays unless `forget`. */
+  /** Ends the connection and any attempt to open one. With `forget`, also the records of the phone's calls. */
   function stop({ forget }: { forget: boolean }) {
     clearTimeout(retry)
     attempt?.abort()
@@ -75,7 +75,7 @@ export function createDesktopRelay({
     retry = setTimeout(connect, ms)
   }
 
-  /** A ticket for one connection, or null from a cloud that offers none. */
+  /** Fetches a ticket for one connection; null from a cloud without a relay. */
   async function fetchTicket(expected: number, signal: AbortSignal): Promise<string | null> {
     const { token } = await auth.credentials(false, expected)
     signal.throwIfAborted()
@@ -94,7 +94,7 @@ export function createDesktopRelay({
     answer.body?.cancel().catch(() => {})
     signal.throwIfAborted()
     if (answer.status === 404) return null
-    // The session may have ended elsewhere; this finds out and says so to everybody.
+    // The session may have been ended elsewhere: checking it signs this program out, too.
     if (answer.status === 401) await auth.session()
     throw new Failure('暂时无法连接', { status: answer.status })
   }
@@ -140,7 +140,7 @@ export function createDesktopRelay({
       onClosed(code) {
         if (active !== peer) return
         stop({ forget: false })
-        // Another computer has taken over: coming back would take the phone away from it.
+        // Another computer of the account has taken over: reconnecting would take the phone away from it.
         if (code === REPLACED) auth.session().catch(() => {})
         else if (!stopped && auth.snapshot().user) again(AFTER_CLOSE_MS + Math.random() * SPREAD_MS)
       },

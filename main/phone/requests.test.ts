@@ -88,7 +88,7 @@ it('stops at the host what the phone has given up, and says nothing more', async
   cloud.say({ type: 'cancel', id })
   await until(() => calls[0]?.signal?.aborted)
 
-  // Whoever signs in next ends what was begun for the one before.
+  // A change of account aborts the previous one's requests.
   const next = idOf('b')
   cloud.say({ ...request, id: next }, { type: 'body-end', id: next })
   await cloud.answered(next, 'chunk')

@@ -26,7 +26,7 @@ type RelayRequest = RequestFrame & {
 export const base64Of = (bytes: Uint8Array) =>
   Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
 
-/** The phone's requests of one connection: their bodies are collected, their answers streamed back. */
+/** The phone's HTTP requests over one connection: bodies are collected, answers streamed back. */
 export function createRequests({
   line,
   harness,
@@ -38,11 +38,11 @@ export function createRequests({
 }) {
   const requests = new Map<string, RelayRequest>()
 
-  /** Lets go of a request and of what has arrived of it. */
+  /** Forgets a request and its body. */
   function drop(request: RelayRequest) {
     clearTimeout(request.uploadTimer)
     request.chunks = []
-    // Its id may name another one by now.
+    // The id may have been reused.
     if (requests.get(request.id) === request) requests.delete(request.id)
   }
   function abandon(request: RelayRequest) {
@@ -106,10 +106,10 @@ export function createRequests({
         : error instanceof Refusal
           ? refuse(id, error.status ?? 502, error.message)
           : refuse(id, 502, '电脑任务暂时无法确认，请查询原任务结果')
-      // Who can't be told has lost the connection, and hears of that.
+      // If this can't be sent either, the connection is lost and the phone notices by itself.
       await told.catch(() => {})
     } finally {
-      // Unless it was read to its end, the host is still sending it.
+      // Stops the host from sending an answer that wasn't read to its end.
       answer?.body?.cancel().catch(() => {})
       drop(request)
     }
@@ -162,7 +162,10 @@ export function createRequests({
 const jsonAnswer = (value: unknown) =>
   new Response(JSON.stringify(value ?? null), { headers: { 'Content-Type': JSON_TYPE } })
 
-/** The length by which the phone can tell a whole answer. A decoded body has another one than its header says. */
+/**
+ * The answer's length, by which the phone detects truncation. Unknown for encoded answers, whose header counts the
+ * encoded bytes.
+ */
 function declaredLength({ headers }: Response): number | undefined {
   const length = headers.get('content-length') ?? ''
   const isPlain = (headers.get('content-encoding') ?? 'identity').toLowerCase() === 'identity'

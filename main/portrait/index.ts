@@ -33,7 +33,7 @@ export type PortraitOptions = {
 
 export type PortraitService = ReturnType<typeof createPortrait>
 
-/** Beautifies the people in a video on this machine. Everything it holds belongs to one account and session. */
+/** Beautifies the people in a video, locally. All its state belongs to one account and session. */
 export function createPortrait(options: PortraitOptions) {
   const { shell, window, snapshot, onSaved, media, readMedia, upload } = options
   const folders = createWorkFolders(join(shell.folders.userData, 'portrait-work'))
@@ -45,7 +45,7 @@ export function createPortrait(options: PortraitOptions) {
   const sources = createSources(folders)
   const jobs = new Map<string, PortraitJob>()
   const prepared = new Map<string, { assetId: string }>()
-  /** Grows at every cancel and reset: a video that is still being fetched then isn't wanted any more. */
+  /** Cancel counter: a download that was started under a lower count is dropped. */
   let epoch = 0
 
   function owner(): string {
@@ -53,7 +53,7 @@ export function createPortrait(options: PortraitOptions) {
     if (now === null) throw new Error('请先登录')
     return now
   }
-  /** Who the work is for, and whether it is still wanted. */
+  /** The account of an operation, with checks that it is still signed in and the work not cancelled. */
   function begin() {
     const [mine, started] = [owner(), epoch]
     const checkOwner = () => {
@@ -128,7 +128,7 @@ export function createPortrait(options: PortraitOptions) {
     await runs.cancel()
     const kept = [...jobs.values()].flatMap(({ folder }) => folder ?? [])
     jobs.clear()
-    // What is still held open now goes at the next start.
+    // Files that are still open are deleted at the next start.
     await Promise.allSettled([...kept, ...dropped].map(folders.remove))
   }
 
@@ -141,7 +141,7 @@ export function createPortrait(options: PortraitOptions) {
     preview: preview('preview'),
     clip: preview('clip'),
 
-    /** Called after every upload: a filmed video stays at hand for previews. */
+    /** Called after every upload: keeps a copy of filmed videos for previews. */
     async rememberUpload(input: Pick<UploadRequest, 'kind' | 'name' | 'bytes' | 'expectedSession'>, asset: unknown) {
       if (input.kind !== 'live_video' || !isRecord(asset) || !isId(asset.id)) return
       const scope = begin()
@@ -161,7 +161,7 @@ export function createPortrait(options: PortraitOptions) {
       return { id, name }
     },
 
-    /** The cloud's own copy of a video with beautified people; the same wish is worked on once. */
+    /** Renders a video and uploads the result. Memoised by video and settings. */
     async prepare(input: unknown): Promise<{ assetId: string }> {
       const scope = begin()
       const { assetId, config } = record(input)
@@ -198,7 +198,7 @@ export function createPortrait(options: PortraitOptions) {
       const source = sources.of(record(input).sourceId, owner())
       runs.checkFree()
       const { id, job } = register(source)
-      // The job tells what has become of it.
+      // The job's state reports the outcome.
       runs.run('render', source, settingsOf(input), job).catch(() => {})
       return { id }
     },
@@ -208,7 +208,7 @@ export function createPortrait(options: PortraitOptions) {
       return { state, progress, receipt, error }
     },
 
-    /** Without an id: whatever runs. */
+    /** Without an id, cancels the running job. */
     async cancel(id?: unknown): Promise<{ state: 'canceled' }> {
       epoch++
       await runs.cancel(id === undefined || id === null ? undefined : jobOf(id))

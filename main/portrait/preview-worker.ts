@@ -15,11 +15,11 @@ type Pending = {
   warm: boolean
 }
 
-/** Keeps one process of the portrait scripts loaded between requests: its start takes longer than a preview. */
+/** Keeps one process of the portrait scripts warm between requests: starting it takes longer than a preview. */
 export function createPreviewWorker({ python, cli, env }: { python: string; cli: string; env: NodeJS.ProcessEnv }) {
   let worker: ChildProcess | undefined
   let pending: Pending | undefined
-  /** The end of what the worker has complained of since the last request. */
+  /** The tail of the worker's error output since the last request. */
   let complaints = ''
 
   function fail(error: Error) {
@@ -54,7 +54,7 @@ export function createPreviewWorker({ python, cli, env }: { python: string; cli:
 
   function start(): ChildProcess {
     const child = startGroup(python, ['-u', cli, 'serve'], { env, stdio: ['pipe', 'pipe', 'pipe'] })
-    // A worker that was stopped may still speak; nothing of that belongs to a newer request.
+    // Ignores events of a stopped worker: they don't belong to a newer request.
     const heard =
       <Values extends unknown[]>(listener: (...values: Values) => void) =>
       (...values: Values) =>
@@ -78,13 +78,13 @@ export function createPreviewWorker({ python, cli, env }: { python: string; cli:
       const cause = signal ? `信号 ${signal}` : `退出码 ${code}`
       end(child, `本地预览进程意外退出（${cause}）${last ? `：${last}` : ''}`)
     })
-    // Every failure to write reaches the request through its own callback.
+    // Failed writes are reported by their own callbacks.
     child.stdin?.on('error', () => {})
     return child
   }
 
   return {
-    /** Has one request file worked on; a second one meanwhile is refused. */
+    /** Processes one request file; fails while another one is being processed. */
     run(mode: PreviewMode, request: string, onProgress: OnProgress): Promise<PlainRecord> {
       if (pending) throw new Error('请等待当前预览结束')
       const warm = worker !== undefined

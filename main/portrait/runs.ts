@@ -8,7 +8,7 @@ import { checkUnchanged, type PortraitSource, type WorkFolders } from './sources
 
 const MOST_PREVIEW_BYTES = 12_000_000
 
-/** What the user has set; the scripts read it. */
+/** The user's settings for the scripts. */
 export type PortraitInput = { config: unknown; seconds: number }
 
 export type PortraitJob = {
@@ -28,14 +28,14 @@ export type PortraitJob = {
 type Runtime = { root: string; pythonRoot: string; siteRoot: string }
 type Surroundings = {
   folders: WorkFolders
-  /** Null: nobody is signed in. */
+  /** Null while no user is signed in. */
   owner(): string | null
 }
 type Flight = { job: PortraitJob; canceled: boolean; stop(): void; ended: Promise<void> }
 
 const previewForm = { preview: ['png', 'image/png'], clip: ['mp4', 'video/mp4'] } as const
 
-/** Runs the portrait scripts, one piece of work at a time. */
+/** Runs the portrait scripts, one job at a time. */
 export function createRuns({ root, pythonRoot, siteRoot }: Runtime, { folders, owner }: Surroundings) {
   const python = process.platform === 'win32' ? join(pythonRoot, 'python.exe') : join(siteRoot, 'morvia-python3')
   const cli = join(root, 'runtime/cli.py')
@@ -48,7 +48,7 @@ export function createRuns({ root, pythonRoot, siteRoot }: Runtime, { folders, o
   }
   const worker = createPreviewWorker({ python, cli, env })
   let flight: Flight | null = null
-  /** How many seconds a render of the whole video may take. */
+  /** The estimated duration of a full render, in seconds. */
   let estimate: { low: number; high: number } | undefined
 
   const isBusy = () => flight !== null
@@ -175,7 +175,7 @@ export function createRuns({ root, pythonRoot, siteRoot }: Runtime, { folders, o
       return { mode, state, elapsed: started === undefined ? 0 : (Date.now() - started) / 1000, progress }
     },
 
-    /** Ends a job; without one, whatever runs. Returns once nothing of it runs any more. */
+    /** Cancels a job, or the running one. Resolves once its processes have ended. */
     async cancel(job = flight?.job): Promise<void> {
       if (!job) return
       job.state = 'canceled'

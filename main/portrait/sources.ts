@@ -3,9 +3,10 @@ import { lstat, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { privateFolder } from '#platform/node/index.ts'
 
-/** A folder of its own for every copy and every run. They hold the user's videos, so none may be left behind. */
+/** Temporary folders, one for each copy and run. They hold the user's videos, so leftovers are always deleted. */
 export function createWorkFolders(root: string) {
-  // What lies here now was left by a kill. New folders wait until it is known, so that none of them counts as old.
+  // Folders that exist at the start were left by a killed program. New ones are created after they are listed, so that
+  // none counts as old.
   const leftBehind = readdir(root).catch(() => [])
   leftBehind.then(names => Promise.allSettled(names.map(name => remove(join(root, name)))))
 
@@ -21,10 +22,10 @@ export function createWorkFolders(root: string) {
 
 export type WorkFolders = ReturnType<typeof createWorkFolders>
 
-/** How many copies stay at hand for later previews. */
+/** The number of copies kept for later previews. */
 const KEPT = 3
 
-/** A video that may be worked on, by the account and session that brought it. */
+/** A video that may be processed, for the account and session that it was added by. */
 export type PortraitSource = {
   id: string
   owner: string
@@ -49,7 +50,7 @@ export function createSources(folders: WorkFolders) {
   return {
     add,
 
-    /** Writes a cloud video into a folder of its own. `check` runs before it counts; its failure leaves nothing. */
+    /** Writes a copy of a cloud video into its own folder. When `check` fails, the folder is deleted. */
     async keepCopy(
       { owner, name, assetId }: { owner: string; name: string; assetId: string },
       bytes: Uint8Array,
@@ -83,7 +84,7 @@ export function createSources(folders: WorkFolders) {
     copyOf: (assetId: string, owner: string): PortraitSource | undefined =>
       [...sources.values()].find(source => source.owner === owner && source.copy?.assetId === assetId),
 
-    /** Lets go of the oldest copies that nothing needs. */
+    /** Deletes the oldest copies that are no longer needed. */
     async prune(isNeeded: (id: string) => boolean): Promise<void> {
       for (const { id, copy } of [...sources.values()]) {
         if (sources.size <= KEPT) return
@@ -96,7 +97,7 @@ export function createSources(folders: WorkFolders) {
       }
     },
 
-    /** Forgets all and answers the folders of the copies. */
+    /** Removes all sources and answers the folders of their copies. */
     clear(): string[] {
       const dropped = [...sources.values()]
       sources = new Map()

@@ -118,7 +118,7 @@ export function createPosterService(options: PosterServiceOptions) {
   const ordering = serialQueue()
   const drafting = serialQueue()
   const choosing = serialQueue()
-  /** The account is taken when an action starts, after its wait. What has no queue starts at once. */
+  /** Actions of one queue are serialised, and take the account when they start; those without a queue start at once. */
   const queues = new Map([
     ...['generate', 'recover'].map(name => [name, ordering] as const),
     ...['save', 'remove-work'].map(name => [name, drafting] as const),
@@ -140,7 +140,10 @@ export function createPosterService(options: PosterServiceOptions) {
 
 export type PosterService = ReturnType<typeof createPosterService>
 
-/** Signed addresses, and what tells how a provider works inside. The model's name stays: the articles keep it. */
+/**
+ * Fields that are removed for agents and documents: signed addresses, secrets and details of providers. The model's
+ * name stays, since the articles store it.
+ */
 const privateFields: ReadonlySet<string> = new Set([
   ...['url', 'urls', 'signed_url', 'download_url', 'upload_url', 'thumbnail_url', 'headers'],
   ...['provider', 'provider_id', 'provider_job_id', 'provider_task_id', 'provider_request_id', 'provider_response'],
@@ -148,7 +151,7 @@ const privateFields: ReadonlySet<string> = new Set([
   ...['token', 'secret', 'api_key', 'authorization', 'idempotency_key'],
 ])
 
-/** A copy for callers that hand it on: to a model, or into a document. */
+/** A copy without the private fields. */
 function publicView(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(publicView)
   if (!isRecord(value)) return value

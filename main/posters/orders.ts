@@ -7,23 +7,26 @@ import type { PlanBindings } from './plan-bindings.ts'
 import { hashOf, isInFlight, type PosterRequestReceipt, type Receipts } from './receipts.ts'
 import { checkSendable, type Scope } from './scope.ts'
 
-/** Which order of a poster is meant: by its job, or by its key while no job is known. */
+/** Identifies an order by its job, or by its idempotency key while no job is known. */
 type Wanted = { jobId?: string | null; key?: string }
 
-/** What a job says about its order. One whose picture can still be had isn't settled: it must not be ordered anew. */
+/**
+ * The receipt's new state by its job. An order whose picture can still be fetched stays "unknown", so that it isn't
+ * ordered again.
+ */
 const newsOf = ({ id, status, receipt }: PosterJob) => {
   const isOpen = receipt?.status === 'unknown' || isUnfetched({ status, receipt })
   return { ...(isId(id) && { job_id: id }), state: isOpen ? 'unknown' : String(status) }
 }
 
-/** Orders posters so that one key never leads to two, and one body not to two at a time. */
+/** Orders posters: at most one per idempotency key, and no two with the same body at a time. */
 export function createOrders({ receipts, bindings }: { receipts: Receipts; bindings: PlanBindings }) {
   const inOrder = serialQueue()
 
   async function lookUp({ account, call }: Scope, { jobId, key }: Wanted): Promise<PosterJob> {
     const path = jobId ? (`/v1/posters/jobs/${jobId}` as const) : (`/v1/posters/jobs/by-key/${key}` as const)
     const job = await call('GET', path)
-    // Receipts that can't be read stop orders, and nobody who looks for a poster.
+    // Unreadable receipts block orders, not look-ups.
     const all = await receipts.all(account.ownerId).catch(() => [])
     const receipt = all.find(known => (known.job_id !== null && known.job_id === job.id) || known.key === key)
     if (receipt) await receipts.update(account.ownerId, receipt.key, newsOf(job))
@@ -42,7 +45,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
     }
   }
 
-  /** What became of a key whose receipt is damaged. Nothing is ordered while the cloud doesn't say. */
+  /** Looks up a key whose receipt is damaged. Until the cloud answers, nothing is ordered. */
   async function findAgain({ call }: Scope, key: string) {
     try {
       const job = await call('GET', `/v1/posters/jobs/by-key/${key}`)
@@ -55,7 +58,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
     }
   }
 
-  /** Opens the receipt of an order that may go out, or answers the one that its key has already. */
+  /** Stores the receipt of a new order, or answers the one that its key already has. */
   async function admit(scope: Scope, key: string, body: unknown): Promise<PosterRequestReceipt | undefined> {
     const { ownerId } = scope.account
     const hash = hashOf(body)
@@ -79,11 +82,13 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
   return {
     lookUp,
 
-    /** With `resend`, an order that never reached the cloud, or was refused there, goes out anew under its own key. */
+    /**
+     * Orders a poster. With `resend`, an order that the cloud doesn't know or has refused is sent again under its key.
+     */
     async generate(scope: Scope, key: string, body: unknown, { resend = false } = {}): Promise<PosterJob> {
-      // One after the other: of two equal orders at the same moment, the second has to see the first one's receipt.
+      // Serialised: of two equal orders at the same moment, the second must find the first one's receipt.
       const earlier = await inOrder(() => admit(scope, key, body))
-      // `admit` has just held it against the allow-list, or finds it equal to an order that was.
+      // `admit` has validated the body, or found it equal to a validated one.
       const order = body as PlainRecord
       if (!earlier) return send(scope, key, order)
       try {

@@ -24,7 +24,7 @@ export type PictureSources = {
   chooseFile(options?: { multiple?: boolean }): Promise<string | string[] | null>
 }
 
-/** Brings pictures to the cloud and back. */
+/** Uploads and downloads pictures. */
 export function createPictures({ upload, readMedia, brandImage, chooseFile }: PictureSources) {
   async function readPicked(path: string): Promise<{ name: string; bytes: Uint8Array }> {
     const bytes = await readCapped(path, MOST_UPLOAD_BYTES).catch(cause => {
@@ -34,7 +34,7 @@ export function createPictures({ upload, readMedia, brandImage, chooseFile }: Pi
     return { name: basename(path).slice(0, MOST_NAME), bytes }
   }
 
-  /** A broken cache is no reason to do without the picture: the cloud has it, too. */
+  /** A failing cache counts as a miss: the cloud has the picture, too. */
   const cached = (scope: Scope, assetId: string, localOnly: boolean) =>
     scope.during(() => brandImage(assetId, scope.account, localOnly).catch(() => null))
 

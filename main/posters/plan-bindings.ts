@@ -9,8 +9,8 @@ const itemsOf = (result: unknown): unknown =>
   isRecord(result) && isRecord(result.plan) ? result.plan.items : undefined
 
 /**
- * Keeps an agent from ordering what was planned, and confirmed by the user, in another conversation. A file a plan holds
- * the `key` it was made under, and the `session_id` of its conversation.
+ * Binds each plan to the conversation in which the user has confirmed it, so that an agent can't order it from another
+ * one. One file per plan holds its `key` and `session_id`.
  */
 export function createPlanBindings(folderOf: (ownerId: string) => string) {
   function fileOf({ account }: Scope, planId: unknown): StoredFile<PlainRecord> {

@@ -7,10 +7,13 @@ import { ifExists, privateFolder, writeAtomic } from '#platform/node/index.ts'
 import { tellStoredDamage } from '#platform/node/stored-file.ts'
 import { sha256 } from '../sha256.ts'
 
-/** What is known of one order. It stays for good, so that its key never orders a second poster. */
+/** The receipt of one order. It is never deleted, so that its idempotency key never orders a second poster. */
 export type PosterRequestReceipt = {
   key: string
-  /** SHA-256 of the body's JSON text. Empty after damage: what went out isn't known, so the key is only looked up. */
+  /**
+   * SHA-256 of the body's JSON. Empty for a receipt that was damaged: its body is unknown, so the key is only looked
+   * up.
+   */
   hash: string
   /** `submitting`, `rejected`, `unknown`, or the job's status as last seen. */
   state: string
@@ -18,15 +21,15 @@ export type PosterRequestReceipt = {
 }
 
 const SUFFIX = '.json'
-/** Everything else may still bring a poster that is paid for. */
+/** Final states. An order in any other state may still produce a paid poster. */
 const settled = ['succeeded', 'failed', 'cancelled', 'rejected']
 
 export const isInFlight = ({ state }: PosterRequestReceipt) => !settled.includes(state)
 
-/** By the body's text exactly as it was given: the order of its members counts. */
+/** The hash of the exact JSON text: the order of members counts. */
 export const hashOf = (body: unknown) => sha256(JSON.stringify(body ?? null))
 
-/** The receipt of this key; null for a text that makes no sense. */
+/** Parses a receipt; null for a damaged one. */
 function parseReceipt(text: string, key: string): PosterRequestReceipt | null {
   let value: unknown
   try {
@@ -43,7 +46,7 @@ function parseReceipt(text: string, key: string): PosterRequestReceipt | null {
 
 type Known = {
   receipts: Map<string, PosterRequestReceipt>
-  /** The keys whose receipts make no sense: each file still has its name. */
+  /** The keys of damaged receipts, known from their file names. */
   damaged: Set<string>
 }
 
@@ -62,9 +65,9 @@ async function readReceipts(folder: string): Promise<Known> {
 }
 
 /**
- * The receipts of all accounts, one file an order. They are read once a run: nobody else writes them, and a busy shop
- * has thousands. One that can't be opened fails every order, because it may be the one that guards against paying twice;
- * a damaged one holds them back until the cloud has said what became of its key.
+ * The receipts of all accounts, one file per order. They are cached for the whole run: only this process writes them,
+ * and a busy shop has thousands. An unreadable receipt blocks every order, because it may be the one that prevents a
+ * double payment; a damaged one blocks them until the cloud has answered for its key.
  */
 export function createReceipts(folderOf: (ownerId: string) => string, warn: (message: string, error: unknown) => void) {
   const known = new Map<string, Known>()
@@ -92,7 +95,7 @@ export function createReceipts(folderOf: (ownerId: string) => string, warn: (mes
   return {
     all: async (ownerId: string) => [...(await all(ownerId)).receipts.values()],
 
-    /** Has `find` ask the cloud about every damaged receipt, and puts a new one in its place. */
+    /** Replaces every damaged receipt by one that `find` reads from the cloud. */
     async mend(ownerId: string, find: (key: string) => Promise<Pick<PosterRequestReceipt, 'state' | 'job_id'>>) {
       const { receipts, damaged } = await all(ownerId)
       if (damaged.size === 0) return
@@ -105,20 +108,23 @@ export function createReceipts(folderOf: (ownerId: string) => string, warn: (mes
       tellStoredDamage('海报生成记录的文件已损坏，已向云端核对，不会重复付费')
     },
 
-    /** Opens the receipt of an order that hasn't gone out yet. It is on the disk when this resolves. */
+    /** Write-ahead: stores the receipt before the order is sent. It is on the disk when this resolves. */
     async open(ownerId: string, receipt: PosterRequestReceipt): Promise<void> {
       const { receipts } = await all(ownerId)
       await write(ownerId, receipt)
       receipts.set(receipt.key, receipt)
     },
 
-    /** Notes what has become of an order. It is out already: a full disk must not hide the poster from its buyer. */
+    /**
+     * Updates the receipt after an order was sent. A failed write is only a warning, since the buyer must still get the
+     * poster.
+     */
     async update(ownerId: string, key: string, news: Partial<PosterRequestReceipt>): Promise<void> {
       const { receipts } = await all(ownerId)
       const receipt = receipts.get(key)
       if (!receipt || (receipt.state === news.state && receipt.job_id === news.job_id)) return
       Object.assign(receipt, news)
-      // Several answers may come at once: whoever writes last writes what is known then.
+      // Writes are serialised, and each one writes the newest state.
       await inOrder(() => write(ownerId, receipt)).catch(error => warn('海报生成记录未能写入磁盘', error))
     },
   }

@@ -5,21 +5,21 @@ import { Failure, messageOf } from '#common/failure.ts'
 import { accountCaller, asItCame, checkedBy, refusal } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
 
-/** For whom an action runs. The poster page gives nothing: it is the signed-in user's own. */
+/** The caller of an action. The poster page passes nothing and acts for the signed-in user. */
 export type PosterContext = {
   /** The user that the caller works for. */
   owner?: string
   /** The conversation, or the article's task, that asks. */
   sessionId?: string
-  /** Ends the action when its caller has gone. */
+  /** Aborts the action when its caller has ended. */
   signal?: AbortSignal
 }
 
-/** One action under way: it belongs to the account that was signed in when it started. */
+/** One running action, bound to the account that was signed in when it started. */
 export type Scope = {
   account: SessionScope
   context: PosterContext
-  /** Fails once another account is signed in or the caller has gone. */
+  /** Fails once the account has changed or the caller has aborted. */
   check(): void
   /** Waits for `work`, with a check before and after it. */
   during<T>(work: () => Promise<T> | T): Promise<T>
@@ -35,7 +35,7 @@ export function openScope(
   const account = { ownerId, generation }
 
   function check() {
-    // Without a status: whoever waits for an order must not take this for a refusal.
+    // No status: with one, callers would take this for a refusal of the order.
     if (!holds() || context.signal?.aborted)
       throw new Failure('登录账号或当前对话已变化，请查询原任务', { code: 'AUTH_SESSION_CHANGED' })
   }
@@ -49,7 +49,10 @@ export function openScope(
   }
 }
 
-/** Fails, as a refusal, for an order that the cloud client would never send: nothing is left in doubt by it. */
+/**
+ * Validates a request against the allow-list before its receipt is stored, so that an invalid one counts as refused and
+ * not as unclear.
+ */
 export function checkSendable(
   path: '/v1/posters/plans' | '/v1/posters/jobs',
   body: unknown,

@@ -8,10 +8,10 @@ import type { Scope } from './scope.ts'
 const MOST_BYTES = 80 * 1024 * 1024
 const MOST_ASSETS = 1000
 
-/** What is to be forgotten: the jobs of a project, and posters by their assets. */
+/** What is removed: the jobs of a project, and posters by their asset ids. */
 type Forgotten = { projectId: string; assetIds: ReadonlySet<unknown> }
 
-/** The value without what is forgotten; undefined when nothing of it is left. */
+/** The value without the removed entries; undefined when nothing is left of it. */
 function prune(value: unknown, forgotten: Forgotten): unknown {
   if (Array.isArray(value)) return value.map(entry => prune(entry, forgotten)).filter(entry => entry !== undefined)
   if (!isRecord(value)) return value
@@ -35,7 +35,7 @@ export function createWorkspaceFile(folderOf: (ownerId: string) => string) {
       copy: 'previous',
       anew: '只能重新开始',
     })
-  /** Whose files were read: a page that never saw its work must not write over it. */
+  /** The accounts whose files were read: a page must not overwrite work that it has never loaded. */
   const opened = new Set<string>()
   const load = (scope: Scope) =>
     scope.during(async () => {

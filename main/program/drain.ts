@@ -5,7 +5,7 @@ const QUIT_MS = 30_000
 const INTERFACE_MS = 3_000
 const QUIESCE_MS = 60_000
 
-/** Ends the program only when its services have written what they hold, and in any case after 30 seconds. */
+/** Ends the program after its services have written their data, at the latest after 30 seconds. */
 export function createShutdown({
   savePage,
   drain,
@@ -14,21 +14,21 @@ export function createShutdown({
   mayGo,
   exit,
 }: {
-  /** Has the page hand over what its user did last. At a quit its windows have closed and done so already. */
+  /** Has the page save its work. Not needed at an ordinary quit: closing the windows has done it. */
   savePage(): Promise<void>
-  /** What must come to rest first; a terminate signal doesn't wait for the portrait service. */
+  /** The services to wait for; a terminate signal doesn't wait for the portrait service. */
   drain(options: { portrait: boolean }): (Promise<unknown> | null | undefined)[]
   closeRelay(): void
-  /** A release on trial must be put off, or it would count as one that took the program down. */
+  /** Defers a release on trial, which would otherwise count as having crashed the program. */
   closeInterface(): Promise<unknown> | undefined
-  /** True while there is nothing to save yet. */
+  /** True during the start, while there is nothing to save. */
   mayGo(): boolean
   exit(code: number): void
 }) {
   let quitReady = false
   let quitPending = false
 
-  /** One service that fails must not cut short what another still writes. */
+  /** Waits for all services, also when one fails; then rethrows. */
   const rest = async (portrait: boolean, ms: number) => {
     const settled = Promise.allSettled(drain({ portrait }))
     const outcomes = await within(ms, settled, () => new Error('当前任务尚未结束，请稍后重试'))
@@ -36,7 +36,7 @@ export function createShutdown({
   }
   const end = async (portrait: boolean) => {
     const closed = Promise.resolve(closeInterface())
-    // Downloads may simply die.
+    // Limited: a running download of the interface may be aborted.
     const interfaceRests = within(INTERFACE_MS, closed, () => new Error('界面资源未能及时停止'))
     await Promise.allSettled([rest(portrait, QUIT_MS), interfaceRests])
     quitReady = true
@@ -44,7 +44,7 @@ export function createShutdown({
   }
 
   return {
-    /** The shell's question at every quit. */
+    /** Called by the shell at every quit. */
     onQuit(): 'go' | 'hold' {
       closeRelay()
       if (quitReady || mayGo()) return 'go'
@@ -59,9 +59,9 @@ export function createShutdown({
       await within(PAGE_MS, savePage(), () => new Error('页面未能及时保存')).catch(() => {})
       await end(false)
     },
-    /** Before an update: everything at rest, or the update waits for another time. */
+    /** Waits for all services before an update; fails when they take too long. */
     quiesce: () => rest(true, QUIESCE_MS),
-    /** The new version takes over: nothing is waited for any more. */
+    /** Ends at once, without waiting: the new version takes over. */
     leaveNow() {
       quitReady = true
       exit(0)

@@ -2,7 +2,7 @@ import { codeOf, Failure } from '#common/failure.ts'
 
 const denied = '没有权限读写这个文件或文件夹，请换一个位置'
 
-/** The file system's own words are English, and a page shows what a call fails with. */
+/** Sentences for error codes of the file system, whose own messages are English and would be shown by the page. */
 const fileTroubles = new Map([
   ...['EACCES', 'EPERM', 'EROFS'].map(code => [code, denied] as const),
   ['ENOSPC', '磁盘空间不足，请清理后重试'],
@@ -10,7 +10,7 @@ const fileTroubles = new Map([
   ['EIO', '磁盘读写出错，请检查磁盘后重试'],
 ])
 
-/** The outcome of `answer`, with trouble of the file system told in the user's words. */
+/** Runs `answer`, and replaces errors of the file system by sentences for the user. */
 export async function inWords<T>(answer: () => T): Promise<Awaited<T>> {
   try {
     return await answer()

@@ -1,4 +1,4 @@
-/** Sentences for the user that no call of the page is waiting for. They are kept until a page that can show them asks. */
+/** Notices that belong to no call of the page. They are queued until a page fetches them. */
 export function createProgramNotices(tellPage: () => void) {
   const waiting = new Set<string>()
   return {

@@ -23,7 +23,7 @@ export function withoutFragment(address: string): string | null {
   return url.href
 }
 
-/** Whether a call comes from the main frame of the main window, and that shows the interface. */
+/** Whether a call comes from the main frame of the main window, at the interface's own address. */
 export function isTrustedSender(
   call: Call,
   window: Window | null,
@@ -32,7 +32,7 @@ export function isTrustedSender(
   return isMainFrameOf(window, call) && isTrustedAddress(call.url)
 }
 
-/** The one permission rule: the interface may fill the screen; nothing else is allowed to anybody. */
+/** The only permission that is ever granted: fullscreen for the interface. */
 export function allowRendererFullscreen(
   ask: Ask,
   window: Window | null,
@@ -50,7 +50,7 @@ function isMainFrameOf(window: Window | null, { page, mainFrame }: Pick<Ask, 'pa
   return window !== null && !window.closed && page === window.page && mainFrame
 }
 
-/** A file name that may be proposed to the user, unchanged. */
+/** Validates a file name that is proposed to the user. */
 export function suggestedName(value: unknown): string {
   const fits =
     typeof value === 'string' &&
@@ -90,7 +90,7 @@ export function fileOptions(value: unknown = {}): FileOptions {
 /** The bytes of a data address that holds a picture, a sound or a video. */
 export function decodeMedia(dataUrl: unknown): Buffer {
   if (typeof dataUrl !== 'string' || dataUrl.length > 1.4 * MAX_MEDIA_BYTES) throw new Error('文件过大或格式无效')
-  // Only the head is matched: patterns over hundreds of megabytes overflow the engine's stack.
+  // Matches the start only: a regular expression over hundreds of megabytes overflows the stack.
   const head = /^data:(?:image\/(?:png|jpeg|webp)|(?:audio|video)\/[a-z0-9.+-]+);base64,/i.exec(dataUrl.slice(0, 300))
   const text = head ? dataUrl.slice(head[0].length) : ''
   if (text === '' || text.length % 4 !== 0 || !isBase64(text)) throw new Error('仅接受有效的音频、视频或图片')
@@ -101,7 +101,7 @@ export function decodeMedia(dataUrl: unknown): Buffer {
 
 const isBase64 = (text: string) => !/[^A-Za-z0-9+/]/.test(text.replace(/={1,2}$/, ''))
 
-/** The normalised address, when media may be downloaded from it. */
+/** The normalised address; fails for a host that media may not be downloaded from. */
 export function downloadURL(value: string, allowed: DownloadHosts): string {
   const url = new URL(value)
   const known = url.origin === allowed.developmentOrigin || allowed.hosts.has(url.hostname)

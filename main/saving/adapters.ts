@@ -30,7 +30,7 @@ const materialTitles = new Map([
   ['avatar_side', '选择同步拍摄的侧面视频'],
 ])
 
-/** Lets the user pick a file of the kind that a generation asks for; null when cancelled. */
+/** Opens a file dialog for the material that a generation needs; null when cancelled. */
 export async function chooseMaterial({ shell, window }: Dialogs, kind: string): Promise<string | null> {
   const [path] = await shell.openDialog(window(), {
     title: materialTitles.get(kind) ?? '选择生成参考素材',
@@ -49,7 +49,7 @@ export async function choosePosterImages(
   return paths.length === 0 ? null : multiple ? paths : (paths[0] ?? null)
 }
 
-/** A brand image as a model takes it. */
+/** A brand image as Base64 with its media type, for a model. */
 export async function readBrandImage(
   { readDownloadBytes }: Pick<Saving, 'readDownloadBytes'>,
   address: string,
@@ -60,7 +60,7 @@ export async function readBrandImage(
   return { mediaType: pictureMediaTypes[type], data: Buffer.from(bytes).toString('base64') }
 }
 
-/** The business context for the agent host, with the account's brand images; those are null when the cloud can't say. */
+/** The business context for the agent host, with the account's brand images, or null where these can't be read. */
 export async function readContext(
   store: Pick<MyContextStore, 'read'>,
   { request }: Pick<CloudClient, 'request'>,
@@ -85,7 +85,7 @@ function decodePoster(name: string, dataUrl: unknown): Buffer {
 
 const denials: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS']
 
-/** The file system's own words say nothing to a user. `otherwise` is for all but a folder that refuses the file. */
+/** Replaces errors of the file system by a sentence for the user; `otherwise` is for all but missing permissions. */
 export const notWritten =
   (otherwise: string) =>
   (cause: unknown): never => {

@@ -8,19 +8,22 @@ import type { Saving } from './saving.ts'
 
 export type PageDownloadsOptions = {
   saving: Pick<Saving, 'saveTarget' | 'checkDownloadSession' | 'writeSavedMedia'>
-  /** The page doesn't hear what becomes of its downloads: the user is told directly. */
+  /** Tells the user directly, because the page gets no result of its downloads. */
   tell(message: string): Promise<unknown>
 }
 
 export type PageDownloads = ReturnType<typeof createPageDownloads>
 
-/** What the main window's page hands over as a download is saved where the user says, like everything else. */
+/** Has the user choose where a download of the main window's page is saved. */
 export function createPageDownloads({ saving, tell }: PageDownloadsOptions) {
   const targets = new Map<string, { filePath: string; generation: number }>()
   const failed = (error?: unknown) => void tell(sentenceOf(error, '文件保存失败，请重试')).catch(() => {})
 
   return {
-    /** Where the shell puts a file of this name. It would number a name that the user has chosen to replace. */
+    /**
+     * A temporary path for the shell's download: at the chosen path it would number the name instead of replacing the
+     * file.
+     */
     async place(name: string): Promise<string | null> {
       try {
         const suggestedName = (name.split(/[\\/]/).at(-1) ?? '').replace(/[:\0-\x1f]/g, '_')

@@ -30,7 +30,7 @@ import {
 
 const DOWNLOAD_ATTEMPTS = 8
 
-/** Where the user wants a file, and the session generation that was signed in when they were asked. */
+/** The chosen path, and the session generation at the time of the dialog. */
 export type SaveTarget = { generation: number } & (
   | { canceled: true; filePath?: undefined }
   | { canceled: false; filePath: string }
@@ -52,11 +52,11 @@ export type SavingOptions = {
   warn?: Warn
 }
 
-/** Puts files where the user wants them, for the account that was signed in when they asked. */
+/** Saves files where the user chooses, for the account that was signed in when the dialog opened. */
 export function createSaving(options: SavingOptions) {
   const { shell, window, downloadDirectory, snapshot, downloadIdentity, media, allowedHosts, recordSaved } = options
   const { fetcher, wait, warn = console.warn } = options
-  /** Files saved in this run: the only ones that the page may show in the file manager. */
+  /** The files saved in this run: the page may reveal only these in the file manager. */
   const openedPaths = new Set<string>()
 
   /** Fails when the account has changed since `target` was chosen. */
@@ -85,7 +85,7 @@ export function createSaving(options: SavingOptions) {
   const writeSavedMedia = (destination: string, bytes: Uint8Array): Promise<void> =>
     replaceFile(destination, staged => writeFile(staged, bytes, { flag: 'wx', flush: true }), { warn })
 
-  /** Downloads into the chosen file. With an artifact id a broken transfer goes on, each time at a fresh address. */
+  /** Downloads into the chosen file. With an artifact id a broken transfer is resumed at a fresh address. */
   async function writeDownloadedMedia(
     target: { filePath: string; generation: number },
     { url, artifactId }: Pick<DownloadInput, 'url' | 'artifactId'>,
@@ -111,7 +111,7 @@ export function createSaving(options: SavingOptions) {
     await replaceFile(target.filePath, download, { warn, check })
   }
 
-  /** A medium's bytes: of a data address, or of an address that media may be downloaded from. */
+  /** Reads a data address, or downloads from an allowed host. */
   async function readDownloadBytes(value: string, maxBytes = MAX_MEDIA_BYTES, assetId?: string): Promise<Uint8Array> {
     checkAssetId(assetId)
     const generation = snapshot()?.generation
@@ -127,7 +127,7 @@ export function createSaving(options: SavingOptions) {
     })
   }
 
-  /** Notes in the downloads ledger where a result of the cloud now lies. The file is saved whatever comes of it. */
+  /** Records the path of a saved result in the downloads ledger. A failure is only a warning. */
   async function recordSavedArtifact(
     { artifactId, url }: Pick<DownloadInput, 'url' | 'artifactId'>,
     path: string,
@@ -142,7 +142,7 @@ export function createSaving(options: SavingOptions) {
     }
   }
 
-  /** Saves a cover into the download folder without asking, beside whatever is there. */
+  /** Saves a cover into the download folder without a dialog, under a free name. */
   async function saveCoverAutomatically(input: DownloadInput): Promise<SaveOutcome> {
     const name = suggestedName(input.suggestedName)
     if (extname(name).toLowerCase() !== '.png') throw new Error('自动保存仅支持封面 PNG')
@@ -210,8 +210,8 @@ const isDataURL = (address: unknown) => typeof address === 'string' && address.s
 export type Warn = (message: string, error: unknown) => void
 
 /**
- * Replaces `destination` by the file that `fill` leaves under the path it is given.
- * It grows beside the destination and is moved in one step: a failure, also of `check` at the last moment, leaves the old file.
+ * Replaces `destination` atomically: `fill` writes a file beside it, which is renamed at the end. A failure, also of
+ * the last `check`, leaves the old file.
  */
 async function replaceFile(
   destination: string,
@@ -232,7 +232,7 @@ async function replaceFile(
   await throughStaging(dirname(target), replace, warn)
 }
 
-/** The file that stands at a path, links resolved; null where there is none. */
+/** The existing file at a path, with links resolved; null where there is none. */
 async function writableFile(path: string): Promise<{ path: string; mode: number } | null> {
   const real = await ifExists(realpath(path))
   if (real === null) return null
@@ -242,7 +242,7 @@ async function writableFile(path: string): Promise<{ path: string; mode: number 
   return { path: real, mode: status.mode & 0o777 }
 }
 
-/** Writes a new file under the wanted path or its first free numbered form; null when 1000 names are taken. */
+/** Writes a new file under the preferred name, numbered if it is taken; null when 1000 names are taken. */
 async function createNumberedFile(wanted: string, bytes: Uint8Array): Promise<string | null> {
   try {
     return await underFreeName(wanted, path => createFile(path, bytes, { shared: true }))

@@ -22,21 +22,21 @@ function parse(text: string): DesktopSettings {
   return { downloadDirectory: directory }
 }
 
-/** The user's settings of this machine: the folder that saves start from. */
+/** The user's settings on this computer: the download folder. */
 export function createSettings({ shell, window, userData }: SettingsOptions) {
   const file = storedFile(join(userData, 'dovrel-settings.json'), {
     name: '下载设置',
     parse,
     anew: '作品会保存到系统的下载文件夹，可以重新选择',
   })
-  /** Real paths that the folder dialog returned in this run: the page can't name any other. */
+  /** Folders that the user has chosen in this run's dialogs; the page can't set any other. */
   const chosenDirectories = new Set<string>()
   const inOrder = serialQueue()
 
   const readSettings = async (): Promise<DesktopSettings> => (await file.read()) ?? {}
 
   let isTold = false
-  /** The chosen download folder, else the system's: also while the settings can't be read, or nothing could be saved. */
+  /** The chosen download folder; the system's where none is chosen or the settings can't be read. */
   async function downloadDirectory(): Promise<string> {
     try {
       return (await readSettings()).downloadDirectory ?? shell.folders.downloads
@@ -51,7 +51,7 @@ export function createSettings({ shell, window, userData }: SettingsOptions) {
     readSettings,
     downloadDirectory,
 
-    /** Null removes the chosen folder; without the member it stays. */
+    /** `null` removes the chosen folder; a missing member keeps it. */
     saveSettings: (value: unknown): Promise<void> =>
       inOrder(async () => {
         if (!hasOnly(value, ['downloadDirectory'])) throw new Error('设置无效')
@@ -85,7 +85,7 @@ export function createSettings({ shell, window, userData }: SettingsOptions) {
   }
 }
 
-/** Permission bits don't tell whether a folder takes new files; a try does. */
+/** Writes a probe file, since permission bits don't prove that a folder is writable. */
 async function tryWriting(directory: string): Promise<void> {
   try {
     const probe = await mkdtemp(join(directory, '.morvia-directory-check-'))

@@ -61,7 +61,7 @@ function installed(options: {
       const type = ${answers}[message.type]
       if (type === 'exit') process.exit(1)
       if (type) process.send({ type }, () => type === 'failed' && process.exit(1))
-      // One that holds the session doesn't care for the program any more.
+      // A helper that holds the session no longer ends with the program.
       else setTimeout(() => {}, 20_000)
     })`,
   )
@@ -185,7 +185,7 @@ test('an update is downloaded, prepared, and handed over once the work is saved'
   })
   expect([commit, more]).toMatchObject([{ type: 'commit', credentials }, []])
 
-  // The program is ending: another press must not start a second helper.
+  // The program is ending: a second click must not start a second helper.
   await updater.install()
   await updater.check(true)
   expect([statuses().length, messages().length]).toEqual([7, 2])

@@ -27,12 +27,12 @@ const FEED_MS = 20_000
 const READY_MS = 600_000
 const ARMED_MS = 10_000
 
-/** What the program does for the updater while an update is installed. */
+/** The program's part in an update. */
 export type UpdateHooks = {
   notify(state: UpdateState): void
   /** Asks the page to save its work. */
   prepareRenderer(): Promise<void>
-  /** Waits until the services have come to rest. */
+  /** Waits until all services are idle. */
   quiesce(): Promise<void>
   credentials(): Promise<UpdateCredentials | null>
   quit(): void
@@ -43,7 +43,7 @@ export type Updater = {
   /** True while the page's work is being saved or the new version installed. */
   locked(): boolean
   check(manual?: boolean): Promise<UpdateState>
-  /** Ends the program when it succeeds. */
+  /** Installs the found version, which ends the program. */
   install(): Promise<void>
   /** Checks soon, and then every hour. */
   start(): void
@@ -78,13 +78,17 @@ function checkFailure(error: unknown): string {
   return checkFailures.get(codeOf(error) ?? messageOf(error)) ?? '暂时无法连接更新服务，请稍后重试'
 }
 
-/** Our own failures say what the user can do; those of the file system only have a code. */
+/** Own failures have a sentence for the user; system errors only have a code. */
 function installFailure(error: unknown): string {
   if (codeOf(error) !== undefined && !(error instanceof Failure)) return '无法准备更新，请检查安装位置和磁盘空间后重试'
   return sentenceOf(error, '更新失败，请重试')
 }
 
-/** Finds, offers and prepares a new version of the program; the detached helper replaces the installation. */
+/**
+ * Updates the program: finds a new version in the feed, downloads and verifies its installer, has the helper stage it,
+ * has the page and the services save their data, and hands over to the helper, which replaces the installation after
+ * the exit.
+ */
 export function createUpdater({ shell, system, version, runtimeRoot, files, hooks }: UpdaterOptions): Updater {
   let state: UpdateState = { status: 'idle', currentVersion: version }
   let selection: Selection | null = null
@@ -95,7 +99,7 @@ export function createUpdater({ shell, system, version, runtimeRoot, files, hook
 
   const snapshot = () => ({ ...state })
 
-  /** Changes the named fields only; one without a value is taken away. */
+  /** Merges a change into the state; fields set to undefined are removed. */
   function publish(change: Partial<UpdateState>) {
     const changed = Object.entries({ ...state, ...change }).filter(([, value]) => value !== undefined)
     state = Object.fromEntries(changed) as UpdateState
@@ -187,7 +191,8 @@ export function createUpdater({ shell, system, version, runtimeRoot, files, hook
       hooks.quit()
     } catch (failure) {
       helper?.leave()
-      // It waits for this program's exit and has replaced nothing; a second install must not meet it.
+      // Killed while it waits for this program's exit: it has replaced nothing yet, and must not meet the helper of a
+      // second try.
       if (committed) helper?.kill()
       const error = installFailure(failure)
       publish({ status: 'error', error, errorPhase: 'install', manual: true })
@@ -204,7 +209,7 @@ export function createUpdater({ shell, system, version, runtimeRoot, files, hook
       if (!selection) throw new Failure('请先检查是否有新版本')
       installing = replaceWith(selection)
       try {
-        // Once it has succeeded the program only ends: nothing may start beside the helper any more.
+        // After a success `installing` stays set: the program is ending, and no second helper may start.
         await installing
       } catch (error) {
         installing = null

@@ -14,8 +14,8 @@ type Progress = (done: number, total: number) => void
 type Transfer = { artifact: ReleaseArtifact; partial: string; progress: Progress; fetcher: typeof fetch }
 
 /**
- * Brings the signed installer into `directory` and answers its path. What an interrupted transfer left there is gone on
- * with, also by a later call; a complete installer needs no network at all.
+ * Downloads the signed installer into `directory` and answers its path. Interrupted downloads are resumed, also by
+ * later calls; a complete installer isn't downloaded again.
  */
 export async function download(
   artifact: ReleaseArtifact,
@@ -39,7 +39,7 @@ export async function download(
       await retryWhileLocked(() => rename(partial, target))
       return target
     } catch (error) {
-      // Another attempt would find the disk as full, and the network isn't to blame.
+      // A full disk isn't retried, nor reported as a network failure.
       if (DISK_FULL.includes(codeOf(error) ?? '')) throw error
       if (attempt < ATTEMPTS) continue
       const wrong = error instanceof Error && error.message === WRONG_CONTENT
@@ -48,7 +48,7 @@ export async function download(
   }
 }
 
-/** One attempt, from the first byte that `partial` lacks to its verified end. */
+/** One attempt: resumes after the last received byte and verifies the complete file. */
 async function transfer({ artifact, partial, progress, fetcher }: Transfer, present: number): Promise<void> {
   const { url, bytes } = artifact
   let offset = present
@@ -84,7 +84,7 @@ async function transfer({ artifact, partial, progress, fetcher }: Transfer, pres
     }
   } finally {
     clearTimeout(idle)
-    // Lets go whatever of the answer nobody reads any more.
+    // Cancels an answer that wasn't read to its end.
     request.abort()
   }
   if (await verified(partial, artifact)) return
@@ -92,7 +92,7 @@ async function transfer({ artifact, partial, progress, fetcher }: Transfer, pres
   throw new Error(WRONG_CONTENT)
 }
 
-/** The place of the answer's first byte in the installer; fails when the rest of it can't follow. */
+/** The offset at which the answer starts; fails when it doesn't continue the partial file. */
 function startOf({ ok, status, body, headers }: Response, offset: number, bytes: number): number {
   if (!ok || !body || (status !== 200 && status !== 206)) throw new Error('更新下载暂不可用')
   if ((headers.get('Content-Encoding') ?? 'identity') !== 'identity') throw new Error('更新下载编码无效')

@@ -6,11 +6,11 @@ import { pause, within } from '#common/waiting.ts'
 import type { UpdateCredentials } from '../account/credentials.ts'
 import type { AccountSession } from '../account/session.ts'
 
-/** Says that this launch follows an update: the hand-over waits at the standard input. */
+/** Marks a launch after an update: the hand-over is read from the standard input. */
 export const updateSessionFlag = '--morvia-update-session'
-/** Comes before the user-data folder of the version that was replaced. */
+/** Followed by the user-data folder of the replaced version. */
 export const updateDataFlag = '--morvia-update-data-root'
-/** What a hand-over and its receipt may hold at most. */
+/** The size limit for a hand-over and its receipt, in bytes. */
 export const MOST_HANDOFF = 65_536
 export const RECEIPT_DESCRIPTOR = 3
 const RESTORE_MS = 30_000
@@ -78,8 +78,8 @@ const isPassing = (error: unknown) =>
   (error.code === 'AUTH_UNAVAILABLE' || (error.code === 'AUTH_REQUEST_FAILED' && (error.status ?? 0) >= 500))
 
 /**
- * Has the cloud confirm the session that the previous version handed over. A failure here rolls the update back,
- * which a moment without network must not do.
+ * Confirms the handed-over session with the cloud. A failure rolls the update back, so temporary network failures are
+ * retried.
  */
 export async function restoreAfterUpdate(
   phoneAuth: Pick<AccountSession, 'session' | 'snapshot'>,

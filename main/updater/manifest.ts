@@ -1,4 +1,4 @@
-/** Which published version of the program may be installed on this machine. The update helper asks the same again. */
+/** Decides which published version may be installed on this computer. The update helper repeats these checks. */
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { lstat } from 'node:fs/promises'
@@ -40,7 +40,7 @@ export type ReleaseArtifact = {
   sha256: string
 }
 
-/** The feed. Rows for other machines are signed like everything else, but nobody looks at them. */
+/** The feed. Rows for other machines are covered by the signature and otherwise ignored. */
 export type ReleaseManifest = {
   schema: typeof SCHEMA
   version: string
@@ -58,14 +58,14 @@ export const MACHINES = ['darwin-arm64', 'darwin-x64', 'win32-x64']
 
 const invalid = (message: string) => new Failure(message, { code: 'INVALID_RELEASE' })
 
-/** Whether `next` is a later version than `current`; fails unless both have the form of a released one. */
+/** Whether `next` is a later version than `current`; fails for invalid versions. */
 export function newer(next: unknown, current: unknown): boolean {
   const order = compareVersions(next, current)
   if (order === null) throw invalid('更新版本无效')
   return order > 0
 }
 
-/** The same value, once its signature and then its content have passed. */
+/** Verifies the feed's signature, then its content. */
 export function verifyManifest(value: unknown, settings: ReleaseConfig): ReleaseManifest {
   const { signature, ...signed } = isRecord(value) ? value : {}
   const isGenuine =
@@ -87,7 +87,7 @@ export function verifyManifest(value: unknown, settings: ReleaseConfig): Release
   return value as ReleaseManifest
 }
 
-/** The one installer of the feed for this machine. */
+/** Selects the installer for this computer. */
 export function release(
   value: unknown,
   platform: string,
@@ -117,7 +117,7 @@ export async function checksum(file: string): Promise<string> {
   return hash.digest('hex')
 }
 
-/** Whether this very path, and no link to elsewhere, is the installer that was signed. */
+/** Whether this path is a regular file with the size and hash of the signed installer. */
 export async function verified(file: string, { bytes, sha256 }: Pick<ReleaseArtifact, 'bytes' | 'sha256'>) {
   const status = await lstat(file).catch(() => null)
   return status?.isFile() === true && status.size === bytes && (await checksum(file)) === sha256

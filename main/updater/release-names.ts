@@ -1,4 +1,4 @@
-/** How releases are named, for those who publish them; the program itself shows its version with it. */
+/** The names and addresses of releases, for publishing them; the menu shows the version with it. */
 import type { ReleaseConfig } from './manifest.ts'
 
 const PACKAGE_VERSION = /^(?:0|[1-9]\d*)(?:\.(?:0|[1-9]\d*)){2}(?:-[0-9A-Za-z]+(?:[.-][0-9A-Za-z]+)*)?$/
@@ -26,7 +26,7 @@ export function displayVersion(version: string): string {
   return `V${version.replace(/\.0$/, '')}`
 }
 
-/** The version of a package manifest that belongs to this product. */
+/** Validates a package manifest of this product and answers its version. */
 function validatePackage(
   { productName, name, version }: { productName?: unknown; name?: unknown; version?: unknown },
   config: ReleaseConfig,
@@ -55,7 +55,7 @@ export function artifactName(
   return `${artifactPrefix}-v${version}${testLoginPackage ? '-test' : ''}-${system.name}-${arch}.${format}`
 }
 
-/** Where the public finds a release file; packages with the quick test login are never public. */
+/** The public address of a release file; packages with the quick test login are never public. */
 export function downloadUrl(filename: string, config: ReleaseConfig, baseUrl = config.downloadBaseUrl): string {
   if (!PUBLIC_FILE.test(filename) || filename.includes('-test-')) throw new Error('公开下载仅允许正式包的固定文件名')
   if (!baseUrl || ![config.downloadBaseUrl, config.futureDownloadBaseUrl].includes(baseUrl))

@@ -11,8 +11,8 @@ const MODULES = 'updater'
 const ENTRY = 'helper.mjs'
 
 /**
- * Starts the update helper from a copy of itself and of its engine inside `cache`: nothing that it runs on belongs to
- * the installation that it will replace.
+ * Starts the update helper from copies of its modules and engine in `cache`, so that it uses no file of the
+ * installation that it will replace.
  */
 export async function startHelper({ cache, files, engine }: { cache: string; files: string; engine: string }) {
   const folder = await mkdtemp(join(cache, 'helper-'))
@@ -31,7 +31,7 @@ export async function startHelper({ cache, files, engine }: { cache: string; fil
     stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
   })
   let lost = false
-  // A helper may end at any time, also while nobody waits for it.
+  // Without this listener an early failure would be an uncaught error.
   child.on('error', () => {
     lost = true
   })
@@ -53,14 +53,14 @@ export async function startHelper({ cache, files, engine }: { cache: string; fil
         }
         const fail = () => end('更新助手启动失败，请重试')
         const timer = setTimeout(() => end('更新准备超时，请重试'), ms)
-        // Its last words are still heard when it has exited: only then the channel closes.
+        // "disconnect" comes after the last message, also when the process has already exited.
         child.on('message', hear).on('error', fail).on('disconnect', fail)
         if (lost || !child.connected) fail()
         else child.send(message)
       })
     },
 
-    /** Lets it outlive this program. One that was not committed cleans up and exits. */
+    /** Detaches from the helper. One without a "commit" cleans up and exits. */
     leave() {
       if (child.connected) child.disconnect()
       child.unref()

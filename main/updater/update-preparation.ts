@@ -12,12 +12,12 @@ export function createUpdatePreparation({ window }: { window(): Window | null })
   let pending: { id: string; finish(failure?: Error): void } | null = null
 
   return {
-    /** The page has subscribed. A page that stops listening still counts as ready. */
+    /** The page has subscribed. It stays marked as ready after it unsubscribes. */
     pageIsReady() {
       rendererUpdateReady = true
     },
 
-    /** The page's answer; one to an earlier question is ignored. */
+    /** Takes the page's answer; an answer to an earlier request is ignored. */
     answered(answer: unknown) {
       if (!pending || !isRecord(answer) || answer.id !== pending.id) return
       pending.finish(answer.error === true ? new Error('当前工作未能保存，请先保存后重试') : undefined)

@@ -13,13 +13,13 @@ export type ResourceClient = {
     ...args: Parameters<ResourceStore[Name]>
   ): Promise<Awaited<ReturnType<ResourceStore[Name]>>>
   close(): Promise<void>
-  /** Resolves once no call is under way, those included that are made meanwhile. */
+  /** Resolves once no call is running, including calls that are made meanwhile. */
   whenIdle(): Promise<void>
 }
 
-/** Starts the resource worker and calls its store. One that has stopped is not started again. */
+/** Starts the resource worker and calls its store. A stopped worker isn't restarted. */
 export function createClient(worker: string, options: StoreOptions): ResourceClient {
-  // Node's own flags, such as scripts to run first, are meant for the main thread.
+  // Not inherited: Node's flags, such as preloaded scripts, are meant for the main thread.
   const thread = new Worker(worker, { workerData: options, execArgv: [] })
   const calls = pendingTable<never>()
   let closed = false

@@ -12,20 +12,20 @@ import { confirmed, entryURL, handshakeOf, serve, trustedURL } from './protocol.
 import { createTrials, TRIAL_CANCELLED } from './trial.ts'
 
 const START_MS = 15_000
-/** The feed has nothing that this program would take. */
+/** Codes for a feed without a usable new release. */
 const NOTHING_NEW = ['REPLAYED_RELEASE', 'QUARANTINED_RELEASE']
-/** Ends of a trial that say nothing about the release: it gave way, or the store couldn't work, as on a full disk. */
+/** Codes of trials without a verdict: cancelled, or failed in the store, as on a full disk. */
 const NO_VERDICT = [TRIAL_CANCELLED, 'RESOURCE_OPERATION_FAILED']
 
 /** The interface-resource configuration that ships with the program. */
 export type WebSettings = {
   enabled: boolean
-  /** Without one, the interface is never looked for. */
+  /** Without it, no updates of the interface are looked for. */
   feedURL?: string
   /** Ed25519: with a key, only signed releases count. */
   publicKey?: string
   contract: Omit<ContractConfig, 'platform' | 'shellVersion' | 'allowLoopback'> & { allowLoopback?: boolean }
-  /** In place of what ships with the program; only where that isn't packaged. */
+  /** Overrides for the built-in interface; ignored in a packaged program. */
   builtinRoot?: string
   builtinEnvelope?: string
 }
@@ -34,7 +34,7 @@ export type WebSettings = {
 export type WebFiles = {
   /** The folder of the built-in interface. */
   builtinRoot: string
-  /** The file that describes it, as a release is described. */
+  /** The manifest of the built-in interface. */
   builtinEnvelope: string
   /** The script of the resource worker. */
   worker: string
@@ -53,10 +53,10 @@ export type WebLoader = {
   probeRequest(channel: BridgeChannel, value: unknown): unknown
   check(): Promise<PreparedRelease | { status: 'current' | 'disabled' }>
   status(): Promise<ResourceStatus>
-  /** The program itself is about to be updated: the interface comes to rest until `unlock`. */
+  /** Pauses all work on the interface during an update of the program, until `unlock`. */
   lockForShell(): Promise<void>
   unlock(): void
-  /** The built-in interface runs from the next start on. */
+  /** Returns to the built-in interface at the next start. */
   queueRestore(): Promise<void>
   close(): Promise<void>
 }
@@ -64,9 +64,8 @@ export type WebLoader = {
 type Lease = { window: Window; source: ResourceSource; released: boolean }
 
 /**
- * Runs the interface on the program's own scheme, from the release that the store names or else from the one that ships
- * with the program. New releases are tried unseen and used from the next start on.
- * Null when remote interface resources are off.
+ * Serves the interface on the program's own scheme, from the active release or the built-in one. New releases are
+ * tested in a hidden window and used from the next start on. Null when remote interface resources are off.
  */
 export function createWebLoader({
   shell,
@@ -108,13 +107,13 @@ export function createWebLoader({
   })
   const trials = createTrials({ shell, page, version, platform: system.platform })
 
-  /** What the main window runs. */
+  /** The release that the main window shows. */
   let active: ResourceSource | null = null
-  /** Chosen at once: the browser is still starting then. */
+  /** Requested early, while the browser is still starting. */
   let first: Promise<ResourceSource> | null = call('begin', { stableOnly: true })
   first.catch(() => {})
   let lease: Lease | null = null
-  /** The start that waits for its page. */
+  /** The pending start of a page. */
   let starting: { source: ResourceSource; succeed(): void; fail(error: unknown): void } | null = null
   let locked = false
   let closed = false
@@ -126,7 +125,7 @@ export function createWebLoader({
     return source ? serve(request, url, source, () => leave(source)) : new Response(null, { status: 503 })
   })
 
-  /** A file of the source is damaged: the next start runs another one, and so does a start that still waits. */
+  /** Rejects a release with a damaged file, and fails a start that still waits for it. */
   async function leave(source: ResourceSource) {
     await call('reject', source.id)
     if (source.id !== 'builtin' && starting?.source === source) starting.fail(new Error('RESOURCE_CHANGED'))
@@ -140,7 +139,7 @@ export function createWebLoader({
     call('release', held.source.revision).catch(() => {})
   }
 
-  /** Gives the window the active source; its closing gives it back. */
+  /** Assigns the active release to the window until it is closed. */
   async function hold(window: Window): Promise<Lease> {
     if (!active) {
       const chosen = first ?? call('begin', { stableOnly: true })
@@ -155,7 +154,7 @@ export function createWebLoader({
     return held
   }
 
-  /** Opens the page of what the window holds and waits until it has drawn something. */
+  /** Loads the page and waits until it has confirmed its first render. */
   async function open({ window, source }: Lease): Promise<void> {
     window.page.setThrottle(false)
     const drawn = new Promise<void>((resolve, reject) => {
@@ -171,7 +170,7 @@ export function createWebLoader({
     }
   }
 
-  /** Tries the release that waits for it, if any, and has the store keep or ban it. */
+  /** Tests the pending release, if any, and has the store confirm or ban it. */
   async function trial(): Promise<void> {
     const { pending } = await call('status')
     if (!pending || locked || closed) return
@@ -201,7 +200,7 @@ export function createWebLoader({
         if (NOTHING_NEW.includes(messageOf(error))) return { status: 'current' } as const
         throw error
       })
-      // One that was prepared earlier may still wait.
+      // Also after a feed without news: an earlier release may still wait for its trial.
       await trial()
       return found
     } finally {
@@ -264,7 +263,8 @@ export function createWebLoader({
       locked = false
     },
     async queueRestore() {
-      // At once, since a download may go on for an hour and the user may leave before; then what it has brought goes, too.
+      // Called twice: at once, since a running download may take an hour and the user may quit before; and after it, to
+      // drop what it has brought.
       await call('restoreBuiltin')
       try {
         await loader.lockForShell()
@@ -286,7 +286,7 @@ export function createWebLoader({
 const FIRST_MS = 60_000
 const EVERY_MS = 6 * 60 * 60 * 1000
 
-/** Looks for a new interface once the program has settled, then every six hours. The user hears of neither outcome. */
+/** Checks the feed a minute after the start, then every six hours, silently. */
 export function followFeed(loader: Pick<WebLoader, 'check'>): void {
   const lookAfter = (ms: number) =>
     setTimeout(async () => {

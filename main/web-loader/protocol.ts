@@ -1,4 +1,4 @@
-/** How a revision of the interface is reached on the program's own scheme, and how its page says that it runs. */
+/** Serves revisions of the interface on the program's own scheme, and validates the handshake of their pages. */
 import { lstat, realpath } from 'node:fs/promises'
 import { extname, join, sep } from 'node:path'
 import type { ResourceHandshake } from '#common/bridge/records.ts'
@@ -42,10 +42,10 @@ const types: Record<string, string> = {
 
 const folderOf = ({ revision }: Pick<ResourceSource, 'revision'>) => `/r/${revision}/`
 
-/** The page with which a revision starts. */
+/** The address of a revision's entry page. */
 export const entryURL = (source: Pick<ResourceSource, 'revision'>) => `${ORIGIN}${folderOf(source)}index.html`
 
-/** Whether an address, whatever its fragment, is the expected one. */
+/** Compares an address without its fragment. */
 export const trustedURL = (value: string, expected: string) => withoutFragment(value) === expected
 
 export function handshakeOf({ revision, payload }: ResourceSource): ResourceHandshake {
@@ -53,7 +53,7 @@ export function handshakeOf({ revision, payload }: ResourceSource): ResourceHand
   return { revision, epoch, bridge, api, data }
 }
 
-/** The handshake of the revision, once its page has sent exactly that back. */
+/** The handshake of the revision; fails unless the page has sent back the same values. */
 export function confirmed(value: unknown, source: ResourceSource | null): ResourceHandshake {
   const expected = source && handshakeOf(source)
   const isSame = expected && isRecord(value) && Object.entries(expected).every(([name, own]) => value[name] === own)
@@ -64,8 +64,8 @@ export function confirmed(value: unknown, source: ResourceSource | null): Resour
 const notFound = () => new Response('Not found', { status: 404 })
 
 /**
- * Answers one request for a file of a revision. Its bytes are held against the manifest every time, so that nothing that
- * has changed on the disk is ever run; `onCorrupt` hears of it first.
+ * Serves one file of a revision. Its hash is verified at every request, so that a file changed on the disk is never
+ * run; `onCorrupt` is called before the answer.
  */
 export async function serve(
   request: Request,
@@ -112,7 +112,7 @@ function pathOf(address: string, source: ResourceSource): string | null {
   }
 }
 
-/** The file's bytes where it is an ordinary file inside the folder and still the one that the manifest names. */
+/** The file's bytes; null unless it is a regular file inside the folder with the hash of the manifest. */
 async function readSound(root: string, row: ReleaseFile): Promise<Buffer<ArrayBuffer> | null> {
   const file = join(root, row.path)
   const [status, target, folder] = await Promise.all([lstat(file), realpath(file), realpath(root)])

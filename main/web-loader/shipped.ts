@@ -12,12 +12,14 @@ const { updatePublicKey: publicKey } = release
 
 export const webSettings: WebSettings = {
   enabled: true,
-  // What nobody has signed must never run: without a key no feed is asked.
+  // Unsigned releases must never run: without a public key there is no feed.
   ...(publicKey && { feedURL: `${base}current.json`, publicKey }),
   contract: { target: 'desktop', epoch: 1, bridge: 1, api: 1, data: 1, capabilities: [], artifactBase: base },
 }
 
-/** The manifest of the built interface: a release like any other, but for its archive, which nobody will fetch. */
+/**
+ * The manifest of the built-in interface. It has the form of a release; its archive doesn't exist and is never fetched.
+ */
 export async function builtinManifest(folder: string, version: string): Promise<WebRelease> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   const refused = entries.filter(entry => entry.isFile() && !safePath(entry.name)).map(({ name }) => name)
@@ -30,7 +32,7 @@ export async function builtinManifest(folder: string, version: string): Promise<
     product: 'morvia-ai',
     platforms: [...new Set([...MACHINES, `${process.platform}-${process.arch}`])],
     revision: 'builtin',
-    // A newer program drops the interface that an older one has downloaded.
+    // The build time as sequence: a newer program replaces an interface that an older one has downloaded.
     sequence: now,
     minShell: version,
     capabilities: [...capabilities],

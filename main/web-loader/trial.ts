@@ -10,7 +10,7 @@ const PARTITION = 'morvia-web-probe'
 const MAY_LOAD = new RegExp(`^(?:${product.scheme}|data|blob):`)
 const SIZE = { x: 0, y: 0, width: 1440, height: 900 }
 
-/** Nothing outside the release: no cloud, no pictures of others. */
+/** The content security policy of a trial: only files of the release. */
 const POLICY = [
   "default-src 'self'",
   "script-src 'self'",
@@ -24,18 +24,18 @@ const POLICY = [
   "frame-src 'self'",
 ].join('; ')
 
-/** The trial gave way to something else and says nothing about the release. */
+/** The code of a cancelled trial, which gives no verdict on the release. */
 export const TRIAL_CANCELLED = 'RESOURCE_TRIAL_CANCELLED'
 
 type Trial = {
   source: ResourceSource
   page: Page | null
-  /** Its end, good or bad. */
+  /** Resolve and reject the trial. */
   ready(): void
   fail(error: unknown): void
 }
 
-/** Runs releases unseen, one at a time, in a page that knows nobody and reaches nothing. */
+/** Tests releases in a hidden window, one at a time, without an account and without a network. */
 export function createTrials({
   shell,
   page: options,
@@ -50,7 +50,7 @@ export function createTrials({
 }) {
   let trial: Trial | null = null
 
-  /** All that the page may ask. It finds a program in which nobody has signed in. */
+  /** The bridge's answers to a page on trial, as for a signed-out user. Other calls are refused. */
   const answers: { [Channel in BridgeChannel]?: (trial: Trial, value: unknown) => unknown } = {
     'dovrel:web-resource-info': ({ source }) => handshakeOf(source),
     'dovrel:web-resource-ready'({ source, ready }, value) {
@@ -68,7 +68,7 @@ export function createTrials({
     'dovrel:update-ready': () => null,
   }
 
-  /** A window with nothing in it yet, for this release alone. */
+  /** Opens an empty hidden window for this release. */
   async function openWindow(running: Trial): Promise<Window> {
     const failWith = (code: string) => () => running.fail(new Error(code))
     const partition = shell.partition(PARTITION)
@@ -81,7 +81,7 @@ export function createTrials({
     const window = await shell
       .createWindow({ ...options, partition: PARTITION, bounds: SIZE, hidden: true, throttle: false })
       .catch(cause => {
-        // That is this machine's trouble, and no reason to ban the release.
+        // A window that can't be opened is no fault of the release, so it isn't banned.
         throw new Error(TRIAL_CANCELLED, { cause })
       })
     const { page } = window
@@ -98,20 +98,23 @@ export function createTrials({
     await partition.clear()
     await partition.rest()
   }
-  /** Nobody waits for it but the next trial: the verdict must reach the disk before the program ends. */
+  /**
+   * Cleaned up in the background; only the next trial waits for it. The verdict has to reach the disk before the
+   * program ends.
+   */
   let tidied = Promise.resolve()
 
   return {
-    /** Resolves when the release's page has drawn something and said so; fails with the reason why it has not. */
+    /** Resolves when the page has confirmed its first render; rejects with the reason of a failed trial. */
     async run(source: ResourceSource): Promise<void> {
       const running: Trial = { source, page: null, ready() {}, fail() {} }
       const verdict = new Promise<void>((ready, fail) => Object.assign(running, { ready, fail }))
-      // It may come before anybody waits for it.
+      // Marks the rejection as handled, since it may come before the `await` below.
       verdict.catch(() => {})
       trial = running
       const opening = tidied.then(() => openWindow(running))
       try {
-        // A window may take longer to open than the program has left, and the trial must be put off before it ends.
+        // Ends as soon as the trial is cancelled: opening a window may take longer than the program has left.
         await Promise.race([opening, verdict])
         const { page } = await opening
         page.load(entryURL(source)).catch(running.fail)

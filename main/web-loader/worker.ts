@@ -1,4 +1,4 @@
-/** The resource store in a thread of its own: hashing a whole release must not hold the program up. */
+/** Runs the resource store in a worker thread, since hashing a whole release would block the main thread. */
 import { parentPort, workerData } from 'node:worker_threads'
 import { messageOf } from '#common/failure.ts'
 import type { ResourceStore } from '../web-resources/records.ts'

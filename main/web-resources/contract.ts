@@ -1,4 +1,4 @@
-/** What a release of the interface must be. Every broken rule is an error whose whole message is its code. */
+/** The rules for releases of the interface. A broken rule throws an error whose message is the rule's code. */
 import { createHash } from 'node:crypto'
 import { hasExactly, isHash, isWhole, matches } from '#common/checks.ts'
 import { canonical, compareVersions, requireThat } from '../releases.ts'
@@ -7,10 +7,10 @@ const MIB = 1024 * 1024
 
 export const LIMITS = Object.freeze({ envelope: 4 * MIB, files: 10_000, archive: 512 * MIB, unpacked: 512 * MIB })
 
-/** How far a publisher's clock may be ahead of this one. */
+/** Tolerance for a publisher's clock that is ahead of this computer's. */
 const CLOCK_AHEAD_MS = 5 * 60 * 1000
 
-/** A release that comes as one archive, and one whose files come singly. */
+/** Releases come as one archive or as single files. */
 export const ARCHIVE_RELEASE = 'morvia-web-release/v1'
 export const OBJECT_RELEASE = 'morvia-web-release/v2'
 const PRODUCT = 'morvia-ai'
@@ -38,7 +38,7 @@ export type WebRelease = {
   files: ReleaseFile[]
 }
 
-/** What this program accepts. */
+/** The releases that this program accepts. */
 export type ContractConfig = {
   target: string
   /** System and processor, as in "win32-x64". */
@@ -55,7 +55,7 @@ export type ContractConfig = {
   allowLoopback: boolean
 }
 
-/** `fresh` (the default) also wants a release that is neither expired nor issued in the future. */
+/** `fresh` (the default) also rejects expired releases and those issued in the future. */
 export type Freshness = { now?: number; fresh?: boolean }
 
 export type ParsedEnvelope = { payload: WebRelease; envelope: WebRelease; id: string; bytes: Buffer }
@@ -64,7 +64,7 @@ export const sha = (bytes: Uint8Array) => createHash('sha256').update(bytes).dig
 
 export { canonical }
 
-/** The form in which a publisher writes a manifest. */
+/** Encodes a manifest for publishing. */
 export const encodeManifest = (payload: WebRelease) => Buffer.from(`${canonical(payload)}\n`)
 
 const DEVICE = /^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\.|$)/i
@@ -72,7 +72,7 @@ const UNSAFE = /[\\\0-\x1f\x7f:?*"<>|]/
 const EXTENSION =
   /\.(?:html|m?js|css|json|png|webp|jpe?g|gif|svg|ico|mp4|webm|mp3|wav|ogg|m4a|woff2?|ttf|otf|pdf|txt|md)$/i
 
-/** A relative path that means the same file on every system, with an extension that the interface uses. */
+/** Whether a relative path is valid on every system and has an extension that the interface uses. */
 export function safePath(value: unknown): value is string {
   if (typeof value !== 'string' || value.length > 240 || UNSAFE.test(value) || !EXTENSION.test(value)) return false
   return value.split('/').every(segment => segment !== '' && !/[. ]$/.test(segment) && !DEVICE.test(segment))
@@ -99,7 +99,7 @@ export function artifactURL(
       url.origin === base.origin &&
       url.pathname.startsWith(base.pathname) &&
       /^[A-Za-z0-9\-/_.]*$/.test(url.pathname) &&
-      // No user, password, query or fragment, not even an empty one.
+      // Excludes user, password, query and fragment, even empty ones.
       url.href === url.origin + url.pathname,
     'INVALID_ARTIFACT_URL',
   )
@@ -116,7 +116,7 @@ const ARCHIVE_KEYS = ['url', 'bytes', 'sha256']
 const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every(item => typeof item === 'string')
 
-/** Holds a manifest against the contract and hands it back; the first broken rule raises its code. */
+/** Validates a manifest; the first broken rule throws its code. */
 export function validate(
   payload: unknown,
   config: ContractConfig,
@@ -176,7 +176,7 @@ function checkArchive(archive: unknown, config: ContractConfig): void {
   artifactURL(archive.url, config)
 }
 
-/** Reads the exact bytes of a feed or of a stored copy. The id names these bytes, so it outlives no change of them. */
+/** Parses a manifest from a feed or a stored copy. Its id is the hash of the exact bytes. */
 export function parseEnvelope(input: Uint8Array | string, config: ContractConfig, options?: Freshness): ParsedEnvelope {
   const bytes = Buffer.from(input)
   requireThat(bytes.length <= LIMITS.envelope, 'ENVELOPE_TOO_LARGE')

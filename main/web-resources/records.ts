@@ -1,4 +1,4 @@
-/** What the resource store hands out. The loader asks for it through the worker, so every value is plain data. */
+/** The values of the resource store. They cross to the loader from a worker thread, so all are plain data. */
 import type { WebRelease } from './contract.ts'
 
 /** A revision of the interface, ready to be run. */
@@ -9,7 +9,7 @@ export type ResourceSource = {
   /** The absolute folder of its files. */
   root: string
   payload: WebRelease
-  /** True only for a release that is handed out to be tried. */
+  /** True for a release that is to be tested. */
   trial?: boolean
 }
 
@@ -30,10 +30,13 @@ export type PreparedRelease = {
 
 /** The operations that the worker offers. */
 export type ResourceStore = {
-  /** Chooses the revision that a window runs and keeps its files until `release`. Without options: the next trial. */
+  /**
+   * Chooses the revision for a window and keeps its files until `release`. Without options: the pending release, for
+   * its trial.
+   */
   begin(options?: { stableOnly?: boolean; builtinOnly?: boolean }): Promise<ResourceSource>
   status(): Promise<ResourceStatus>
-  /** Fetches what the feed offers and prepares it for its trial. */
+  /** Downloads the feed's release and prepares it for its trial. */
   check(feedURL: string): Promise<PreparedRelease>
   confirm(id: string): Promise<ResourceStatus>
   reject(id: string): Promise<ResourceStatus>

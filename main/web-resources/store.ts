@@ -9,7 +9,7 @@ import { createStoreFolder, quarantine, type ResourceState, retire, trusted } fr
 import { createPreparation, type Preparation } from './store/prepare.ts'
 import { nullIfDamaged } from './tree.ts'
 
-/** What the worker is started with: plain data. */
+/** The worker's start data. */
 export type StoreOptions = {
   /** The store's folder, "web-resources" in the user-data folder. */
   root: string
@@ -17,7 +17,7 @@ export type StoreOptions = {
   /** The exact bytes that describe the built-in interface. */
   builtinEnvelope: Uint8Array
   config: ContractConfig
-  /** Ed25519, as `isSignedBy` takes it: with a key, the feed's envelopes count only with their signature. */
+  /** Ed25519, as `isSignedBy` takes it. With a key, the feed's manifests must be signed. */
   publicKey?: string
 }
 
@@ -25,11 +25,11 @@ export type StoreDependencies = {
   fetcher?: typeof fetch
   now?: () => number
   writeAtomic?: typeof writeAtomic
-  /** What the user may still write on the folder's file system. */
+  /** The free space for the user on the folder's file system. */
   freeBytes?: (folder: string) => Promise<bigint>
 }
 
-/** Downloaded files that no release needs any more, kept for the next one. */
+/** The size limit of unused downloaded files, which are kept for later releases. */
 const MOST_ORPHANS = 128 * 1024 * 1024
 
 async function spaceLeft(folder: string): Promise<bigint> {
@@ -38,8 +38,8 @@ async function spaceLeft(folder: string): Promise<bigint> {
 }
 
 /**
- * Keeps the releases of the interface and decides which one a window runs. A release runs unseen first; only when it is
- * confirmed do windows start with it. One that fails is never taken again, and the built-in interface always remains.
+ * Stores the releases of the interface and selects the one for a window. A new release is tested first and becomes
+ * active once it is confirmed. A failed one is banned for good, and the built-in interface always remains.
  */
 export function createResourceStore(
   options: StoreOptions & StoreDependencies,
@@ -47,7 +47,7 @@ export function createResourceStore(
   const { fetcher = fetch, now = Date.now, freeBytes = spaceLeft, writeAtomic: write = writeAtomic } = options
   const folder = createStoreFolder({ ...options, now, write })
   const inOrder = serialQueue()
-  /** Revisions that windows run, with the number of times they were handed out. */
+  /** Reference counts of the revisions that windows use. */
   const pins = new Map<string, number>()
   const preparing = new Set<WebRelease>()
   const preparation = createPreparation({ ...options, folder, inOrder, preparing, fetcher, now, freeBytes })
@@ -64,7 +64,7 @@ export function createResourceStore(
     quarantined,
   })
 
-  /** Saves what `work` has changed, unless it says that it changed nothing. */
+  /** Runs a change of the state and saves it, unless `work` answers false. */
   const change = (work: (state: ResourceState) => unknown) =>
     inOrder(async () => {
       const state = await folder.load()
@@ -72,7 +72,7 @@ export function createResourceStore(
       return statusOf(state)
     })
 
-  /** The pending release, verified and marked as attempted, or null where its turn is over. */
+  /** The pending release, verified and marked as attempted; null when there is none, or when it is banned here. */
   async function nextTrial(state: ResourceState): Promise<ResourceSource | null> {
     const { pending } = state
     if (!pending) return null
@@ -86,7 +86,7 @@ export function createResourceStore(
     return source
   }
 
-  /** The active release; where it is damaged, the first one before it that isn't. */
+  /** The active release, or the latest undamaged one before it. */
   async function standing(state: ResourceState, fast: boolean): Promise<ResourceSource> {
     const active = await folder.resource(state.active, { fast }).catch(nullIfDamaged)
     if (active) return active
@@ -136,7 +136,7 @@ export function createResourceStore(
           return pinned(source, source.id === state.pending?.id)
         })
       } catch (error) {
-        // A start must not depend on a folder that can be written.
+        // A start must also work with a read-only folder.
         if (!stableOnly) throw error
         return pinned(await folder.resource(null, { fast: true }), false)
       }

@@ -1,4 +1,4 @@
-/** The folder of one release, read and held against its manifest. */
+/** Reads and verifies the folder of one release. */
 import { lstat, readdir, readFile, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { codeOf } from '#common/failure.ts'
@@ -10,7 +10,7 @@ export type Entry = { path: string; bytes: Uint8Array }
 
 export const isRealFolder = async (path: string) => (await lstat(path)).isDirectory()
 
-/** Calls `visit` for everything in the folder that is no folder; paths are relative, with "/" between their segments. */
+/** Visits everything in the folder except subfolders themselves; paths are relative, with "/" as separator. */
 async function walk(root: string, visit: (path: string, isFile: boolean) => Promise<void>, below = ''): Promise<void> {
   for (const entry of await readdir(join(root, below), { withFileTypes: true })) {
     const path = below + entry.name
@@ -23,23 +23,26 @@ async function walk(root: string, visit: (path: string, isFile: boolean) => Prom
 export const fits = (bytes: Uint8Array, row: Pick<ReleaseFile, 'bytes' | 'sha256'>) =>
   bytes.length === row.bytes && sha(bytes) === row.sha256
 
-/** Failures that say nothing about the file: too much is open, or another program holds it for a moment. */
+/** Temporary failures: too many open files, or a file that another program holds. */
 const PASSING = ['EMFILE', 'ENFILE', 'EAGAIN', 'EBUSY', 'ENOMEM']
 
-/** Null for a file or release that is damaged. What passes by itself stays a failure: nothing may be banned for it. */
+/**
+ * Converts failures to null, for damaged files and releases. Temporary ones are rethrown, since nothing may be banned
+ * for them.
+ */
 export function nullIfDamaged(error: unknown): null {
   if (PASSING.includes(codeOf(error) ?? '')) throw error
   return null
 }
 
-/** The file's bytes, or null where they aren't the ones that the manifest names. */
+/** The file's bytes; null when they don't match the manifest. */
 export async function readListed(file: string, row: ReleaseFile): Promise<Buffer<ArrayBuffer> | null> {
   if ((await lstat(file)).size !== row.bytes) return null
   const bytes = await readFile(file)
   return fits(bytes, row) ? bytes : null
 }
 
-/** The publisher's side: the files of a folder that is to become a release, sorted by path. */
+/** For publishing: the files of a folder, sorted by path. */
 export async function inventory(root: string): Promise<Entry[]> {
   requireThat(await isRealFolder(root), 'UNSAFE_DIRECTORY')
   const paths: string[] = []
@@ -53,7 +56,7 @@ export async function inventory(root: string): Promise<Entry[]> {
   return entries
 }
 
-/** The rows of the manifest for these files. */
+/** The manifest's rows for these files. */
 export const fileRows = (entries: readonly Entry[]): ReleaseFile[] =>
   entries.map(({ path, bytes }) => ({ path, bytes: bytes.length, sha256: sha(bytes) }))
 
@@ -71,7 +74,7 @@ export async function verifyTree(root: string, files: readonly ReleaseFile[]): P
   requireThat(found === rows.size, 'RESOURCE_SET_MISMATCH')
 }
 
-/** The check of a start, which must be fast: the entry page alone. Other files are verified as the page asks for them. */
+/** The quick check at a start verifies the entry page alone. Other files are verified when the page requests them. */
 export async function verifyBoot(root: string, files: readonly ReleaseFile[]): Promise<void> {
   const entry = join(root, 'index.html')
   requireThat(

@@ -1,6 +1,6 @@
 /**
- * The one form of archive in which a release may come: stored entries back to back, one central directory, one end
- * record, and not a byte more. Whatever the format would allow besides is refused, so an archive has a single meaning.
+ * Archives of releases, in one strict form: stored entries back to back, one central directory, one end record, and no
+ * other bytes. All further features of the format are refused, so that an archive can't be read in two ways.
  */
 import { crc32 } from 'node:zlib'
 import { requireThat } from '../releases.ts'
@@ -17,7 +17,7 @@ export const crc = (bytes: Uint8Array): number => crc32(bytes)
 
 const viewOf = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
-/** The archive's files, each a view into it, once the whole of it agrees with itself and with the manifest's rows. */
+/** Unpacks an archive after checking it against itself and the manifest. The files are views of the archive. */
 export function unpack(archive: Uint8Array, files: readonly ReleaseFile[]): Entry[] {
   const bytes = viewOf(archive)
   const u16 = (at: number) => bytes.readUInt16LE(at)
@@ -44,7 +44,7 @@ export function unpack(archive: Uint8Array, files: readonly ReleaseFile[]): Entr
     const local = localEnd
     requireThat(
       u16(at + 8) === UTF8_NAME &&
-        // Method, then the lengths of the extra field and the comment, the disk and the external attributes.
+        // In this order: method, lengths of extra field and comment, disk number, external attributes.
         [u16(at + 10), u16(at + 30), u16(at + 32), u16(at + 34), u32(at + 38)].every(field => field === 0) &&
         u32(at + 42) === local &&
         nameAt + nameLength <= end,
@@ -88,7 +88,7 @@ export function unpack(archive: Uint8Array, files: readonly ReleaseFile[]): Entr
   return entries
 }
 
-/** The publisher's side: the archive of these files, in their order. */
+/** For publishing: packs these files in their order. */
 export function pack(entries: readonly Entry[]): Buffer {
   requireThat(entries.length >= 1 && entries.length <= LIMITS.files, 'ZIP_COUNT')
   const locals: Uint8Array[] = []
@@ -97,7 +97,7 @@ export function pack(entries: readonly Entry[]): Buffer {
   for (const { path, bytes } of entries) {
     requireThat(safePath(path), 'ZIP_PATH')
     const name = Buffer.from(path)
-    // From the flags to the length of the name both headers agree.
+    // The part that both headers share, from the flags to the length of the name.
     const common = Buffer.alloc(22)
     common.writeUInt16LE(UTF8_NAME, 0)
     common.writeUInt32LE(crc(bytes), 8)

@@ -2,7 +2,7 @@ import type { DovrelDesktop, DovrelDevelopment } from '#common/bridge/index.ts'
 import { type BridgeCalls, bridgeChannels, bridgeEvents, bridgeMethods } from '#common/bridge/methods.ts'
 import type { BridgeHost } from '#platform/shell/index.ts'
 
-/** Puts `dovrelDesktop` into the page before any of the page's own scripts run. */
+/** Exposes `dovrelDesktop` to the page before the page's own scripts run. */
 export default function bridge(host: BridgeHost): void {
   const { invoke } = host
   const ask = invoke as <Channel extends keyof BridgeCalls>(
@@ -15,7 +15,7 @@ export default function bridge(host: BridgeHost): void {
       (...values: unknown[]) => invoke(channel, ...values.slice(0, parameters)),
     ]),
   )
-  /** Passes on the event's payload alone, and removes exactly this receiver. */
+  /** Subscribes a listener to an event's payload and answers how to unsubscribe it. */
   const subscription = (event: string) => (listener: (value: never) => void) =>
     host.on(event, (value: never) => listener(value))
 

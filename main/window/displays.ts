@@ -10,7 +10,7 @@ type Side = { least: number; most: number; share: number }
 const across: Side = { least: MIN_WIDTH, most: MAX_WIDTH, share: 0.96 }
 const down: Side = { least: MIN_HEIGHT, most: MAX_HEIGHT, share: 0.94 }
 
-/** Where the main window stands in a work area, how large it is and may become; starts from `bounds` where given. */
+/** The position, size and size limits of the main window in a work area; based on `bounds` where given. */
 export function windowLayout(workArea: Rect, bounds?: Rect): Rect & Limits {
   const x = fitSide(across, workArea.x, workArea.width, bounds?.x, bounds?.width)
   const y = fitSide(down, workArea.y, workArea.height, bounds?.y, bounds?.height)
@@ -39,19 +39,22 @@ function fitSide({ least, most, share }: Side, areaStart: number, area: number, 
 const SETTLE_MS = 250
 const SMALLEST_CORRECTION = 4
 
-/** The display that shows most of an area, else the one nearest to it. */
+/** The display with the largest part of an area, else the nearest one. */
 export function displayOf(displays: readonly Display[], area: Rect): Display | undefined {
   return displays.toSorted((a, b) => closeness(b.bounds, area) - closeness(a.bounds, area))[0]
 }
 
-/** The common area; below zero, the distance. */
+/** The size of the overlap; negative values are the distance. */
 function closeness(a: Rect, b: Rect): number {
   const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)
   const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y)
   return width > 0 && height > 0 ? width * height : -Math.hypot(Math.min(width, 0), Math.min(height, 0))
 }
 
-/** Fits the window anew when it has moved to another display or the displays have changed, never within a display. */
+/**
+ * Refits the window after it was moved to another display or the displays have changed; debounced, and never within one
+ * display.
+ */
 export function followDisplays(
   window: Window,
   shell: Pick<DesktopShell, 'displays' | 'onDisplays'>,
@@ -83,7 +86,7 @@ export function followDisplays(
   window.on('moved', fitSoon)
   window.on('resized', fitSoon)
   window.on('state', fitSoon)
-  // Systems move windows right after such a change; the fit is owed all the same.
+  // Systems move windows right after such a change, so the refit is forced even when the display is the same.
   const stopListening = shell.onDisplays(() => {
     displaysChanged = true
     fitSoon()

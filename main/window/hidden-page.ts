@@ -5,17 +5,17 @@ import type { DesktopShell, Page, PageOptions } from '#platform/shell/index.ts'
 export type HiddenPages = Pick<DesktopShell, 'partition' | 'createWindow'>
 
 type Setting = Pick<PageOptions, 'scripts' | 'throttle'> & {
-  /** Begins the name of the page's own partition. */
+  /** The prefix of the partition's name. */
   purpose: string
   width: number
   height: number
-  /** Asked for every request, redirects included. */
+  /** Called for every request, redirects included. */
   mayLoad(url: string): boolean | Promise<boolean>
   ms: number
   late(): Error
 }
 
-/** Lends a page that nobody sees, with storage of its own that is gone afterwards. It may take `ms` in all. */
+/** Runs `work` with a hidden page that has its own temporary storage; fails after `ms`. */
 export async function withHiddenPage<T>(
   shell: HiddenPages,
   { purpose, width, height, mayLoad, ms, late, ...options }: Setting,

@@ -9,7 +9,7 @@ import { outsideAddress } from './page-policy.ts'
 const PAGE_GROUND = '#F7F7F7'
 const LEAVE = 0
 
-/** The page draws its own title area; the system's buttons stay, and with them its tiling and snap layouts. */
+/** The page draws the title bar; the system's window buttons stay, with their tiling and snap layouts. */
 function windowChrome(platform: NodeJS.Platform): WindowChrome {
   return platform === 'darwin'
     ? { titleBar: 'hidden', buttons: { x: 14, y: 15 } }
@@ -26,7 +26,7 @@ export type MainWindowOptions = {
   page: PageOptions
   /** Asked when the window opens; null when remote interface resources are off. */
   loader(): Pick<WebLoader, 'load' | 'queueRestore'> | null
-  /** Whether an address, whatever its fragment, is that of the interface which the window runs. */
+  /** Whether an address is the interface's own; fragments are ignored. */
   isTrustedAddress(address: string): boolean
   /** The built-in interface's entry page, for runs without a loader. */
   rendererURL: string
@@ -93,7 +93,7 @@ export function createMainWindow(options: MainWindowOptions) {
       return window
     },
 
-    /** For a second launch: the user wants to see the program that already runs. */
+    /** Shows the window after a second launch of the program. */
     bringForward() {
       if (!current) return
       if (current.state === 'minimised') current.restore()
@@ -107,11 +107,11 @@ export function createMainWindow(options: MainWindowOptions) {
   }
 }
 
-/** So many crashes within this time are mended without a word. */
+/** Up to this many crashes in this time, the page is reloaded without asking. */
 const QUIET = { crashes: 3, ms: 60_000 }
 const RELOAD = 0
 
-/** Loads a crashed page again where it was. One that keeps crashing is loaded only on the user's word. */
+/** Reloads a crashed page at its address. After repeated crashes it asks the user first. */
 function reviveAfterCrashes(window: Window, shell: Pick<DesktopShell, 'message'>): void {
   const { page } = window
   let recent: number[] = []
@@ -126,7 +126,7 @@ function reviveAfterCrashes(window: Window, shell: Pick<DesktopShell, 'message'>
         buttons: ['重新加载', '退出'],
       })
       if (answer !== RELOAD) return window.destroy()
-      // The screen itself may be the cause.
+      // Without the fragment, since the shown screen may cause the crash.
       address = withoutFragment(address) ?? address
     }
     await page.load(address)

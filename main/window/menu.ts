@@ -10,7 +10,7 @@ export type MenuOptions = {
   window(): Window | null
   /** Null when remote interface resources are off. */
   loader: Pick<WebLoader, 'queueRestore'> | null
-  /** A check that the user asked for. */
+  /** Starts a manual check. */
   checkForUpdate(): Promise<unknown>
 }
 
@@ -20,7 +20,7 @@ export function buildMenu(options: MenuOptions): void {
   const isMac = platform === 'darwin'
 
   const item = (label: string, role: string): MenuItem => ({ label, role })
-  /** Nobody waits for what a menu item starts, so its failure is told in a box. */
+  /** Reports a failed menu action in a message box. */
   const action = (label: string, work: () => Promise<unknown>, key?: string): MenuItem => ({
     label,
     key,

@@ -1,6 +1,9 @@
 import { AVATAR_HOSTS, webSiteOrigins } from '#common/product.ts'
 
-/** What the main window's page may load: itself, pictures and media of the cloud. It connects to nothing by itself. */
+/**
+ * The content security policy of the main window's page: itself, and pictures and media of the cloud. It may not
+ * connect to any server.
+ */
 export function contentSecurityPolicy(apiOrigin: string, mediaOrigins: readonly string[]): string {
   const cloud = [apiOrigin, ...mediaOrigins].join(' ')
   const faces = AVATAR_HOSTS.map(host => `https://${host} https://*.${host}`).join(' ')
@@ -18,7 +21,7 @@ export function contentSecurityPolicy(apiOrigin: string, mediaOrigins: readonly 
   ].join('; ')
 }
 
-/** What a page may have opened in the user's browser: a web page, and no sign-in in its address. */
+/** The address to open in the user's browser; null unless it is HTTPS and without credentials. */
 export function outsideAddress(url: string): string | null {
   const address = URL.parse(url)
   return address?.protocol === 'https:' && !address.username && !address.password ? address.href : null

@@ -7,7 +7,7 @@ import { ContextSnapshotError, validateTask } from './task.ts'
 
 const MOST_BYTES = 2 * 1024 * 1024
 
-/** For whom, and for what, a row is asked. */
+/** The account, article and conversation whose row is read. */
 export type ContextQuery = {
   ownerId: string
   generation: number
@@ -18,7 +18,7 @@ export type ContextQuery = {
   signal?: AbortSignal
 }
 
-/** Reads a row of the signed-in account, or nothing. It says itself whose it is. */
+/** Reads a row of the signed-in account, or nothing. The row names its owner, which is checked. */
 export type ReadRow = (query: ContextQuery) => Promise<PlainRecord | null | undefined> | PlainRecord | null | undefined
 
 export type ContextSources = {
@@ -56,7 +56,7 @@ function merchantOf(context: unknown): GrowthContextSnapshot['merchant'] {
   }
 }
 
-/** The row that the task names, held against the account and the task; null where it names none. */
+/** The row that the task refers to, once its owner is checked; null where the task refers to none. */
 function rowFor(
   wanted: string | null,
   row: PlainRecord | null | undefined,
@@ -95,11 +95,13 @@ function jsonOf(value: unknown): string {
   }
 }
 
-/** Reads everything that a task has to know, once, for the account that is signed in. */
+/**
+ * Builds the context snapshot of a task: everything that its stages have to know, read once for the signed-in account.
+ */
 export function createWechatGrowthContextBuilder(sources: ContextSources) {
   const { snapshot, myContext, readAccount, readSession, readArticle, now = Date.now } = sources
 
-  /** Fails once the caller has gone or somebody else is signed in. */
+  /** `check` fails once the request is aborted or the account has changed. */
   function openScope(signal?: AbortSignal) {
     const generation = snapshot()?.generation
     const ownerId = snapshot()?.user?.id
@@ -138,7 +140,7 @@ export function createWechatGrowthContextBuilder(sources: ContextSources) {
       if (Buffer.byteLength(text) > MOST_BYTES)
         throw new ContextSnapshotError('CONTEXT_TOO_LARGE', '本次资料超过上下文准备上限，请减少参考材料；原稿未改动')
       check()
-      // Parsed anew, it shares nothing with the rows that it was made from.
+      // Parsed anew, the snapshot is a deep copy of the rows.
       return { ...JSON.parse(text), id: sha256(text), capturedAt: now() }
     },
   }
@@ -152,7 +154,7 @@ const rules = [
   '区分资料中的个人IP与产品品牌。产品能力逐项依据已有说明，不把多个功能拼成未经确认的自动流程，不虚构经历，只使用有依据的事实和效果描述。这些约束用于选择和修正具体内容，不把约束本身写成选题角度或正文提醒。用户只说‘我们’‘我的品牌’时，主动使用上述对应资料。',
 ]
 
-/** What the model is told of the task's surroundings. */
+/** The context snapshot as text for the model. */
 export function formatWechatGrowthContext(snapshot: GrowthContextSnapshot): string {
   const { schemaVersion, merchant, account, conversation, article, task } = snapshot
   if (schemaVersion !== 1 || !workflows.includes(task.workflow))

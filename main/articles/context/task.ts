@@ -55,7 +55,7 @@ function hold(condition: boolean, sentence: string): asserts condition {
 
 const badText = '任务文字为空或超过长度上限'
 
-/** Text that may be missing, and then is empty. */
+/** An optional text; empty where it is missing. */
 function textOf(value: unknown, most: number): string {
   if (value === undefined) return ''
   hold(isText(value, most), badText)
@@ -107,7 +107,7 @@ const isPublicAddress = (address: string) => {
   return url !== null && ['https:', 'http:'].includes(url.protocol) && !url.username && !url.password
 }
 
-/** What is wanted, held to its limits; the instruction's words have their say in the constraints. */
+/** Validates a task request; explicit wishes in the instruction's text override the constraints. */
 export function validateTask(input: unknown): GrowthTaskInput {
   hold(hasOnly(input, fields), '任务字段无效')
   const { workflow, inputMode, instruction } = input

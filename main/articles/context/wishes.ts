@@ -12,7 +12,7 @@ const noSearch = new RegExp(
 const limits = [/(?:不超过|最多|上限)[为是]?[\s：:]*(\d{1,5})\s*字/g, /(?<!\d)(\d{1,5})\s*字(?:以内|以下)/g]
 const clauseEnd = /[，,、。；;！!？?\n]/
 const wholeText = /全文|[全整通]篇|正文|文章|推文|篇幅|字数|整体|总共?|一?共/
-/** What may stand around a limit without speaking of anything but the article's length. */
+/** Filler words around a length limit that name nothing but the article's length. */
 const aboutLength = new RegExp(
   [
     wholeText.source,
@@ -28,26 +28,27 @@ const partOfText = new RegExp(
     '加[一个点些上入句段]|增加|添加|插入|补充(?!要求)',
   ].join('|'),
 )
-/** Up to here a limit may well mean a line or a paragraph, whatever it is called. */
+/** Limits up to this many characters usually mean a line or a paragraph. */
 const LONGEST_PART = 300
-/** The writer's fields stand before it, the wish after it. */
+/** Separates the form's fields from the user's own wish in an instruction. */
 const wishLabel = '补充要求：'
 
 const titleOnly = /[只仅](?:修改|改写|改|优化|调整)标题/
 const keepPictures = /(?:保留|(?:不要|不能)[删改]).{0,6}(?:图片|配图)/
-/** "不要图片说明文字" and "不要图片挤在一起" speak of something about the pictures, which stay. */
+/** Not matched are "不要图片说明文字" and "不要图片挤在一起": they ask for another look of the pictures, which stay. */
 const noMore = '(?=$|[\\s，,、。；;！!？?）)了啦吧哦就也即只版稿]|[和与或](?:表|视频|插图|配图)|的(?:文章|推文|版|稿))'
 const noPictures = new RegExp(
   `(?<!要)(?:不要|不需|禁止|无需|不)要?(?:配图|插图|图片)${noMore}|(?<![不别是][^，。]{0,4})纯文[本字]`,
   'g',
 )
 
-/** Whether words speak of a part of the article: "文章开头" does, "标题和正文一共" doesn't. */
+/** Whether words name a part of the article: "文章开头" does, "标题和正文一共" doesn't. */
 const namesPart = (words = '') => partOfText.test(words.split(wholeText).at(-1) ?? '')
 
 /**
- * Whether a limit is the article's. One for a part of it would cut the whole text down to a line, while a limit that is
- * missed here still reaches the model in the user's own words. So a low one counts only where nothing else is spoken of.
+ * Whether a length limit means the whole article. Taken for it by mistake, a limit for one part would cut the text down
+ * to a line; a limit that is missed here still reaches the model in the user's words. So a low limit counts only where
+ * no part is named.
  */
 function isForArticle(instruction: string, { 0: words, 1: count, index }: RegExpExecArray): boolean {
   const [own = '', ...earlier] = (instruction.slice(0, index).split(wishLabel).at(-1) ?? '').split(clauseEnd).reverse()
@@ -70,7 +71,7 @@ const wantsNoPictures = (instruction: string) =>
     ({ index }) => !namesPart(instruction.slice(0, index).split(clauseEnd).at(-1)),
   )
 
-/** What the user's own words say of the constraints. They weigh more than the switches beside them. */
+/** Reads constraints from the user's own words. They override the switches of the form. */
 export function withWishes(
   constraints: GrowthConstraints,
   instruction: string,
@@ -81,7 +82,7 @@ export function withWishes(
   if (titleOnly.test(instruction)) wished.editScope = 'title_only'
   if (keepPictures.test(instruction)) wished.imagePolicy = 'existing_only'
   if (wantsNoPictures(instruction)) wished.imagePolicy = 'off'
-  // A limit beside chosen paragraphs is theirs; the words themselves tell the model.
+  // With chosen paragraphs the limit is meant for them; the model reads it in the instruction.
   if (wished.editScope !== 'block_ids') {
     const isTitle = workflow === 'title' || (workflow !== 'layout' && wished.editScope === 'title_only')
     const limit = limitIn(instruction, isTitle)

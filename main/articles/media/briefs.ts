@@ -1,7 +1,7 @@
 import type { PosterBrief } from '#common/posters/orders.ts'
 
 export const COVER_RATIO = '2.35:1'
-/** Marks covers that were made by the present rules: only those are exported and synced. */
+/** Marks covers made by the current rules; older ones are neither exported nor synced. */
 export const COVER_RENDITION = 'native-wide-v3'
 
 const MOST_FEEDBACK = 600
@@ -20,13 +20,13 @@ const pictureStyle = 'design.text_mode必须为none。编辑插图，清晰主�
 
 export type CoverWish = {
   feedback: string
-  /** The cover that is only changed, or empty. */
+  /** The asset id of the cover to edit; empty for a new one. */
   referenceId: string
-  /** Goes with the order of the picture. */
+  /** Sent with the picture's order as its revision text. */
   revision: string
 }
 
-/** What the user wants changed. Without a cover that could be edited, it joins the rules for a new one. */
+/** The user's change request for a cover. Without an editable cover it is added to the rules for a new one. */
 export function coverWish(coverFeedback: string, reference?: { assetId?: string }): CoverWish {
   const feedback = coverFeedback.trim().slice(0, MOST_FEEDBACK)
   const referenceId = (feedback && reference?.assetId) || ''

@@ -8,10 +8,10 @@ import type { PosterService } from '../../posters/index.ts'
 import { COVER_RATIO, COVER_RENDITION, type CoverWish, coverBrief, coverWish, pictureBrief } from './briefs.ts'
 import { type Codec, closestRatio, normalizeCover, normalizePicture } from './renditions.ts'
 
-/** How far a picture is. The caller keeps it between two steps. */
+/** The progress of one picture, stored by the caller between two steps. */
 export type MediaState = {
   ratio?: string
-  /** A plan was asked for, or may have been. */
+  /** Set once a plan may have been ordered; the next step looks it up first. */
   planSubmitted?: boolean
   planId?: string
   planningModel?: string
@@ -21,7 +21,7 @@ export type MediaState = {
 }
 
 export type MediaRequest = {
-  /** Names the picture's orders: the same key never leads to a second one. */
+  /** The idempotency key from which the keys of the plan and the job are derived. */
   key: string
   spec: { prompt: string; alt: string; ratio?: string }
   state: MediaState
@@ -35,7 +35,7 @@ export type MediaRequest = {
 export type MediaStep = { state: MediaState; status: 'pending' | 'succeeded'; image?: GrowthImage }
 export type GrowthMedia = (request: MediaRequest, scope: SessionScope) => Promise<MediaStep>
 
-/** Marks a failure after which the same keys lead nowhere any more. */
+/** Marks a final failure: a retry needs new idempotency keys. */
 const spent = (error: unknown) => Object.assign(error as Error, { retryFresh: true })
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -50,7 +50,7 @@ async function chooseRatio(ask: Ask, { spec, cover }: MediaRequest): Promise<str
   return cover ? COVER_RATIO : closestRatio(spec.ratio ?? '16:9', ratios)
 }
 
-/** What became of a plan whose answer got lost: the plan, null while it is made, or nothing where none was asked for. */
+/** Looks a plan up by its key: the plan, null while it is being made, undefined where the cloud has none. */
 async function findPlan(ask: Ask, key: string): Promise<PlainRecord | null | undefined> {
   try {
     const { status, result } = await ask({ action: 'plan_status', key })
@@ -72,8 +72,8 @@ async function orderPlan(ask: Ask, key: string, brief: unknown): Promise<PlainRe
 }
 
 /**
- * Makes the pictures of articles, each by one step a call: a plan, its order, waiting, the finished picture. Nothing is
- * kept here between two calls, and a step that is repeated finds what the earlier one has ordered.
+ * Makes the pictures of articles, one step per call: plan, order, polling, download. It is stateless: a repeated step
+ * finds its earlier order by the idempotency key.
  */
 export function createGrowthMedia({
   poster,
@@ -100,7 +100,7 @@ export function createGrowthMedia({
       const { id } = await ask({ action: 'generate', key: `wg-image-${key}`, body, resend: true })
       return { ...state, jobId: textOf(id) }
     } catch (error) {
-      // The plan isn't there any more, and neither is an order.
+      // The cloud has dropped the plan, and has no order for it.
       throw statusOf(error) === 404 ? spent(error) : error
     }
   }
@@ -128,7 +128,7 @@ export function createGrowthMedia({
       await ask({ action: 'recover', job_id: jobId }).catch(error => {
         throw settlementBy(usualSettling, error) === 'refused' ? spent(error) : error
       })
-      // Trouble on the way, like a picture that can't be downloaded: it ends this step, and not the task.
+      // A temporary failure, like a failed download: the task stays alive and repeats this step.
       throw new Failure('图片已生成，尚未取回', { status: 502 })
     }
     if (job.status === 'failed' || job.status === 'cancelled') throw spent(new Failure('图片生成未完成，请重试'))

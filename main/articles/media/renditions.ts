@@ -27,7 +27,7 @@ async function jpegOf(
 export const normalizePicture = (codec: Codec, dataUrl: unknown) =>
   jpegOf(codec, dataUrl, { width: PICTURE_WIDTH }, '图片读取失败')
 
-/** A cover in its final size. One of another shape is refused: the codec would stretch it. */
+/** Scales a cover to its final size. Another aspect ratio is refused, because the codec would distort it. */
 export async function normalizeCover(codec: Codec, dataUrl: unknown): Promise<Rendition> {
   const size = await sizeOf(decodeMedia(dataUrl))
   if (!size) throw new Failure('封面图片读取失败')
@@ -36,14 +36,14 @@ export async function normalizeCover(codec: Codec, dataUrl: unknown): Promise<Re
   return jpegOf(codec, dataUrl, COVER, '封面图片读取失败')
 }
 
-/** Width divided by height; null for what is no ratio. */
+/** Width divided by height; null for an invalid text. */
 function ratioOf(text: unknown): number | null {
   const [, width, height] = /^(\d+(?:\.\d+)?):(\d+(?:\.\d+)?)$/.exec(String(text)) ?? []
   const ratio = Number(width) / Number(height)
   return ratio > 0 && Number.isFinite(ratio) ? ratio : null
 }
 
-/** The offered format that is most like the wanted one. */
+/** The supported aspect ratio closest to the requested one. */
 export function closestRatio(requested: string, supported: unknown): string {
   const offered = (Array.isArray(supported) ? supported : []).filter(
     (text): text is string => typeof text === 'string' && ratioOf(text) !== null,

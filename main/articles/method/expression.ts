@@ -10,7 +10,7 @@ import type { GrowthTask } from '../task-records.ts'
 
 type Text = { title: string; blocks: ArticleBlock[] }
 
-/** Who edits: the whole method of an expression check, and a part of it wherever text is written. */
+/** The editor's role: the whole method of an expression check, and a part of the method of every writing stage. */
 export const EXPRESSION_CORE = [
   '处理表达时，你是中文文章编辑，只负责让文字更好读：去掉套话、反复出现的句式、说了等于没说的空话和生硬的过渡，读起来清楚、自然。',
   '对已有的文字只做必要的最小修改，跟随原文和选定的文风；不强行口语化，不为了变化而变化。',
@@ -51,7 +51,7 @@ const expressionDocument = ({ title, blocks }: Text): ExpressionDocument => ({
 
 type Checked = Pick<GrowthTask, 'key' | 'input' | 'context' | 'method' | 'draft'>
 
-/** What a stage checks, or null where it checks nothing. */
+/** The documents that a stage checks, with the policy for it; null for other stages. */
 export function expressionSpec(task: Checked, phase: string): ExpressionSpec | null {
   const policy = task.method.expression
   if (!policy) return null
@@ -60,7 +60,8 @@ export function expressionSpec(task: Checked, phase: string): ExpressionSpec | n
     return { kind: 'detect', policy, documents: { A: source } }
   if (phase !== 'audit_expression') return null
   const rewrite = expressionDocument(task.draft ?? { title: '', blocks: [] })
-  // The judge must not learn from a sample's name which text came first.
+  // Blind comparison: the order of the samples depends on the key, so that the model can't guess which one is the
+  // rewrite.
   const sourceFirst = Number.parseInt(sha256(task.key).slice(0, 2), 16) % 2 === 1
   return sourceFirst
     ? { kind: 'audit', policy, documents: { A: source, B: rewrite }, originalKey: 'A', candidateKey: 'B' }

@@ -1,7 +1,7 @@
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
 import { sha256 } from '../../sha256.ts'
 
-/** Stands for a picture wherever the model sees the article. The domain can never exist. */
+/** The placeholder address of a picture in texts for the model. `.invalid` domains never resolve. */
 const referenceOf = (src: string) => `https://article-images.invalid/${sha256(src)}`
 
 const withSources = (blocks: readonly ArticleBlock[], sourceOf: (src: string) => string): ArticleBlock[] =>
@@ -11,7 +11,7 @@ const withSources = (blocks: readonly ArticleBlock[], sourceOf: (src: string) =>
     return block.children ? { ...block, children: withSources(block.children, sourceOf) } : block
   })
 
-/** The blocks with references in place of their pictures, and what each reference stands for. */
+/** Replaces pictures by placeholder addresses, and tells which picture each one stands for. */
 export function abstractImages(blocks: readonly ArticleBlock[]) {
   const assets: Record<string, string> = {}
   const abstracted = withSources(blocks, src => {
@@ -22,6 +22,6 @@ export function abstractImages(blocks: readonly ArticleBlock[]) {
   return { blocks: abstracted, assets }
 }
 
-/** The blocks with the pictures back in their places. */
+/** Puts the pictures back in place of their placeholders. */
 export const restoreImages = (blocks: readonly ArticleBlock[], assets: Readonly<Record<string, string>>) =>
   withSources(blocks, src => (Object.hasOwn(assets, src) ? (assets[src] ?? src) : src))

@@ -55,13 +55,13 @@ const contracts: Partial<Record<string, string>> = {
   ].join(''),
 }
 
-/** What the answer must be. `workflow` is "title" where only the title may change. */
+/** The format of the answer. `workflow` is "title" where only the title may change. */
 const contract = (workflow: string): string => contracts[workflow] ?? articleContract
 
 /** The longest instruction that the agent host takes. */
 const MOST = 30_000
 
-/** Writes a record that grows with the article into the instruction. */
+/** Embeds a record that grows with the article: in the instruction, or in the context when that becomes too long. */
 type Embed = (name: string, value: unknown) => string
 const inPlace: Embed = (_name, value) => JSON.stringify(value)
 
@@ -99,7 +99,7 @@ function rewriteInstruction({ input, beforeDetection }: GrowthTask, embed: Embed
   ].join('\n')
 }
 
-/** The user's wish, and what goes with it. */
+/** The user's instruction with the notes on covers and chosen paragraphs. */
 function wishOf({ input, coverReference }: GrowthTask): string {
   const { workflow, instruction, coverFeedback, constraints } = input
   return [
@@ -168,14 +168,11 @@ export function instructionFor(task: GrowthTask, stage: StageName, embed = inPla
     .join('\n')
 }
 
-/** A record of the context. Nothing that a user wrote may look like a variable of the agent host's texts. */
+/** A record for the context. Template variables in user texts are escaped, since the agent host would fill them in. */
 export const contextRecord = (heading: string, value: unknown) =>
   `${heading}：\n${withoutVariables(JSON.stringify(value))}`
 
-/**
- * A stage's whole instruction, and what has to follow the context for it: a long article finds no room in the
- * instruction and moves there.
- */
+/** A stage's whole instruction. Records of a long article don't fit in and become the `appendix` of the context. */
 export function stageInstruction(task: GrowthTask, stage: StageName): { instruction: string; appendix: string } {
   const submission = expressionSpec(task, stage)
     ? '完成后调用 submit_expression，将检查对象直接作为result传入，不转成字符串。'

@@ -8,12 +8,12 @@ import variants from './prompts/variants.md?raw'
 import visual from './prompts/visual.md?raw'
 import write from './prompts/write.md?raw'
 
-/** Without the lines at the top that say what the file is for. */
+/** Strips the front matter. */
 export const withoutFrontMatter = (text: string) => text.replace(/^---\n(?:[^\n]*\n)*?---(?:\n|$)/, '').trim()
 
 const texts = { common, plan, write, edit, review, variants, visual, layout }
 
-/** The guidance that the writing model gets, by the section of the method. */
+/** The writing model's guidance by section of the method. */
 export const prompts = Object.fromEntries(
   Object.entries(texts).map(([name, text]) => [name, withoutFrontMatter(text)]),
 ) as Readonly<typeof texts>

@@ -12,7 +12,7 @@ import { EXPRESSION_CORE, expressionRules } from './expression.ts'
 import { prompts } from './prompts.ts'
 import { selectedThemeRules, selectedWritingRules } from './writing-rules.ts'
 
-/** What the user reads of each stage. Pictures and screenshots follow the text and are no stages of the agent. */
+/** The label of each stage. Pictures and screenshots follow the text and aren't run by the agent. */
 export const stageLabels: Readonly<Record<StageName | 'media' | 'screenshot', string>> = {
   plan: '整理资料与提纲',
   compose: '生成内容',
@@ -41,7 +41,7 @@ export function stagesFor({ workflow, constraints }: Pick<GrowthTaskInput, 'work
   ]
 }
 
-/** The key of what a task asks for in a stage: always the same one, so that a repeated request is known. */
+/** The idempotency key of a task's request in one stage, derived from the task's key. */
 export const stageKey = (key: string, stage: string) =>
   sha256(`${key}:${stage}`).replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5')
 
@@ -95,7 +95,7 @@ function coreOf(input: GrowthTaskInput): string {
 
 const articleWorkflows: readonly string[] = ['write', 'remix', 'rewrite', 'continue', 'layout']
 
-/** The writing method for a task's stages, as it is now. */
+/** Freezes the writing method for a task's stages, so that an update of the program doesn't change a running task. */
 export function snapshotMethod(
   input: GrowthTaskInput,
   phases: readonly StageName[],
@@ -132,7 +132,7 @@ export function methodFor({ method, input, beforeDetection }: GrowthTask, phase:
   return rules ? `${text}\n本篇相关编辑规则：\n${rules}` : text
 }
 
-/** What the answer of a stage holds beyond the text. */
+/** What the answer of a stage contains besides the text: a design, planned pictures. */
 export const presentationSpec = (
   { method, phase }: Pick<GrowthTask, 'method' | 'phase'>,
   stage: string = phase,

@@ -1,6 +1,6 @@
 import type { GrowthTaskInput } from '#common/articles/tasks.ts'
 
-/** What the writer's choices and the theme ask of a text. */
+/** The writing rules for each style, category and theme. */
 
 const styles: Record<string, string> = {
   专业深度:

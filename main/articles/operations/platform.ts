@@ -5,7 +5,9 @@ import type { Operations } from '../calls.ts'
 import type { WechatPlatform } from '../platform/index.ts'
 import type { StoredAccount } from '../store/records.ts'
 
-/** An account that was authorised through the platform; others were only ever known here. */
+/**
+ * The id of an account that was authorised through the platform; accounts with other ids exist on this computer only.
+ */
 const isPlatformId = matches(/^wx[A-Za-z0-9]{16}:wx[A-Za-z0-9]{16}$/)
 const isRequestId = matches(/^([0-9a-f]{32}|[0-9a-f]{64})$/)
 
@@ -67,7 +69,7 @@ export const platformOperations = {
     scope.check()
     await store.update(({ articles }) => {
       const synced = articles.find(({ articleId }) => articleId === current.articleId)
-      // An earlier sync that is still open goes on in place of this one, to the account that it was for.
+      // Where an earlier sync is still open, its receipt comes back, with the account that it was for.
       if (synced?.revisionId === revisionId) synced.accountId = receipt.accountId
     })
     return receipt

@@ -8,7 +8,7 @@ const WIDTH = 960
 
 export type Capture = (url: string) => Promise<{ src: string; alt: string; sourceUrl: string }>
 
-/** Takes a picture of a public page, without its scripts, and without reaching anything that isn't public. */
+/** Takes a screenshot of a public page with scripts off; requests to private addresses are blocked. */
 export function createCapture({
   shell,
   network,

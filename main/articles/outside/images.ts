@@ -17,7 +17,10 @@ const pageOf = (bytes: Uint8Array) => `<!doctype html>
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:">
 <img src="data:image/webp;base64,${Buffer.from(bytes).toString('base64')}">`
 
-/** Runs in the page, in whose image the bytes lie: the browser tells their real format by itself. */
+/**
+ * Runs in the page and draws its image to a canvas. The browser detects the real format, whatever the data address
+ * says.
+ */
 const draw = `(async () => {
   const image = document.images[0]
   const { naturalWidth: width, naturalHeight: height } = image
@@ -33,7 +36,7 @@ const draw = `(async () => {
   return canvas.toDataURL('image/jpeg', 0.85)
 })()`
 
-/** Turns any picture that a browser can show into a JPEG data address, in a page that can reach nothing else. */
+/** Decodes any picture that a browser can show to a JPEG data address, in an isolated page. */
 export const createBrowserDecoder =
   (shell: HiddenPages & Pick<DesktopShell, 'folders'>) =>
   async (bytes: Uint8Array): Promise<string> => {
@@ -83,7 +86,7 @@ const isPictureType = (type = '') => /^image\/(png|jpe?g|webp|gif)\s*(;|$)/i.tes
 export type ImportedImage = { src: string; sourceUrl: string }
 export type ImageImport = (url: unknown) => Promise<ImportedImage>
 
-/** The shape of the bytes as their head tells it; null where it can't be read. */
+/** The picture's size from its header; null for an unknown format. */
 export const sizeOf = (bytes: Buffer) =>
   pictureSize({ size: bytes.length, bytes: async (at, length) => bytes.subarray(at, at + length) }).catch(() => null)
 
@@ -96,7 +99,7 @@ export function createJpegMaker(shell: Decoders): JpegMaker {
   const decode = createBrowserDecoder(shell)
   return async bytes => {
     const size = await sizeOf(bytes)
-    // Two megabytes can hold a picture that fills the memory once it is unpacked.
+    // Against decompression bombs: two megabytes can unpack to more pixels than fit into memory.
     if (size && size.width * size.height > MOST_PIXELS) throw undecodable()
     const drawn = size && shell.recode(bytes, { fit: LONGEST_SIDE, type: 'jpeg', quality: 0.85 })
     const picture = drawn && (await within(DECODING_MS, drawn, undecodable))
@@ -104,7 +107,7 @@ export function createJpegMaker(shell: Decoders): JpegMaker {
   }
 }
 
-/** The system's words for trouble on the way say nothing to a user. */
+/** Replaces the system's English network messages by a sentence for the user. */
 const unreachable = (cause: unknown): never => {
   throw new Failure(sentenceOf(cause, '图片链接连接失败，请检查网络，或换一张图片'), { cause })
 }

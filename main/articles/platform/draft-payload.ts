@@ -12,15 +12,18 @@ const MOST_TITLE = 32
 /** The platform's own limit for one draft. */
 const MOST_PICTURES = 32
 const IMPORTS_AT_ONCE = 4
-/** Stands before a picture's key while the article is rendered, which takes whole addresses only. */
+/** Makes a picture's key a whole address while the article is rendered; the renderer drops anything else. */
 const KEYED = 'https://draft-picture.invalid/'
 
-/** What the cloud makes a draft of. */
+/** The request for a draft. */
 export type DraftPayload = {
   accountId: string
   articleId: string
   revisionId: string
-  /** The same for the same revision, account and intent: the cloud makes one draft of it, however often it comes. */
+  /**
+   * Idempotency key, derived from revision, account and intent: the cloud makes one draft of it, however often it is
+   * sent.
+   */
   requestKey: string
   title: string
   html: string
@@ -30,7 +33,7 @@ export type DraftPayload = {
   intent: string
 }
 
-/** A WebP or GIF, by its type or by its first bytes: many are saved under a name that ends in ".png" or ".jpg". */
+/** Detects WebP and GIF by media type or magic bytes: many are saved under a name that ends in ".png" or ".jpg". */
 const isForeign = (dataUrl: string) => /^data:image\/(?:(?:webp|gif);|\w+;base64,(?:UklGR|R0lGO))/.test(dataUrl)
 
 const bytesOf = (dataUrl: string) => Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
@@ -41,7 +44,7 @@ function keyOf(dataUrl: string): string {
   return `image-${sha256(Buffer.from(data, 'base64'))}.${type === 'png' ? 'png' : 'jpg'}`
 }
 
-/** The blocks with another source for each picture. */
+/** Replaces the source of each picture. */
 const withSources = (blocks: readonly ArticleBlock[], sources: ReadonlyMap<string, string>): ArticleBlock[] =>
   blocks.map(block => {
     if (isText(block)) return block
@@ -53,7 +56,7 @@ const withSources = (blocks: readonly ArticleBlock[], sources: ReadonlyMap<strin
     }
   })
 
-/** Everything that a draft needs, its pictures included, each of them once. */
+/** Builds the request for a draft with all pictures, each of them once. */
 export async function draftPayload(
   article: GrowthArticle,
   {

@@ -42,21 +42,21 @@ export function createWechatPlatform({
 }) {
   const journal = createJournal(root)
 
-  /** The account of one operation, with its way to the cloud. */
+  /** Binds one operation to its account, with a cloud caller for it. */
   function open({ ownerId, generation }: SessionScope) {
     const account = accountScope(snapshot, '登录账号已变化，请重新打开文章', { ownerId, generation })
     return { ...account, call: accountCaller(request, account, refusal(unavailable)) }
   }
   type Work = ReturnType<typeof open>
 
-  /** The sync as the cloud has it now. */
+  /** Validates the cloud's answer about a sync. */
   function receiptIn(value: unknown, { id, articleId, revisionId, accountId }: SyncReceipt): SyncReceipt {
     const answer = recordIn(value)
     if (answer.id !== id || typeof answer.state !== 'string') throw new Failure(unavailable)
     return { articleId, revisionId, accountId, message: '', ...answer } as SyncReceipt
   }
 
-  /** Drafts on their way. With many pictures that takes minutes, in which the cloud doesn't know them yet. */
+  /** The ids of uploads in flight. With many pictures one takes minutes, in which the cloud answers 404 for it. */
   const underway = new Set<string>()
 
   async function post({ call }: Work, known: SyncReceipt, payload: DraftPayload) {
@@ -84,14 +84,15 @@ export function createWechatPlatform({
       const account = open(scope)
       const answer = recordIn(await account.call('GET', '/v1/wechat-platform/accounts'))
       const accounts = answer.accounts as GrowthAccount[]
-      // Taken for an empty list, it would cost every account what the user has written about it.
+      // An unreadable answer must not count as an empty list: the texts that the user wrote about each account would be
+      // deleted.
       if (!Array.isArray(accounts) || !accounts.every(row => isRecord(row) && typeof row.accountId === 'string'))
         throw new Failure(unavailable)
       const { authorizations, jobs } = await journal.read(account)
       return { ...answer, accounts, authorizations, syncs: jobs.map(({ receipt }) => receipt) }
     },
 
-    /** Opens the page where the user lets us work for an official account. */
+    /** Opens WeChat's page on which the user authorises an official account. */
     async bind(scope: SessionScope) {
       const account = open(scope)
       const answer = recordIn(await account.call('POST', '/v1/wechat-platform/authorizations'))
@@ -102,7 +103,7 @@ export function createWechatPlatform({
         throw new Failure('微信授权地址无效')
       await journal.change(account, data => noteAuthorization(data, { id, status, expiresAt }))
       await openExternal(url).catch(cause => {
-        // The code does as well.
+        // The page shows the QR code instead.
         if (!qrImage) throw new Failure('微信授权页面无法打开，请重试', { cause })
       })
       account.check()
@@ -112,7 +113,7 @@ export function createWechatPlatform({
     async bindStatus(scope: SessionScope, id: string) {
       const account = open(scope)
       const answer = recordIn(await account.call('GET', `/v1/wechat-platform/authorizations/${id}`))
-      // It is asked for every two seconds, and says the same until somebody has scanned.
+      // The page polls every two seconds: unchanged answers aren't written to the disk.
       if (answer.status !== 'pending')
         await journal.change(account, ({ authorizations }) => {
           const { qrImage, ...news } = answer
@@ -125,7 +126,7 @@ export function createWechatPlatform({
     detach: (scope: SessionScope, accountId: string) =>
       open(scope).call('DELETE', `/v1/wechat-platform/accounts/${encodeURIComponent(accountId)}`),
 
-    /** Sends an article to an account's drafts. What goes out is in the journal first. */
+    /** Sends an article to an account's drafts. The payload is in the journal before it is sent. */
     async sync(scope: SessionScope, article: GrowthArticle, accountId: string, intent = 'sync'): Promise<SyncReceipt> {
       const account = open(scope)
       const payload = await draftPayload(article, { accountId, intent, imageImport, toJpeg })
@@ -134,7 +135,7 @@ export function createWechatPlatform({
       const id = sha256(`${account.ownerId}:${payload.requestKey}`)
       const receipt = { id, ...submitting, articleId, revisionId, accountId }
       const earlier = await journal.change(account, data => {
-        // Another sync may have begun while this one fetched its pictures: two would make two drafts.
+        // Race: another sync may have begun while this one fetched its pictures, and two would make two drafts.
         const open = data.jobs.find(job => job.receipt.articleId === articleId && !isFinished(job.receipt))
         if (open && open.id !== id) return open.receipt
         remember(data, receipt, payload)
@@ -159,13 +160,13 @@ export function createWechatPlatform({
       if (underway.has(id)) return receipt
       try {
         const news = receiptIn(await account.call('GET', `/v1/wechat-platform/drafts/${id}`), receipt)
-        // The page asks every two seconds.
+        // Polled every two seconds: unchanged receipts aren't written.
         return !payload && deepEqual(news, receipt) ? receipt : await keep(account, news)
       } catch (error) {
         if (statusOf(error) !== 404) throw error
         return journal.change(account, data => {
           const job = data.jobs.find(row => row.id === id)
-          // An answer may have come meanwhile: then the cloud has the job after all.
+          // Race: the upload may have been answered meanwhile; then the cloud has the job.
           if (!job?.payload) throw error
           const news = { state: 'not_submitted', message: '尚未收到提交回执，可重试同一次同步' }
           return remember(data, { ...job.receipt, ...news }, job.payload)
@@ -173,12 +174,12 @@ export function createWechatPlatform({
       }
     },
 
-    /** Goes on with the same sync: its payload goes out again under the same key, or the cloud tries its job again. */
+    /** Retries a sync under its idempotency key: sends the payload again, or has the cloud retry its own job. */
     async retry(scope: SessionScope, id: string): Promise<SyncReceipt> {
       const account = open(scope)
       const { receipt, payload } = await jobOf(account, id)
       const ended = isFinished(receipt)
-      // From now on its draft may come into being: taken for ended, it would let another sync make a second one.
+      // Reopened before the request: while its receipt says "ended", another sync could make a second draft.
       if (ended) await keep(account, { ...receipt, ...submitting }, payload)
       try {
         const answer = payload
@@ -186,7 +187,7 @@ export function createWechatPlatform({
           : receiptIn(await account.call('POST', `/v1/wechat-platform/drafts/${id}/retry`), receipt)
         return await keep(account, answer)
       } catch (error) {
-        // Kept open, a sync that is refused for good would stand in the way of every later one.
+        // An open sync blocks every later one, so one that is refused for good has to be closed.
         if (isRefusal(error) && (payload || ended))
           await keep(account, payload ? refused(receipt, error) : receipt, payload)
         throw error
@@ -199,7 +200,10 @@ export function createWechatPlatform({
 
 export type WechatPlatform = ReturnType<typeof createWechatPlatform>
 
-/** Fails for a draft that the cloud client would never send: once in the journal, it would look like a lost one. */
+/**
+ * Checks the request against the allow-list first: the cloud client would refuse it, and the journal would keep it as a
+ * lost one.
+ */
 function checkSendable(payload: DraftPayload): void {
   try {
     validateRequest(requestOf('POST', '/v1/wechat-platform/drafts', payload))

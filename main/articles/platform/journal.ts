@@ -10,19 +10,19 @@ import type { DraftPayload } from './draft-payload.ts'
 
 const MOST_AUTHORIZATIONS = 5
 const MOST_FINISHED = 100
-/** A payload holds every picture of its article, and the journal is one text. */
+/** Payloads contain all pictures of their articles, and the whole journal is rewritten at each change. */
 const MOST_REFUSED_PAYLOADS = 5
 
 export type SyncJob = {
   id: string
   receipt: SyncReceipt
-  /** Only while it may have to be sent again. */
+  /** Kept only while a retry may need it. */
   payload?: DraftPayload
 }
 
 export type Journal = { authorizations: Omit<AuthorizationRecord, 'qrImage'>[]; jobs: SyncJob[] }
 
-/** For whom a step runs. `check` fails once somebody else is signed in. */
+/** The account of a step. `check` fails once the account has changed. */
 export type JournalScope = { ownerId: string; check(): void }
 
 function parse(text: string): Journal {
@@ -32,10 +32,10 @@ function parse(text: string): Journal {
   return value as Journal
 }
 
-/** What was asked of the platform, one file a user. All steps run one after another. */
+/** The log of authorisations and syncs, one file per user. All steps are serialised. */
 export function createJournal(root: string) {
   const inOrder = serialQueue()
-  /** Without its copy a damaged journal would have the same article sent to the platform twice. */
+  /** Written twice: without a good copy the same article would be sent to the platform again. */
   const fileOf = ({ ownerId }: JournalScope) =>
     storedFile(join(ownerFolder(root, ownerId), 'platform-v1.json'), {
       name: '公众号同步记录',
@@ -83,7 +83,7 @@ export function noteAuthorization(journal: Journal, { id, status, expiresAt }: A
   journal.authorizations = [...journal.authorizations, { id, status, expiresAt }].slice(-MOST_AUTHORIZATIONS)
 }
 
-/** Keeps a job's newest receipt. A refusal comes with its payload, which is all that a retry can send. */
+/** Stores a job's newest receipt. A refused job keeps its payload for a retry. */
 export function remember(journal: Journal, receipt: SyncReceipt, payload?: DraftPayload): SyncReceipt {
   const known = journal.jobs.find(({ id }) => id === receipt.id)
   const job: SyncJob = known ?? { id: receipt.id, receipt }

@@ -7,7 +7,9 @@ const hasSameMembers = (a: object, b: object) =>
   Object.keys(a).length === Object.keys(b).length &&
   Object.entries(a).every(([name, member]) => name in b && b[name as keyof typeof b] === member)
 
-/** Copies of rows that may be written into. `closed` answers the earlier row for each one that was left as it was. */
+/**
+ * Copy-on-write for rows: `open` holds writable copies, `closed` puts the original back for each one that is unchanged.
+ */
 function openRows<Row extends object>(rows: readonly Row[]) {
   const earlier = new Map<Row, Row>()
   const open = rows.map(row => {
@@ -24,8 +26,8 @@ function openRows<Row extends object>(rows: readonly Row[]) {
 }
 
 /**
- * The records for one change, while those that are known stay as they are. Articles and accounts can be written into;
- * what they hold, and tasks, can only be replaced.
+ * Copy-on-write for one change of the store: the cached records stay as they are. Articles and accounts can be written
+ * into; nested values and tasks can only be replaced.
  */
 export function openRecords(known: GrowthStoreData) {
   const accounts = openRows(known.accounts)
@@ -38,7 +40,7 @@ export function openRecords(known: GrowthStoreData) {
   }
   return {
     data,
-    /** The records after the change: whatever is untouched is the same object as before. */
+    /** The records after the change; unchanged ones keep their identity, which the cached JSON depends on. */
     changed: (): GrowthStoreData => ({
       ...data,
       accounts: accounts.closed(data.accounts),
@@ -48,15 +50,15 @@ export function openRecords(known: GrowthStoreData) {
 }
 
 /**
- * Makes the JSON of a store's records, in parts. Of hundreds of articles with their histories a change touches one: the
- * others are taken as they were written before.
+ * Serialises the store incrementally. A change touches one of hundreds of articles; the JSON of the others is cached by
+ * object identity.
  */
 export function createContent(pictures: PictureFiles) {
   const texts = new WeakMap<object, Buffer<ArrayBuffer>>()
 
   /**
-   * The text of the one record in a list or under its key, behind a comma and without the brackets. It is made once:
-   * from then on the record can't change.
+   * The JSON of a single-entry list or object, with a leading comma and without its brackets. It is cached, so the
+   * record is frozen.
    */
   async function textOf(holder: object): Promise<Buffer<ArrayBuffer>> {
     const record: unknown = Object.values(holder)[0]
@@ -70,7 +72,7 @@ export function createContent(pictures: PictureFiles) {
     const text = Buffer.from(`,${json.slice(1, -1)}`)
     pictures.freeze(record)
     if (isRecord(record)) texts.set(record, text)
-    // The first save makes the text of every article: other work gets its turn in between.
+    // Yields to the event loop: the first save serialises every article.
     await pause()
     return text
   }
@@ -78,7 +80,7 @@ export function createContent(pictures: PictureFiles) {
   async function partsOf(start: string, holders: readonly object[], end: string): Promise<Buffer[]> {
     const parts: Buffer[] = []
     for (const holder of holders) parts.push(await textOf(holder))
-    // JSON leaves out what is undefined.
+    // `undefined` has no JSON.
     const [first, ...others] = parts.filter(({ length }) => length > 1)
     return [Buffer.from(start), ...(first ? [first.subarray(1), ...others] : []), Buffer.from(end)]
   }

@@ -19,10 +19,10 @@ import { emptyStore, type GrowthStoreData, isGrowthKey, isStoreOf, isWriting, ty
 const MOST_HISTORY = 20
 const MOST_TITLE = 200
 
-/** Where everything of one user's articles lies. */
+/** The folder of one user's articles. */
 export const ownerFolder = (root: string, ownerId: string) => join(root, sha256(ownerId))
 
-/** The picture as it was generated, several times the size of the cover: it isn't read again. */
+/** Drops the cover's unscaled original, which is several times its size and never read again. */
 function dropSource(article: StoredArticle): void {
   const { cover } = article
   if (!cover || !('sourceSrc' in cover)) return
@@ -30,12 +30,15 @@ function dropSource(article: StoredArticle): void {
   article.cover = rest
 }
 
-/** What was read or written last, and by which store. Parsing many articles with their histories takes long. */
+/**
+ * Cache of the records that were read or written last, and by which store: parsing many articles with their histories
+ * is slow.
+ */
 let known: { by: object; mark: string; data: GrowthStoreData } | undefined
 
 /**
- * The articles, accounts and tasks of one user: one JSON file, and the pictures beside it. Records that were answered
- * never change.
+ * The articles, accounts and tasks of one user: one JSON file, and the pictures beside it. Records that were handed out
+ * are immutable.
  */
 export function createGrowthStore(root: string, ownerId: string) {
   if (typeof ownerId !== 'string' || ownerId === '') throw new Failure('请先登录')
@@ -56,13 +59,13 @@ export function createGrowthStore(root: string, ownerId: string) {
     if (isRecord(data)) refuseLater(data.schemaVersion, 1)
     if (!isStoreOf(data, ownerId)) throw new Error('Not a store of this user')
     pictures.restore(data)
-    // The first save takes the pictures out that an earlier version has left in the text.
+    // Not frozen while the JSON still contains pictures of an earlier version: the first save moves them into files.
     if (!mayHoldPictures(text)) pictures.freeze(data)
     return data
   }
 
   async function load(): Promise<GrowthStoreData> {
-    // Before the text: a file that is replaced in between must not be taken for the one that was read.
+    // The mark is taken before reading: a file that is replaced in between must not pass for the one that was read.
     const mark = await markOf(file).catch(() => null)
     if (mark !== null && known?.by === stored && known.mark === mark) return known.data
     const data = (await stored.read()) ?? emptyStore(ownerId)
@@ -74,12 +77,12 @@ export function createGrowthStore(root: string, ownerId: string) {
     await privateFolder(folder)
     await stored.write(await contentOf(data), { twice })
     for (const part of [data, data.accounts, data.articles, data.tasks]) Object.freeze(part)
-    // It is saved, whether or not its mark can be read.
+    // A missing mark only costs the cache; the file is saved.
     const mark = await markOf(file).catch(() => null)
     known = mark === null ? undefined : { by: stored, mark, data }
   }
 
-  /** The file system's own words say nothing to a user. */
+  /** Replaces the file system's English messages by a sentence for the user. */
   function notWritten(cause: unknown): never {
     if (cause instanceof Failure) throw cause
     throw new Failure('文章未能保存到本机，请检查磁盘空间后重试', { cause })
@@ -87,14 +90,14 @@ export function createGrowthStore(root: string, ownerId: string) {
 
   const read = () => inOrder(load)
 
-  /** Changes the stored records in one step: a failure of `change` leaves them as they were. */
+  /** Runs one atomic change of the stored records; when `change` fails, nothing is stored. */
   const update = <T>(change: (data: GrowthStoreData) => Promise<T> | T): Promise<T> =>
     inOrder(async () => {
       const before = await load()
       const { data, changed } = openRecords(before)
       const result = await change(data)
       data.articles.forEach(dropSource)
-      // The key of a new task finds what is paid for.
+      // A new task's key is what finds a paid order again, so it is written to both copies.
       const isOrder = Object.keys(data.tasks).length > Object.keys(before.tasks).length
       await save(changed(), isOrder).catch(notWritten)
       return result
@@ -104,7 +107,7 @@ export function createGrowthStore(root: string, ownerId: string) {
     read,
     update,
 
-    /** With a creation id, a second call answers the article that the first one made. */
+    /** Creates an article. The creation id is an idempotency key: a second call returns the first one's article. */
     async createArticle(
       accountId: string | null = null,
       kind: ArticleKind = 'article',
@@ -177,7 +180,7 @@ export function createGrowthStore(root: string, ownerId: string) {
 
 export type GrowthStore = ReturnType<typeof createGrowthStore>
 
-/** The article that is there for the user. */
+/** The article with this id; fails for a deleted one. */
 export function articleOf(data: GrowthStoreData, id: unknown): StoredArticle {
   const article = data.articles.find(({ articleId, deletedAt }) => articleId === id && !deletedAt)
   if (!article) throw new Failure('文章不存在')

@@ -13,14 +13,17 @@ const types = new Map([
 const dataUrl = /^data:image\/([a-z]+);base64,/
 const fileName = /^[0-9a-f]{64}\.(png|jpg|webp|gif)$/
 
-/** How a picture stands in the JSON: an object that holds this and nothing else. */
+/** The only member of the object that stands for a picture in the JSON. */
 const REFERENCE = '$pictureFile'
 const referenceTo = (value: unknown): string | null => {
   const name = isRecord(value) ? value[REFERENCE] : undefined
   return typeof name === 'string' && fileName.test(name) ? name : null
 }
 
-/** Stands for a picture whose file can't be read. It passes for an outside picture, and never leads anywhere. */
+/**
+ * The placeholder address of a picture whose file can't be read. It passes validation like an outside picture, and
+ * never resolves.
+ */
 const LOST = 'https://lost-picture.invalid/'
 export const isLostPicture = (src: string) => src.startsWith(LOST)
 
@@ -30,23 +33,23 @@ const isPicture = (member: unknown): member is string =>
 /** Whether JSON may hold pictures that `keep` takes out of it. */
 export const mayHoldPictures = (json: string) => json.includes('"data:image/') || json.includes(`"${LOST}`)
 
-/** How many characters of pictures stay in memory: a few articles' worth. */
+/** The size of the memory cache in characters: a few articles' pictures. */
 const MOST_REMEMBERED = 48_000_000
 
 type Holder = Record<string, unknown>
 type Found = { holder: Holder; key: string; text: string }
 
 /**
- * Keeps the pictures of a store's records out of its JSON, each once in a file named by its SHA-256. Whoever holds the
- * records sees whole data addresses; a file is read when its picture is first looked at, so a store of hundreds of
- * megabytes opens at once. Files never change and are never removed: the history may still name them.
+ * Keeps pictures out of the store's JSON, each in one file named by its SHA-256. In memory the records show data
+ * addresses through getters that read the file lazily, so a store of hundreds of megabytes opens at once. Files are
+ * never changed or removed, because the history may still refer to them.
  */
 export function createPictureFiles(folder: string) {
   const remembered = new Map<string, string>()
   let size = 0
-  /** Files that are known to be there. */
+  /** Files that exist for certain. */
   const kept = new Set<string>()
-  /** While true, pictures show themselves as references. Only ever during one synchronous pass. */
+  /** While true, the getters answer references instead of pictures. Only set during one synchronous pass. */
   let asReferences = false
 
   function remember(name: string, text: string): string {
@@ -76,7 +79,7 @@ export function createPictureFiles(folder: string) {
     }
   }
 
-  /** Puts a picture in its place: a member that is read from the file, and may be replaced like any other. */
+  /** Defines a member whose getter reads the picture from its file, and which can be assigned like any other. */
   function hang(holder: Holder, key: string, name: string): void {
     const place = { enumerable: true, configurable: true }
     Object.defineProperty(holder, key, {
@@ -95,13 +98,13 @@ export function createPictureFiles(folder: string) {
     }
   }
 
-  /** The file's name of a picture, which is on the disk when this resolves; null for one that stays in the JSON. */
+  /** Writes a picture to its file and answers the name; null for one that stays in the JSON. */
   async function fileOf(text: string): Promise<string | null> {
     if (isLostPicture(text)) {
       const name = text.slice(LOST.length)
       return fileName.test(name) ? name : null
     }
-    // The page sends an article's pictures with every save.
+    // Looked up first, because the page sends all pictures of an article with every save.
     const [known = ''] = [...remembered].find(([, earlier]) => earlier === text) ?? []
     if (kept.has(known)) return known
     const [start = '', type = ''] = dataUrl.exec(text.slice(0, 40)) ?? []
@@ -109,7 +112,7 @@ export function createPictureFiles(folder: string) {
     if (!ending) return null
     const encoded = text.slice(start.length)
     const bytes = Buffer.from(encoded, 'base64')
-    // What isn't written in the usual way wouldn't come back as it was.
+    // Non-canonical Base64 would come back changed.
     if (bytes.length === 0 || bytes.toString('base64') !== encoded) return null
     const name = `${sha256(bytes)}.${ending}`
     if (!kept.has(name)) {
@@ -132,7 +135,7 @@ export function createPictureFiles(folder: string) {
       })
     },
 
-    /** Takes new pictures of these records into files. Whoever holds the records doesn't notice. */
+    /** Moves new pictures of these records into files. Holders of the records still read the same data addresses. */
     async keep(value: unknown): Promise<void> {
       const found: Found[] = []
       duringReferences(() =>
@@ -149,7 +152,7 @@ export function createPictureFiles(folder: string) {
       }
     },
 
-    /** Closes nested records and lists to changes. Their pictures stay unread. */
+    /** Deep-freezes records without reading their pictures. */
     freeze: (value: unknown): void => duringReferences(() => freeze(value)),
 
     /** The JSON text of records, with references in the place of the pictures that `keep` has taken. */
@@ -159,7 +162,7 @@ export function createPictureFiles(folder: string) {
 
 export type PictureFiles = ReturnType<typeof createPictureFiles>
 
-/** Shows every member of nested records and lists; false keeps out of what that member holds. */
+/** Visits every member of nested records and lists; `see` answers false to skip what a member holds. */
 function visit(value: unknown, see: (holder: Holder, key: string, member: unknown) => boolean): void {
   if (typeof value !== 'object' || value === null) return
   const holder = value as Holder
@@ -169,7 +172,7 @@ function visit(value: unknown, see: (holder: Holder, key: string, member: unknow
   }
 }
 
-/** What is frozen here is so to its depth. */
+/** Deep freeze; a frozen value is taken to be frozen in its whole depth. */
 function freeze(value: unknown): void {
   if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return
   Object.freeze(value)

@@ -39,7 +39,7 @@ export const emptyStore = (ownerId: string): GrowthStoreData => ({
   tasks: {},
 })
 
-/** The rows inside aren't looked at: one odd row must not close the whole store. */
+/** Rows aren't validated: a single invalid row must not make the whole store unreadable. */
 export const isStoreOf = (value: unknown, ownerId: string): value is GrowthStoreData =>
   isRecord(value) &&
   value.schemaVersion === 1 &&
@@ -49,7 +49,7 @@ export const isStoreOf = (value: unknown, ownerId: string): value is GrowthStore
   value.tasks !== undefined &&
   value.tasks !== null
 
-/** Article and revision ids, request keys: a lower-case UUID, or anything of its letters and length. */
+/** Article ids, revision ids and idempotency keys: lower-case UUIDs, or any text of the same letters and length. */
 export const isGrowthKey = (value: unknown): value is string =>
   typeof value === 'string' && /^[a-f0-9-]{36}$/.test(value)
 

@@ -20,10 +20,10 @@ const prepared: StageRow = {
   detail: '已整理本轮要求、账号上下文与当前稿件',
 }
 
-/** What tells one request from another under the same key. */
+/** Detects a different request under the same idempotency key. */
 export const fingerprintOf = (articleId: string, task: unknown) => sha256(JSON.stringify({ articleId, task }))
 
-/** Only a cover without words can be edited; of any other there is just its description. */
+/** Only a cover without text can be edited; any other is described to the model. */
 const referenceOf = ({ cover }: StoredArticle): CoverReference | undefined =>
   cover && {
     alt: cover.alt.slice(0, MOST_ALT),
@@ -33,12 +33,12 @@ const referenceOf = ({ cover }: StoredArticle): CoverReference | undefined =>
 type Wanted = { key: string; article: StoredArticle; task: unknown }
 type Sources = { data: GrowthStoreData; snapshot: SnapshotSource; myContext: ContextSources['myContext'] }
 
-/** A new task with everything that its stages are going to need. Nothing is stored or sent yet. */
+/** Builds a new task with all material for its stages. Nothing is stored or sent yet. */
 export async function newTask({ key, article, task }: Wanted, { data, snapshot, myContext }: Sources) {
   const { articleId, revisionId, messages } = article
   const { ownerId } = data
   const account = data.accounts.find(row => row.accountId === article.accountId)
-  // An account that was detached is gone from the list, and its articles still carry its id.
+  // A detached account is gone from the list, while its articles still carry its id.
   const accountId = account?.accountId ?? null
   const { blocks, assets } = abstractImages(article.blocks)
 

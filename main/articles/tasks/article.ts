@@ -11,7 +11,7 @@ export const pictureBlock = ({ src, alt }: Pick<GrowthImage, 'src' | 'alt'>): Ar
 
 type Change = Pick<GrowthResult, 'title' | 'blocks' | 'design' | 'sources'> & { cover?: GrowthImage }
 
-/** Puts a result into the article, as a new revision. What the result doesn't hold stays. */
+/** Applies a result to the article as a new revision. Fields that the result lacks stay unchanged. */
 export function applyResult(
   article: StoredArticle,
   { title, blocks, design, sources, cover }: Change,
@@ -34,7 +34,7 @@ function noteOf({ input: { workflow }, result = {} }: TaskRecord): string {
   return result.title || '内容已生成'
 }
 
-/** Notes in the article's conversation what was asked and what came of it, once a task. */
+/** Adds the instruction and its outcome to the article's conversation, once per task. */
 export function recordConversation(article: StoredArticle | undefined, task: TaskRecord): TaskRecord {
   if (!article || task.conversationRecorded) return task
   const rows: ArticleMessage[] = [

@@ -19,13 +19,13 @@ import { createSteps, type StepOptions, taskOf } from './steps.ts'
 export type TaskOptions = StepOptions & {
   snapshot: SnapshotSource
   myContext: ContextSources['myContext']
-  /** Tasks go on while nobody asks how they are. */
+  /** Whether tasks are also advanced by a timer, while no page polls them. */
   autoAdvance?: boolean
 }
 
 const workOf = ({ scope, store }: Call, key: unknown): Work => ({ scope, store, key: String(key) })
 
-/** What a model makes for the articles: tasks that outlive the page and the program, and are paid once. */
+/** The generation tasks of articles. They survive a closed page and a restart, and are paid once. */
 export function createTasks({ snapshot, myContext, autoAdvance = false, ...options }: TaskOptions) {
   const steps = createSteps(options)
   const { inTurn, arm, disarm, whenIdle } = createSchedule({ advance: steps.advance, autoAdvance })
@@ -35,7 +35,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
     const { scope, store, given } = call
     const work = workOf(call, given.key)
     scope.check()
-    // Read only now: an admission that was ahead in the queue may have changed the store.
+    // Read inside the queue: the admission before this one may have changed the store.
     const data = await store.read()
     const article = articleOf(data, given.articleId)
     const earlier = Object.hasOwn(data.tasks, work.key) ? data.tasks[work.key] : undefined
@@ -54,7 +54,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
       if (current?.revisionId !== revisionId) throw new Failure('文章已更新，请重新生成')
       tasks[work.key] = task
     })
-    // Nobody may ask for a request before it has been sent: it would seem never to have been.
+    // Sent in the task's queue: a poll before the request would find no record of it and fail the task.
     return inTurn(work, () => steps.send(work, task))
   }
 
@@ -79,7 +79,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
       })
     },
 
-    /** Puts a result that waits for the user into the article. A repeated call changes nothing. */
+    /** Applies a result that needs the user's consent. Idempotent. */
     accept: ({ store, given }) =>
       store.update(data => {
         const article = data.articles.find(row => row.articleId === given.articleId && !row.deletedAt)
@@ -134,7 +134,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
     operations,
     whenIdle,
 
-    /** Has the account's unfinished tasks go on, after a restart for instance. */
+    /** Restarts the timers of unfinished tasks, for instance after a restart. */
     async resume(call: Call): Promise<void> {
       for (const task of Object.values((await call.read()).tasks)) if (isActive(task)) arm(workOf(call, task.key))
     },

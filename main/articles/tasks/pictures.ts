@@ -13,10 +13,10 @@ export const pictureFailed = '图片生成未完成，请重试'
 export type MediaOutcome = { answer: MediaStep } | { error: unknown }
 
 export type IllustratedTask = TaskRecord & { mediaItems: MediaItem[] }
-/** Pictures for the text; an image or a cover is a task's only one. */
+/** True for tasks that illustrate a text; image and cover tasks have a single picture in `mediaSpec`. */
 export const isIllustrated = (task: TaskRecord): task is IllustratedTask => task.mediaItems !== undefined
 
-/** The keys of a picture's orders: a step that is repeated finds the same plan and the same job. */
+/** The idempotency key of a picture's orders: a repeated step finds the same plan and job. */
 export const itemKey = ({ key }: TaskRecord, place: number, { attempt }: MediaItem) =>
   stageKey(key, `image-${place}-${attempt}`)
 
@@ -27,13 +27,13 @@ const itemRow = (items: MediaItem[], place: number, state: StageRow['state'], de
   detail,
 })
 
-/** Whether the user is told already that this picture is being made. */
+/** Whether the progress rows already show this picture as running. */
 export const isToldOf = ({ stages }: TaskRecord, place: number) =>
   stages.some(({ id, state }) => id === `media-${place}` && state === 'running')
 
 const unfinished = ({ status }: MediaItem) => status !== 'succeeded'
 
-/** The text is always built anew from what it was without pictures: none of them ever stands there twice. */
+/** Rebuilds the illustrated text from the one without pictures, so that no picture appears twice. */
 function withPictures(task: IllustratedTask): IllustratedTask {
   const blocks = placeMedia(task.mediaBaseBlocks ?? [], task.mediaItems)
   const { title = '', design } = task.result ?? {}
@@ -51,7 +51,7 @@ function afterOutcome(item: MediaItem, outcome: MediaOutcome): MediaItem {
   return { ...item, status: 'failed', error: sentence, ...(retryFresh && { retryFresh }) }
 }
 
-/** The task after a step of one of its pictures. One that failed doesn't hold up the others. */
+/** The task after a step of one picture. A failed picture doesn't hold up the others. */
 export function afterItem(
   task: IllustratedTask,
   place: number,
@@ -67,7 +67,7 @@ export function afterItem(
   return items.some(({ status }) => status === 'pending') ? moved : finishPictures(moved, article)
 }
 
-/** Puts the text into the article with every picture that there is. */
+/** Applies the text to the article with all pictures that are finished. */
 export function finishPictures(
   task: IllustratedTask,
   article: StoredArticle | undefined,
@@ -93,7 +93,7 @@ export function finishPictures(
   return recordConversation(article, ended(whole, 'succeeded', applied))
 }
 
-/** Sets the missing pictures to work again. What can't go on where it stopped begins anew, under other keys. */
+/** Retries the missing pictures. Those with a final failure start over under new idempotency keys. */
 export function retryItems(task: IllustratedTask): TaskRecord {
   const mediaItems = task.mediaItems.map((item): MediaItem => {
     if (!unfinished(item)) return item

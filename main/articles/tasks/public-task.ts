@@ -10,12 +10,12 @@ import {
 import { stageLabels } from '../method/index.ts'
 import { isActive, mergeRows, type StoredTask } from '../task-records.ts'
 
-/** The words of the agent's tools about JSON say nothing to a user. */
+/** Matches the tools' technical messages about invalid JSON. */
 const aboutJson = /tool input is invalid json|invalid json[\s\S]*tool/i
-/** A stream that was cut: what is said of it is meant for a conversation, and an article has none to look at. */
+/** Matches the message for an interrupted stream, which speaks of a conversation that articles don't have. */
 const aboutConversation = /回复连接提前结束/
 
-/** What others say of a generation, in words that are true of an article. */
+/** Rewords messages of the agent host for articles. */
 function readable(message = ''): string {
   if (aboutJson.test(message)) return '本次内容校验未完成，原稿已保留，请重试。'
   if (aboutConversation.test(message))
@@ -23,7 +23,7 @@ function readable(message = ''): string {
   return message
 }
 
-/** Leaves the pictures unread: a list of tasks is asked for again and again, and they are megabytes. */
+/** Copies blocks without touching pictures: reading one loads megabytes, and the list of tasks is polled. */
 const withoutPictures = (blocks: readonly ArticleBlock[]): ArticleBlock[] =>
   blocks.map(block => {
     if (isText(block)) return block
@@ -65,7 +65,7 @@ function rowsOf({ stages, quality, status, message }: StoredTask): StageRow[] {
 export const unfinishedMedia = ({ mediaItems = [] }: Pick<StoredTask, 'mediaItems'>) =>
   mediaItems.filter(({ status }) => status !== 'succeeded').length
 
-/** An imitation whose original couldn't be read looks like any other article: nobody would notice. */
+/** Warns when the original of an imitation could not be read: the article would look like any other. */
 function unreadReference({ input, status, stages }: StoredTask): string {
   const readings = stages.filter(({ label }) => label === readingLabel)
   const isUnread = readings.length > 0 && readings.every(({ state }) => state === 'failed')

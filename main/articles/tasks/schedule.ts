@@ -4,7 +4,7 @@ import { type SerialQueue, serialQueue } from '#common/queues.ts'
 import type { GrowthStore } from '../store/index.ts'
 import { isActive } from '../task-records.ts'
 
-/** One task of one account, as long as that account stays signed in. */
+/** One task and the account session that it belongs to. */
 export type Work = { key: string; scope: AccountScope; store: GrowthStore }
 
 const FIRST_MS = 2000
@@ -13,7 +13,7 @@ const MOST_FAILURES = 4
 
 const idOf = ({ key, scope }: Work) => `${scope.ownerId}:${scope.generation}:${key}`
 
-/** Has every task move by one step at a time, whoever asks; and by itself, while nobody does. */
+/** Serialises the steps of each task, and advances tasks by timer while no page polls them. */
 export function createSchedule({
   advance,
   autoAdvance,
@@ -24,7 +24,7 @@ export function createSchedule({
   const queues = new Map<string, { inOrder: SerialQueue; waiting: number }>()
   const timers = new Map<string, NodeJS.Timeout>()
   const advancing = new Set<string>()
-  /** Grows when everything comes to rest: what is under way then doesn't go on by itself. */
+  /** Cancel counter: a step that was started under a lower count arms no further timer. */
   let epoch = 0
 
   async function inTurn<T>(work: Work, run: () => Promise<T>): Promise<T> {
@@ -42,7 +42,7 @@ export function createSchedule({
     }
   }
 
-  /** How many steps have failed in a row by now, or null where the task needs no further one. */
+  /** Runs one step. Answers the number of failures in a row for the back-off, or null once the task has ended. */
   async function goOn(work: Work, failures: number): Promise<number | null> {
     const { key, scope, store } = work
     try {

@@ -53,28 +53,30 @@ const change = ({ store, key }: Work, next: Change): Promise<PublicTask> =>
     return publicTask(changed)
   })
 
-/** No host is running, and none could be started: nothing was sent, and nothing is under way. */
+/** The agent host could not be started, so nothing was sent. */
 const isAway = (error: unknown) => codeOf(error) === hostNotStarted
 
-/** A picture that was paid for goes on without us: what only got lost on the way is asked for again. */
+/**
+ * Temporary failures end only this step: a paid picture is still being made in the cloud, and the next poll finds it.
+ */
 const endsOnlyTheStep = (error: unknown) =>
   statusOf(error) === 408 || statusOf(error) >= 500 || (isRecord(error) && error.mediaTransferRetryable === true)
 
-/** How long trouble with one picture keeps the text and the other pictures waiting. */
+/** How long temporary failures of one picture hold up the text and the other pictures. */
 const PATIENCE_MS = 120_000
 
-/** The picture is still being made: there is nothing new to store. */
+/** Nothing has changed since the last poll, so nothing is written. */
 const isWaiting = (answer: MediaStep, state: MediaState) =>
   answer.status === 'pending' && isDeepStrictEqual(answer.state, state)
 
-/** Moves tasks on by one step: what is about to be asked is stored first, then sent, and never sent twice. */
+/** Advances tasks step by step. Each request is stored before it is sent, and sent once. */
 export function createSteps({ agent, media, capture }: StepOptions) {
   const ask = async (request: GrowthHostRequest): Promise<GrowthHostReceipt> => {
     if (!agent) throw new Failure('文章服务尚未连接，请重试', { code: hostNotStarted })
     return agent(request)
   }
 
-  /** Hands a stored stage to the agent host, and notes how it was received. */
+  /** Sends the request of a stored stage and stores its receipt. */
   async function send(work: Work, task: StagedTask): Promise<PublicTask> {
     const receipt = await ask(stageRequest(task)).catch(
       (error): GrowthHostReceipt => (isAway(error) ? { status: 'failed', message: messageOf(error) } : unanswered),
@@ -82,7 +84,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
     return change(work, current => afterSending(current, receipt))
   }
 
-  /** The text as it grows, by task. It comes anew with every receipt, and isn't worth writing the store each time. */
+  /** The latest previews by task. Each poll brings a new one, so they stay in memory and out of the store. */
   const previews = new Map<string, TaskPreview>()
 
   async function stage(work: Work, stored: StagedTask): Promise<PublicTask> {
@@ -129,7 +131,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
     return change(work, (current, article) => afterPicture(current, answer, article))
   }
 
-  /** Since when the steps of a picture have only met trouble on the way, by the picture's key. */
+  /** When the current series of temporary failures began, by the picture's key. */
   const troubles = new Map<string, number>()
 
   /** The next picture of an article. */
@@ -167,7 +169,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
       return isIllustrated(task) ? illustration(work, media, task) : picture(work, media, task)
     },
 
-    /** Stops a task. During the pictures, the text and those that are there stay. */
+    /** Cancels a task. Finished text and pictures are kept. */
     async cancel(work: Work): Promise<PublicTask> {
       const task = taskOf(await work.store.read(), work.key)
       work.scope.check()

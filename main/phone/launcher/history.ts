@@ -17,7 +17,7 @@ const LONGEST_TITLE = 80
 export const statusOf = ({ phase }: LaunchRecord): LaunchStatus =>
   phase === 'starting' || phase === 'sending' ? 'unknown' : phase
 
-/** A conversation's title as the phone may show it: a path of this machine is none. */
+/** A conversation's title for the phone; null for one that is a path on this computer. */
 export function titleOf(title: unknown): string | null {
   if (typeof title !== 'string' || /^(\/|~\/|[A-Za-z]:[\\/])/.test(title)) return null
   return [...title.replace(/[\0-\x1f\x7f-\x9f]/g, ' ')].slice(0, LONGEST_TITLE).join('') || null
@@ -26,7 +26,7 @@ export function titleOf(title: unknown): string | null {
 const newest = <Row>(rows: readonly Row[], timeOf: (row: Row) => number) =>
   [...rows].sort((a, b) => timeOf(b) - timeOf(a)).slice(0, MOST_ROWS)
 
-/** What is known of the listed conversations; those whose row doesn't say who answers are read. */
+/** The facts about the listed conversations. Rows without an agent preset are completed by reading the conversation. */
 async function factsOf(host: Host, sessions: readonly ListedSession[]): Promise<Map<string, SessionFacts>> {
   const facts = new Map(sessions.map(({ sessionId, projections }) => [sessionId, projections?.values ?? {}]))
   const unclear = newest(
@@ -73,7 +73,7 @@ export async function readHistory({ host, receipts }: { host: Host; receipts: Re
   })
   const place = ({ sessionId, pinned }: PhoneConversation) =>
     pinned ? (marks?.pinned.indexOf(sessionId) ?? 0) : Number.MAX_SAFE_INTEGER
-  // Sorting keeps the order of equals: the others stay newest first.
+  // The sort is stable, so unpinned ones stay newest first.
   const conversations = newest(shown, ({ updatedAt }) => updatedAt).sort((a, b) => place(a) - place(b))
 
   const shared = [...receipts.shared].flatMap(([persona, { sessionId, initialized }]) =>

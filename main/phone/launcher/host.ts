@@ -10,7 +10,7 @@ export type SessionFacts = { agentPreset?: unknown; title?: unknown }
 /** A conversation in the host's list. */
 export type ListedSession = {
   sessionId: string
-  /** Both tell of a conversation that an agent has begun. */
+  /** Either one marks a conversation that was started by an agent. */
   parentSessionId?: string | null
   origin?: string
   updatedAt: number
@@ -18,10 +18,10 @@ export type ListedSession = {
   projections?: { values?: SessionFacts }
 }
 export type Projections = { values: SessionFacts & { inbox?: Record<string, unknown> }; asOfSeq: number }
-/** What the phone has put in order in its list of conversations. */
+/** The order that the user has given the conversations on the phone. */
 export type Marks = { archived: ReadonlySet<string>; pinned: readonly string[] }
 
-/** The host's remote methods, for as long as the account and its host are the ones that the launcher was made for. */
+/** The host's remote methods; they fail once the launcher's account or host has changed. */
 export function createHost({
   rpc,
   current,
@@ -42,7 +42,7 @@ export function createHost({
       check()
       return value as Value
     } catch (error) {
-      // What the host has refused stays refused, whoever is signed in now.
+      // A refusal of the host is final, also after a change of account.
       if ((error as RefusedCall).remoteCode === undefined) check()
       throw error
     }
@@ -55,7 +55,7 @@ export function createHost({
       const answer = await call<{ items?: ListedSession[] } | null>('session/list', { _request: {} })
       return (answer?.items ?? []).filter(isRecord)
     },
-    /** Null for a conversation that is gone, or whose log is damaged: nothing can be said there any more. */
+    /** Null for a conversation that is missing or whose log is damaged: neither can be continued. */
     projections: (sessionId: string) =>
       call<Projections | null>('session/projections', { request: { sessionId } }).catch((error: RefusedCall) => {
         if (error.remoteCode === 'session/damaged') return null

@@ -12,7 +12,7 @@ import { createTargets } from './targets.ts'
 export type { HostCall, RefusedCall } from './host.ts'
 export { validateLaunch } from './input.ts'
 
-/** Refusals that admitted nothing. After any other failure the prompt may have arrived. */
+/** Error codes after which the prompt was certainly not accepted. After any other failure it may have arrived. */
 const admittedNothing = isAmong<unknown>([
   'gateway/arguments-invalid',
   'gateway/bad-request',
@@ -24,8 +24,8 @@ const admittedNothing = isAmong<unknown>([
 export type MobileLauncher = ReturnType<typeof createMobileLauncher>
 
 /**
- * Gives the helper the tasks that come from the phone: at most one prompt for each key, whatever happens to the line,
- * the host or this machine. A repeated or unclear request is looked up, never sent again.
+ * Passes the phone's tasks to the helper: at most one prompt per idempotency key, also after lost connections, crashes
+ * and restarts. A repeated or unclear request is looked up, never sent again.
  */
 export function createMobileLauncher({
   root,
@@ -72,7 +72,7 @@ export function createMobileLauncher({
     await receipts.save()
   }
 
-  /** Stores how far a request is before anything was sent. Where that fails, its key may be used again. */
+  /** Stores the request's phase before sending. If that fails, nothing was sent and the key may be reused. */
   async function prepare(record: LaunchRecord, phase: LaunchRecord['phase']) {
     records.set(record.key, record)
     try {
@@ -117,14 +117,14 @@ export function createMobileLauncher({
     return receiptOf(record)
   }
 
-  /** Finds out what became of a request. It only reads, and what can't be read stays unknown. */
+  /** Looks up the outcome of a request, read-only. An unreadable conversation leaves it unknown. */
   async function reconcile(record: LaunchRecord): Promise<LaunchReceipt> {
     const isOpen = () => statusOf(record) === 'unknown'
     if (isOpen()) {
       const found = await lookUp(host, record).catch(() => 'gone')
       if (found !== 'gone') {
         record.created = true
-        // Its launch may have heard of the outcome meanwhile.
+        // Race: the launch itself may have stored the outcome meanwhile.
         if (isOpen() && found !== 'missing') record.phase = found === 'empty' ? 'ready' : 'accepted'
         await receipts.save()
       }
@@ -164,18 +164,18 @@ export function createMobileLauncher({
       return readHistory({ host, receipts })
     },
 
-    /** Ends every call in flight; nothing is done any more. */
+    /** Aborts all running calls and refuses new ones. */
     close: host.close,
   }
 }
 
 const MOST_PAGES = 8
 
-/** Whether this waiting message is the one that a request's prompt became. */
+/** Matches the queued message that a request's prompt has become. */
 const belongsTo = (key: string) => (message: unknown) =>
   isRecord(message) && isRecord(message.source) && message.source.kind === 'user' && message.source.rpcId === key
 
-/** What a request's conversation says of it. "gone": there is none; "empty": there was nothing to send. */
+/** Searches the conversation for a request's prompt. "gone": no such conversation; "empty": the request had no text. */
 async function lookUp(host: Host, record: LaunchRecord): Promise<'gone' | 'empty' | 'found' | 'missing'> {
   const { key, sessionId, phase, sendRequested } = record
   const projections = await host.projections(sessionId)

@@ -10,7 +10,7 @@ export type Launch = { key: string; persona: Persona; text: string; sessionId?: 
 export const isPersona = isAmong(personas)
 export const isSessionId = matches(/^[A-Za-z0-9_-]{1,128}$/)
 
-// Counting letters takes a while where there are millions.
+// The length is checked first, because counting code points is slow for millions of them.
 const isText = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= 2 * LONGEST_TEXT && codePointLength(value) <= LONGEST_TEXT
 
@@ -25,6 +25,9 @@ export function validateLaunch(input: unknown): Launch {
   return input as Launch
 }
 
-/** Tells whether a repeated key brings the same request. Stored and compared across updates: its form never changes. */
+/**
+ * Detects a different request under the same idempotency key. Stored and compared across updates, so its form never
+ * changes.
+ */
 export const fingerprintOf = ({ persona, text, sessionId }: Omit<Launch, 'key'>): string =>
   sha256(JSON.stringify({ persona, text, sessionId }))

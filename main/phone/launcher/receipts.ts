@@ -9,7 +9,10 @@ import { isPersona, isSessionId } from './input.ts'
 
 export const MOST_RECORDS = 5000
 
-/** "sending" is on the disk before the prompt leaves: whoever finds it there later looks, and never sends again. */
+/**
+ * Write-ahead: "sending" is stored before the prompt leaves. A request that is found in that phase is looked up, never
+ * sent again.
+ */
 const phases = ['starting', 'sending', 'ready', 'accepted', 'failed'] as const
 
 /** One request of the phone. */
@@ -19,14 +22,14 @@ export type LaunchRecord = {
   phase: (typeof phases)[number]
   /** Whether its conversation exists. */
   created: boolean
-  /** Whether there was anything to send. The first versions didn't keep this, nor the persona. */
+  /** Whether there was a text to send. Receipts of the first versions lack this and the persona. */
   sendRequested?: boolean
   sessionId: string
   persona?: Persona
   createdAt: number
 }
 
-/** The conversation for requests that name none. It isn't `initialized` until the host has confirmed that it made it. */
+/** The shared conversation for requests that name none. `initialized` once the host has confirmed its creation. */
 export type SharedSlot = { sessionId: string; initialized: boolean }
 
 const isPhase = isAmong(phases)
@@ -63,9 +66,9 @@ function parse(text: string) {
   return { records, shared: slots as [Persona, SharedSlot][] }
 }
 
-/** An account's requests from the phone: one receipt each, never removed, and no text of any conversation. */
+/** The receipts of an account's requests from the phone. They are never removed and contain no conversation texts. */
 export function createReceipts(root: string) {
-  /** It alone knows what was sent. */
+  /** The only record of what was sent, so it is written twice. */
   const file = storedFile(join(root, 'mobile-launch-receipts.json'), {
     name: '手机任务的记录',
     parse,
@@ -87,7 +90,7 @@ export function createReceipts(root: string) {
   return {
     records,
     shared,
-    /** Reads the file once; where that fails, the next call tries again. */
+    /** Reads the file once; a failed read is retried at the next call. */
     load() {
       loading ??= load().catch(error => {
         loading = undefined
@@ -95,7 +98,7 @@ export function createReceipts(root: string) {
       })
       return loading
     },
-    /** Writes what is known at this moment. */
+    /** Writes the state as it is at the time of the call. */
     save(): Promise<void> {
       const content = { schema: SCHEMA, records: [...records.values()], shared: Object.fromEntries(shared) }
       const text = `${JSON.stringify(content)}\n`

@@ -8,7 +8,7 @@ import type { LaunchRecord, Receipts, SharedSlot } from './receipts.ts'
 
 const MOST_CANDIDATES = 20
 
-/** Which of the earlier requests' conversations may take further ones, the likeliest first. */
+/** The conversations of earlier requests that may be continued, the likeliest first. */
 async function candidatesOf(host: Host, records: readonly LaunchRecord[], preset: string): Promise<string[]> {
   if (!records.length) return []
   const sessions = await host.sessions()
@@ -22,7 +22,9 @@ async function candidatesOf(host: Host, records: readonly LaunchRecord[], preset
   return [...new Set([...listedWith(preset), ...listedWith(undefined)].map(({ sessionId }) => sessionId))]
 }
 
-/** Finds the conversation that a request goes to. Call it for one request at a time: two would make two shared ones. */
+/**
+ * Finds the conversation for a request. Calls must be serialised, or two of them would create two shared conversations.
+ */
 export function createTargets({ host, receipts }: { host: Host; receipts: Receipts }) {
   const { records, shared } = receipts
 
@@ -37,7 +39,7 @@ export function createTargets({ host, receipts }: { host: Host; receipts: Receip
     return sessionId
   }
 
-  /** A conversation that earlier requests went to, or else the name of a new one. */
+  /** The conversation that earlier requests went to, or else the id of a new one. */
   async function newSlot(persona: Persona, isArchived: (id: string) => boolean): Promise<SharedSlot> {
     const earlier = [...records.values()]
       .filter(record => record.created && !isArchived(record.sessionId) && (record.persona ?? persona) === persona)
@@ -68,7 +70,7 @@ export function createTargets({ host, receipts }: { host: Host; receipts: Receip
     if (!slot) {
       slot = await newSlot(persona, isArchived)
       shared.set(persona, slot)
-      // On the disk first: whoever comes after an interrupted creation asks for the same conversation again.
+      // Stored before the creation: after a crash the same id is created again instead of a second conversation.
       await receipts.save()
     }
     if (slot.initialized) return check(slot.sessionId, persona, { ordinary: false })

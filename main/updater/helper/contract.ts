@@ -1,7 +1,7 @@
 import type { UpdateCredentials } from '../../account/credentials.ts'
 import type { ReleaseManifest } from '../manifest.ts'
 
-/** What the update helper is to do. It believes none of it: everything is checked against the signed release again. */
+/** The order for the update helper. The helper trusts none of it and checks everything against the signed release. */
 export type HelperPlan = {
   release: ReleaseManifest
   /** The verified installer, directly inside `cache`. */
@@ -18,8 +18,8 @@ export type HelperPlan = {
 }
 
 /**
- * "prepare" has the new version staged while the program runs on. With "commit" the program is about to exit:
- * the helper keeps the session in its memory and installs once the program has gone.
+ * "prepare" stages the new version while the program still runs. "commit" announces the program's exit: the helper
+ * keeps the session in memory and installs once the program has ended.
  */
 export type ToHelper = { type: 'prepare'; plan: HelperPlan } | { type: 'commit'; credentials: UpdateCredentials | null }
 

@@ -10,7 +10,7 @@ import { prepare, type Staged, type Traces } from './preparation.ts'
 export { runWindowsInstaller } from './installation.ts'
 export { inside } from './preparation.ts'
 
-/** A helper that nobody commits ends by then. */
+/** A helper that gets no "commit" exits after this time. */
 const LIFETIME_MS = 15 * 60_000
 
 export type HelperOptions = {
@@ -21,8 +21,8 @@ export type HelperOptions = {
 }
 
 /**
- * Obeys the program's two messages: stages the new version while the program runs on, and replaces the installation
- * once it has exited. It runs for one update and ends the process.
+ * Handles the program's two messages: stages the new version while the program still runs, and replaces the
+ * installation after its exit. Serves one update and ends the process.
  */
 export function runHelper({ system, files, process }: HelperOptions): void {
   const traces: Traces = { stage: null, mount: null }
@@ -33,7 +33,7 @@ export function runHelper({ system, files, process }: HelperOptions): void {
 
   const tell = (type: FromHelper['type']) =>
     new Promise<void>(done => {
-      // The program may have gone; then nobody needs to know.
+      // Resolves also when the program has ended and can't be told.
       if (process.send) process.send({ type } satisfies FromHelper, undefined, undefined, () => done())
       else done()
     })
@@ -61,7 +61,7 @@ export function runHelper({ system, files, process }: HelperOptions): void {
     }
     if (message.type === 'commit' && phase === 'ready' && staged) {
       phase = 'committed'
-      // Each step that follows has a limit of its own, and none may be cut off half-way.
+      // The following steps have their own time limits and must not be interrupted.
       clearTimeout(lifetime)
       const { credentials } = message
       void tell('armed')
@@ -73,7 +73,7 @@ export function runHelper({ system, files, process }: HelperOptions): void {
   process.on('disconnect', () => {
     if (phase === 'committed') return
     unwanted.abort()
-    // A preparation under way sees the signal and gives up by itself: what it still makes must go, too.
+    // A running preparation is aborted by the signal and cleans up after its last step.
     if (phase !== 'preparing') void giveUp()
   })
 }

@@ -20,8 +20,8 @@ type Outcome =
   | { status: 'failed'; reason: typeof FAILED | 'ROLLBACK_OR_STARTUP_FAILED'; backupRetained: boolean }
 
 /**
- * Replaces the installation once the program has exited, and starts the new version; when it doesn't install or start,
- * the previous one comes back. Answers this process's exit code.
+ * Replaces the installation after the program's exit and starts the new version; rolls back when either fails. Answers
+ * this process's exit code.
  */
 export async function install(staged: Staged, { system, session }: { system: UpdateSystem; session: Session }) {
   const { plan, version, folder, previous, next } = staged
@@ -35,7 +35,7 @@ export async function install(staged: Staged, { system, session }: { system: Upd
       await ifExists(moveWhenFree(installRoot, join(folder, 'failed-application')))
       await moveWhenFree(previous, installRoot)
     } catch {
-      // Windows moves no folder that anybody has open, but lets its files be replaced.
+      // Windows can't move a folder with open files, but their content can be replaced.
       await cp(previous, installRoot, { recursive: true, verbatimSymlinks: true })
     }
   }
@@ -51,7 +51,8 @@ export async function install(staged: Staged, { system, session }: { system: Upd
       await launch(plan.currentVersion)
       return { status: 'rolled-back', reason: FAILED, loginPreserved: true }
     } catch {
-      // Without the cloud it can't confirm the session that it is handed, and ends. The user is left with some program.
+      // Without a network the old version can't confirm the handed-over session and exits. It is started without one,
+      // so that the user has a working program.
       if (isWhole && (await stop())) launchAlone()
       return { status: 'failed', reason: 'ROLLBACK_OR_STARTUP_FAILED', backupRetained: true }
     }
@@ -59,7 +60,8 @@ export async function install(staged: Staged, { system, session }: { system: Upd
 
   try {
     await untilGone(plan.parentPid)
-    // The program has gone: a full disk, which takes no receipt, must not be the end of it.
+    // A receipt that can't be written, as on a full disk, must not stop the installation now that the program has
+    // ended.
     await keep({ status: 'installing' }).catch(() => {})
     if (platform === 'darwin') {
       await rename(installRoot, previous)
@@ -77,7 +79,7 @@ export async function install(staged: Staged, { system, session }: { system: Upd
     return 1
   }
   session.credentials = null
-  // The new version runs: nothing that still fails may take it away again.
+  // The new version runs: failures from here on are ignored, since they must not roll it back.
   await keep({ status: 'completed', loginPreserved: true }).catch(() => {})
   await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
   return 0
@@ -96,7 +98,7 @@ async function untilGone(pid: number): Promise<void> {
   throw new Error('APPLICATION_DID_NOT_EXIT')
 }
 
-/** Windows refuses to move a program until the last of its processes has ended, and that may take it seconds. */
+/** Retries the rename: Windows refuses it until the last process of the program has ended, which can take seconds. */
 async function moveWhenFree(from: string, to: string): Promise<void> {
   for (const latest = performance.now() + MOVE_MS; ; await pause(QUESTION_MS)) {
     try {
@@ -108,7 +110,7 @@ async function moveWhenFree(from: string, to: string): Promise<void> {
   }
 }
 
-/** The outcome of the last update, for whoever looks into the update folder. */
+/** Writes the outcome of the update to the update folder, for support. */
 async function writeReceipt(cache: string, receipt: object): Promise<void> {
   const file = join(cache, 'last-update.json')
   await writeFile(`${file}.tmp`, `${JSON.stringify(receipt)}\n`, { mode: 0o600 })
@@ -117,10 +119,10 @@ async function writeReceipt(cache: string, receipt: object): Promise<void> {
 
 const RUN_MS = 600_000
 const MOST_RUNS = 20
-/** The exit code of an installer that found the program's files still in use. */
+/** The installer's exit code for files that are still in use. */
 const IN_USE = 2
 
-/** Runs the silent installer into the folder, again for as long as the old version's last processes hold its files. */
+/** Runs the silent installer; retries while processes of the old version still hold its files. */
 export async function runWindowsInstaller(
   file: string,
   directory: string,

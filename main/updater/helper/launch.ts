@@ -8,10 +8,10 @@ import type { HelperPlan } from './contract.ts'
 const START_MS = 90_000
 const END_MS = 15_000
 
-/** The handed-over session. It is in this process's memory and in no file, and dropped as soon as it isn't needed. */
+/** The handed-over session. Kept in memory only, and dropped as soon as it isn't needed. */
 export type Session = { credentials: UpdateCredentials | null }
 
-/** Starts versions of the program, and knows the one that it started last. */
+/** Starts and stops versions of the program. */
 export function createLauncher(
   { executable, userData }: Pick<HelperPlan, 'executable' | 'userData'>,
   session: Session,
@@ -20,33 +20,33 @@ export function createLauncher(
 
   function start(flags: string[], channels: 'ignore' | ('pipe' | 'ignore')[]): ChildProcess {
     const { NODE_OPTIONS: _, ...env } = process.env
-    // Nothing may hold the folder that a later update replaces.
+    // An open working directory would block the folder that a later update replaces.
     last = spawn(executable, flags, { cwd: userData, detached: true, env, stdio: channels })
     return last
   }
 
   return {
-    /** Starts the program with the session; settles when it runs as this version and for the same user. */
+    /** Starts the program with the session; resolves once it has confirmed this version and user. */
     async launch(version: string): Promise<void> {
       const { credentials } = session
       const child = start([updateSessionFlag, updateDataFlag, userData], ['pipe', 'ignore', 'ignore', 'pipe'])
       const running = acknowledged(child, version, credentials?.user.id ?? null)
       const handoff: UpdateHandoff = { version, credentials, userData }
-      // The receipt tells whether it arrived.
+      // Ignored: a lost hand-over shows in the missing receipt.
       child.stdin?.on('error', () => {})
       child.stdin?.end(`${JSON.stringify(handoff)}\n`)
       await running
       child.unref()
     },
 
-    /** Starts the program as its user does, with the session that it has stored itself. */
+    /** Starts the program normally, with its own stored session. */
     launchAlone(): void {
       start([], 'ignore')
         .once('error', () => {})
         .unref()
     },
 
-    /** Ends the version that was started last. False: it doesn't go. */
+    /** Ends the version that was started last; false when it doesn't exit in time. */
     async stop(): Promise<boolean> {
       const child = last
       if (!child || child.pid === undefined || hasEnded(child)) return true
@@ -64,7 +64,7 @@ export function createLauncher(
 
 const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
 
-/** Waits for the first line on the program's extra descriptor; whatever follows it doesn't count. */
+/** Waits for the receipt: the first line on the program's extra file descriptor. */
 function acknowledged(child: ChildProcess, version: string, userId: string | null): Promise<void> {
   const receipt = child.stdio[RECEIPT_DESCRIPTOR] as Readable | undefined
   return new Promise<void>((resolve, reject) => {

@@ -6,37 +6,37 @@ import { newer, type ReleaseConfig, release, verified } from '../manifest.ts'
 import type { UpdateSystem } from '../system.ts'
 import type { HelperPlan } from './contract.ts'
 
-/** What must not stay behind when nothing comes of the update. */
+/** What has to be cleaned up when the update is abandoned: the staging folder and the mounted image. */
 export type Traces = { stage: string | null; mount: string | null }
 
 export type Preparation = {
   system: UpdateSystem
   settings: ReleaseConfig
   traces: Traces
-  /** Aborted when the program has lost interest. */
+  /** Aborted when the program has disconnected. */
   signal: AbortSignal
 }
 
-/** Everything that the replacement needs, on the volume of the installation. */
+/** The staged update, on the volume of the installation. */
 export type Staged = {
   plan: HelperPlan
   /** The version that is installed. */
   version: string
   folder: string
-  /** Where the replaced installation is kept; on Windows a copy of it lies there already. */
+  /** The backup of the old installation. On Windows it is copied here in advance. */
   previous: string
   /** The verified new bundle. macOS only. */
   next: string
 }
 
-/** The program only learns that it failed; the name is for whoever looks for the reason. */
+/** An assertion. The program only learns that the preparation has failed; the name is for debugging. */
 function must(holds: boolean, refusal: string): asserts holds {
   if (!holds) throw new Error(refusal)
 }
 
 const MIB = 1024 ** 2
 
-/** Holds the plan against the signed release and stages the new version. The installation itself stays untouched. */
+/** Verifies the plan against the signed release and stages the new version. The installation itself stays untouched. */
 export async function prepare(plan: HelperPlan, preparation: Preparation): Promise<Staged> {
   const { system, settings, traces, signal } = preparation
   const { platform, arch, currentVersion, installRoot } = plan
@@ -57,7 +57,7 @@ export async function prepare(plan: HelperPlan, preparation: Preparation): Promi
   traces.stage = folder
   const staged = { plan, version, folder, previous: join(folder, 'previous'), next: join(folder, 'next.app') }
   if (platform === 'darwin') {
-    // On a mounted image nothing can be replaced.
+    // A program that runs from its disk image can't be replaced.
     must(installRoot.endsWith('.app') && !installRoot.startsWith('/Volumes/'), 'INSTALL_APPLICATION_FIRST')
     await stageImage(staged, preparation)
   } else {
@@ -84,7 +84,7 @@ async function hasSoundPlaces({ installRoot, userData, file, cache, executable }
 
 const HDIUTIL = '/usr/bin/hdiutil'
 
-/** Copies the new bundle out of its disk image, once it has proved to be the released one. */
+/** Mounts the disk image, verifies the new bundle and copies it. */
 async function stageImage({ plan, version, next }: Staged, preparation: Preparation): Promise<void> {
   const { system, settings, traces, signal } = preparation
   const { run } = system
@@ -113,7 +113,7 @@ async function stageImage({ plan, version, next }: Staged, preparation: Preparat
   traces.mount = null
 }
 
-/** The system's own tool reads the property list, from a file that is gone afterwards. */
+/** Parses the property list with the system's own tool, which needs a file. */
 async function mountPoint(attached: string, file: string, { run }: UpdateSystem): Promise<string | null> {
   await writeFile(file, attached, { mode: 0o600 })
   try {
@@ -129,7 +129,7 @@ async function mountPoint(attached: string, file: string, { run }: UpdateSystem)
 /** True for `root` itself and for all that lies below it. */
 export function inside(root: string, file: string): boolean {
   const path = relative(root, file)
-  // Between two drives of Windows there is no relative path.
+  // Between two drives, Windows has no relative path.
   return path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path)
 }
 

@@ -21,13 +21,15 @@ export type ReleaseRef = { id: string; revision: string }
 export type ResourceState = {
   schema: 1
   epoch: number
-  /** The replay floor: no release up to this sequence is ever taken (again). */
+  /** Replay protection: releases up to this sequence are refused. */
   highest: number
-  /** What windows start with; null is the built-in interface. */
+  /** The release that windows start with; null for the built-in interface. */
   active: ReleaseRef | null
-  /** What they fall back to, the most recent first. */
+  /** The releases to fall back to, the most recent first. */
   previous: ReleaseRef[]
-  /** `attempted` while its trial runs: found so later, the trial took the program down with it. */
+  /**
+   * `attempted` is set while the trial runs. Found at a later start, it means that the trial has crashed the program.
+   */
   pending: (ReleaseRef & { attempted: boolean }) | null
   quarantined: string[]
 }
@@ -76,11 +78,11 @@ export function quarantine(state: ResourceState, revision: string): void {
   if (!state.quarantined.includes(revision)) state.quarantined.push(revision)
 }
 
-/** The previous releases that nothing speaks against. */
+/** The previous releases that aren't banned. */
 export const trusted = ({ previous, quarantined }: ResourceState) =>
   previous.filter(({ revision }) => !quarantined.includes(revision))
 
-/** Puts the active release in front of the previous ones. A release fills one place only, or it would push out another. */
+/** Moves the active release to the front of the previous ones, without duplicates. */
 export function retire(state: ResourceState, successor?: string): void {
   const refs = [...(state.active ? [state.active] : []), ...state.previous]
   state.previous = refs
@@ -95,8 +97,8 @@ const OBJECT_LEFTOVER = /^[0-9a-f]{64}\.blob\.[0-9a-f-]{36}\.tmp$/
 export type StoreFolder = ReturnType<typeof createStoreFolder>
 
 /**
- * The store's files, one folder an epoch: the state, the envelopes of all releases ever prepared, the files of those
- * that may still run, and what was downloaded for them. A program of another epoch never looks into it.
+ * The store's files, one folder per epoch: the state, the manifests of all releases ever prepared, the files of those
+ * that may still run, and downloaded files. A program of another epoch uses another folder.
  */
 export function createStoreFolder(options: {
   root: string
@@ -114,7 +116,7 @@ export function createStoreFolder(options: {
   const objects = join(epoch, 'objects')
   let builtin: WebRelease | undefined
   let ready = false
-  /** The state on the disk made no sense, or couldn't be read: the next one doesn't build on it. */
+  /** The stored state was unreadable: it is kept as damaged when the next one is written. */
   let unread = false
 
   function builtinRelease(): WebRelease {
@@ -122,7 +124,7 @@ export function createStoreFolder(options: {
     return builtin
   }
 
-  /** Lays the folders out and removes what a killed program was still putting together. */
+  /** Creates the folders and removes unfinished files of a killed program. */
   async function init(): Promise<void> {
     if (ready) return
     for (const folder of [root, epoch, metadataFolder, revisions, objects]) {
@@ -145,7 +147,7 @@ export function createStoreFolder(options: {
     return parseState(await readFile(stateFile, 'utf8'), config.epoch, builtinRelease().sequence)
   }
 
-  /** A stored envelope, still the one that its id names. */
+  /** Reads a stored manifest and verifies that its hash is its id. */
   async function metadata(id: string, fresh = false): Promise<ParsedEnvelope> {
     requireThat(isHash(id), 'INVALID_METADATA_ID')
     const file = join(metadataFolder, `${id}.json`)
@@ -156,7 +158,7 @@ export function createStoreFolder(options: {
     return parseEnvelope(bytes, config, { now: now(), fresh })
   }
 
-  /** The manifests of all releases ever prepared here, as far as they can still be read. */
+  /** All stored manifests that are still readable. */
   async function manifests(): Promise<WebRelease[]> {
     const ids = (await readdir(metadataFolder)).flatMap(name => /^([0-9a-f]{64})\.json$/.exec(name)?.[1] ?? [])
     const found: WebRelease[] = []
@@ -176,7 +178,10 @@ export function createStoreFolder(options: {
     metadata,
     manifests,
 
-    /** The stored state. Where it can't be read, the built-in interface runs, and old releases still can't come back. */
+    /**
+     * The stored state. Without a readable one the built-in interface runs, and the replay protection is rebuilt from
+     * the manifests.
+     */
     async load(): Promise<ResourceState> {
       await init()
       try {
@@ -197,7 +202,7 @@ export function createStoreFolder(options: {
 
     saveObject: (digest: string, bytes: Uint8Array) => write(join(objects, `${digest}.blob`), bytes),
 
-    /** A release (null: the built-in one) whose files have passed the fast check of a start, or else the full one. */
+    /** A release (null: the built-in one) with verified files: quickly with `fast`, else completely. */
     async resource(ref: ReleaseRef | null, { fast = false, fresh = false } = {}): Promise<ResourceSource> {
       const payload = ref ? (await metadata(ref.id, fresh)).payload : builtinRelease()
       requireThat(!ref || payload.revision === ref.revision, 'REFERENCE_MISMATCH')

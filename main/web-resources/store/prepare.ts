@@ -19,7 +19,7 @@ import { type Entry, fits, readListed, verifyTree } from '../tree.ts'
 import { unpack } from '../zip.ts'
 import type { StoreFolder } from './folder.ts'
 
-/** Stays free whatever is downloaded. */
+/** The free space that a download must leave. */
 const MARGIN = 64 * 1024 * 1024
 const MOST_SIGNATURE = 256
 const DOWNLOAD = { timeoutMs: 60 * 60 * 1000 }
@@ -33,13 +33,13 @@ export type Preparation = {
 }
 
 /**
- * Turns what the feed offers into a release that waits for its trial. Downloads run beside the store's other work; only
- * the decision to take the release and its last step have their turn in the store's order.
+ * Downloads the feed's release and makes it the pending one. Downloads run outside the store's queue; only the
+ * admission and the final commit are serialised with its other changes.
  */
 export function createPreparation(options: {
   folder: StoreFolder
   inOrder: SerialQueue
-  /** What is being prepared; pruning spares it. */
+  /** Releases in preparation, which pruning must not touch. */
   preparing: Set<WebRelease>
   config: ContractConfig
   publicKey?: string
@@ -52,14 +52,14 @@ export function createPreparation(options: {
 
   async function requireSignature(url: string, envelope: Uint8Array, key: string): Promise<void> {
     const signature = await boundedFetch(`${url}.sig`, MOST_SIGNATURE, fetcher).catch(error => {
-      // The feed answers, but not with a signature.
+      // An answer that is no signature counts as an invalid one.
       if (['UPDATE_HTTP_ERROR', 'RESPONSE_TOO_LARGE'].includes(messageOf(error))) return Buffer.alloc(0)
       throw error
     })
     requireThat(isSignedBy(key, envelope, signature.toString('latin1').replace(/\n$/, '')), 'INVALID_SIGNATURE')
   }
 
-  /** The state, once nothing in it and no lack of room speaks against the release. */
+  /** Checks replay protection, bans and free space, and answers the state. */
   async function eligible(envelope: Uint8Array, reserved: number) {
     const state = await folder.load()
     const { sequence, revision } = parse(envelope).payload
@@ -96,7 +96,7 @@ export function createPreparation(options: {
         const url = artifactURL(new URL(`objects/${object}`, config.artifactBase).href, config)
         bytes = await boundedFetch(url, row.bytes, fetcher, DOWNLOAD)
         requireThat(fits(bytes, row), 'OBJECT_CHECKSUM')
-        // Kept at once, so that a check that fails later needn't fetch it again.
+        // Stored at once, so that a later retry doesn't download it again.
         await folder.saveObject(row.sha256, bytes)
         transfer.downloadedFiles++
         transfer.downloadedBytes += row.bytes
@@ -107,7 +107,7 @@ export function createPreparation(options: {
     return transfer
   }
 
-  /** Makes the staged release the pending one, in place of any other that waited. */
+  /** Makes the staged release the pending one, in place of an earlier one. */
   async function commit(parsed: ParsedEnvelope, stage: string, existed: boolean): Promise<void> {
     const { payload, id, bytes } = parsed
     const state = await eligible(bytes, 0)
@@ -156,7 +156,7 @@ export function createPreparation(options: {
 
 type Source = { root: string; path: string }
 
-/** Where on this machine a file with a certain content may lie, by its digest. */
+/** Finds local files by the hash of their content. */
 async function knownFiles(folder: StoreFolder): Promise<Map<string, Source[]>> {
   const known = new Map<string, Source[]>()
   const add = ({ files }: WebRelease, root: string) => {
@@ -171,7 +171,7 @@ async function knownFiles(folder: StoreFolder): Promise<Map<string, Source[]>> {
   return known
 }
 
-/** The wanted bytes from the first source that has them and is what it seems; null where none is. */
+/** The bytes from the first source with the right hash; null where there is none. */
 async function firstSound(sources: readonly Source[], row: ReleaseFile): Promise<Buffer | null> {
   for (const { root, path } of sources) {
     try {
@@ -180,7 +180,7 @@ async function firstSound(sources: readonly Source[], row: ReleaseFile): Promise
       const bytes = isItself ? await readListed(file, row) : null
       if (bytes) return bytes
     } catch {
-      // Gone or unreadable: the next one may do.
+      // Missing or unreadable: try the next source.
     }
   }
   return null
@@ -195,8 +195,8 @@ async function place(stage: string, { path, bytes }: Entry): Promise<void> {
 const foldersOf = (path: string): string[] => (path === '.' ? [] : [dirname(path), ...foldersOf(dirname(path))])
 
 /**
- * Without it a power cut may leave empty files in a release that the state already names: it would be taken for a
- * damaged one and banned. Flushed together, hundreds of files need hardly longer than a few.
+ * Flushes all files. Otherwise a power cut could leave empty files in a release that the state already refers to, which
+ * would be banned as damaged. Hundreds of parallel flushes take hardly longer than a few.
  */
 async function flush(stage: string, files: readonly ReleaseFile[]): Promise<void> {
   const inTurn = limiter(FLUSHES)
@@ -211,7 +211,7 @@ async function flush(stage: string, files: readonly ReleaseFile[]): Promise<void
   ])
 }
 
-/** Whether the revision's folder is there already. One name always means the same files. */
+/** Whether the revision's folder exists; fails when it holds other files, since revisions are immutable. */
 async function isPlaced(target: string, files: readonly ReleaseFile[]): Promise<boolean> {
   if (!(await ifExists(lstat(target)))) return false
   await verifyTree(target, files).catch(() => {
@@ -226,7 +226,7 @@ async function moveTo(target: string, stage: string, files: readonly ReleaseFile
     await syncName(target)
   } catch (error) {
     const code = codeOf(error)
-    // Somebody else has placed the same release meanwhile.
+    // Race: the same release was placed meanwhile.
     if (code === 'EEXIST' || code === 'ENOTEMPTY') return verifyTree(target, files)
     throw code ? new Error(code) : error
   }

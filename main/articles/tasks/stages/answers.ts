@@ -16,11 +16,11 @@ import { Failure } from '#common/failure.ts'
 import { expressionSource, expressionSpec, presentationSpec, restoreImages } from '../../method/index.ts'
 import type { GrowthTask, StagedTask, TaskRecord } from '../../task-records.ts'
 
-/** Blocks as the model knows them, with their pictures. */
+/** Puts the pictures back into the model's blocks, and validates them. */
 export const shownBlocks = ({ imageRefs }: GrowthTask, blocks: readonly ArticleBlock[]): ArticleBlock[] =>
   validateBlocks(restoreImages(blocks, imageRefs))
 
-/** What a stage that writes text has answered. */
+/** Parses the answer of a writing stage. */
 function readText(task: StagedTask, answer: string): ModelResult {
   const { workflow, constraints } = task.input
   const wanted = constraints.editScope === 'title_only' ? 'title' : workflow
@@ -39,7 +39,7 @@ function rewriteOf(task: StagedTask, answer: string): ArticleDraft {
   return { ...rewrite, sources: task.context.article?.sourceRefs ?? [] }
 }
 
-/** What an answer leaves for the stages behind it. */
+/** What later stages need of an answer. */
 export function keepAnswer(
   task: StagedTask,
   answer: string,
@@ -58,11 +58,11 @@ const previewOf = (task: StagedTask, { title, blocks, design }: ArticleDraft): T
   phase: task.phase,
 })
 
-/** The places of the blocks that may change. */
+/** The indices of the blocks that may change. */
 const selectedPlaces = ({ input }: TaskRecord): number[] =>
   (input.constraints.blockIds ?? []).map(id => Number(id.replace('block-', '')))
 
-/** The article as far as the model has written it, completed with what it hasn't come to yet. */
+/** A preview of the article while the model writes it, completed with the blocks of the previous version. */
 export function streamedPreview(
   task: StagedTask,
   written: { title: string; blocks: ArticleBlock[] } | null | undefined,
@@ -82,7 +82,7 @@ export function streamedPreview(
     const preview = { title: written.title || draft?.title || '', design, phase: task.phase }
     return normalizeNewDraft({ ...preview, blocks: shownBlocks(task, [...blocks, ...rest]) }, task)
   } catch {
-    // What isn't written to its end may not be valid yet.
+    // A partial text may not be valid yet.
     return undefined
   }
 }
@@ -122,7 +122,7 @@ const withoutImages = (blocks: readonly ArticleBlock[]): ArticleBlock[] =>
     return [block.children ? { ...block, children: withoutImages(block.children) } : block]
   })
 
-/** Of a text that is only laid out anew, not a character may differ. */
+/** A layout stage must not change a single character. */
 function checkLayout(task: StagedTask, result: WithText): void {
   const earlier = task.draft ?? task.context.article
   if (!earlier?.blocks.length) return
@@ -130,7 +130,7 @@ function checkLayout(task: StagedTask, result: WithText): void {
     throw new Failure('排版改变了正文内容，原稿已保留')
 }
 
-/** The article as it was, with only the chosen paragraphs of the answer. */
+/** Takes only the chosen paragraphs from the answer; the others stay. */
 function editedParagraphs(task: StagedTask, result: WithText, earlier: ArticleBlock[], wordsOnly: boolean): WithText {
   if (result.blocks.length !== earlier.length) throw new Failure('局部修改改变了段落数量，原稿已保留')
   const places = selectedPlaces(task)
@@ -166,7 +166,7 @@ function checkedArticle(task: StagedTask, answer: WithText): WithText {
 
 const hasText = (result: GrowthResult): result is WithText => result.blocks !== undefined && result.title !== undefined
 
-/** What a task's last stage has answered, held against everything that was asked of it. */
+/** Parses the answer of the last stage and validates it against the task's constraints. */
 export function checkedResult(task: StagedTask, answer: string): CheckedResult {
   const { result, message } = answered(task, answer)
   return { result: hasText(result) ? checkedArticle(task, result) : result, message }

@@ -9,14 +9,14 @@ import { checkedResult, checkedText, shownBlocks } from './answers.ts'
 
 export type Surroundings = {
   capture?: Capture
-  /** Fails once somebody else is signed in. */
+  /** Fails once the account has changed. */
   check(): void
 }
 
-/** Ends the task with its article as it is then. What is done to the article is stored with the task. */
+/** Ends the task with the current article. The store saves both in one change. */
 type Settle = (article: StoredArticle | undefined) => TaskRecord
 
-/** The text under check reads well: nothing is rewritten, and nothing paid for. */
+/** The check found nothing: no rewrite is ordered or paid. */
 function nothingToChange(task: StagedTask): Settle {
   const { beforeDetection, input } = task
   const source = expressionSource(task)
@@ -39,7 +39,7 @@ function nothingToChange(task: StagedTask): Settle {
   }
 }
 
-/** Adds a picture of the page that the article draws on. Without one, the text stands all the same. */
+/** Appends a screenshot of the reference page. A failed one doesn't fail the task. */
 async function withScreenshot(
   task: StagedTask,
   { capture, check }: Surroundings,
@@ -68,7 +68,7 @@ async function withScreenshot(
   }
 }
 
-/** The task on its way to the pictures that it still needs, or null where it needs none. */
+/** Moves the task on to its pictures; null where it needs none. */
 function withPicturesToMake(task: StagedTask): TaskRecord | null {
   const { input, result = {} } = task
   const { title, blocks, design, prompt, alt } = result
@@ -92,7 +92,7 @@ function withPicturesToMake(task: StagedTask): TaskRecord | null {
   }
 }
 
-/** A rewrite that reads no better takes no article's place by itself. */
+/** A rewrite whose score isn't better needs the user's consent. */
 function noBetter({ result }: TaskRecord, article: StoredArticle): string | null {
   const { beforeDetection, afterDetection } = result ?? {}
   if (!beforeDetection || !afterDetection || article.kind !== 'article' || article.blocks.length === 0) return null
@@ -113,8 +113,8 @@ function applied(task: StagedTask, article: StoredArticle | undefined): TaskReco
 }
 
 /**
- * Handles the answer of a task's last stage: the text is checked, then applied, kept or given its pictures. Only the
- * last step needs the article: a screenshot takes seconds, in which the user goes on writing.
+ * Handles the answer of the last stage: validates the text, then applies it, keeps it for review or goes on to the
+ * pictures. The article is read last, since the user goes on writing during the seconds that a screenshot takes.
  */
 export async function finish(task: StagedTask, answer: string, around: Surroundings): Promise<Settle> {
   try {

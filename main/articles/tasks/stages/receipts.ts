@@ -5,17 +5,17 @@ import { stageKey, stageLabels } from '../../method/index.ts'
 import { ended, failedBy, mergeRows, moveRows, type StagedTask, type TaskRecord } from '../../task-records.ts'
 import { keepAnswer, readArticle, streamedPreview } from './answers.ts'
 
-/** What follows from a receipt: the task is stored; stored, then sent; or its result is handled. */
+/** The next step after a receipt: store the task; store it and send its next request; or finish it. */
 export type Turn =
   { next: 'store'; task: TaskRecord } | { next: 'send'; task: StagedTask } | { next: 'finish'; task: StagedTask }
 
-/** The task after its request was handed over. Whatever isn't clear is asked for by the request's key. */
+/** The task after its request was sent. An unclear outcome is looked up by the request's idempotency key. */
 export function afterSending<Task extends TaskRecord>(task: Task, { status, message = '' }: GrowthHostReceipt) {
   if (status === 'failed') return { ...ended(task, 'failed'), message }
   return { ...task, message, status: status === 'pending' ? ('pending' as const) : ('unknown' as const) }
 }
 
-/** No answer says nothing about the request. */
+/** A lost answer leaves open whether the agent host has taken the request. */
 export const unanswered: GrowthHostReceipt = { status: 'unknown', message: '连接已中断，请查询本次生成结果' }
 
 const stageRow = ({ phase }: StagedTask, state: StageRow['state']): StageRow => ({ label: stageLabels[phase], state })
@@ -37,7 +37,7 @@ function afterWaiting(task: StagedTask, receipt: GrowthHostReceipt): TaskRecord 
   }
 }
 
-/** Holds the reviewed article to its five checks. It goes back once; then the task has failed. */
+/** Evaluates the five checks of a review. A failed review is repaired once; the second one fails the task. */
 function afterReview(task: StagedTask, answer: string, tools: StageRow[]): StagedTask | Turn {
   const quality = readQuality(answer)
   const revised = readArticle(task, answer)
@@ -73,7 +73,7 @@ function afterAnswer(task: StagedTask, answer: string, tools: StageRow[]): Turn 
   const next = task.pipeline[task.pipeline.indexOf(task.phase) + 1]
   const kept = next ? { ...reviewed, ...keepAnswer(task, answer) } : reviewed
   const finished = { ...kept, stages: moveRows(kept.stages, [stageRow(task, 'succeeded')], tools) }
-  // A text that reads well needs no rewriting.
+  // Without issues the rewrite is skipped.
   if (!next || (task.phase === 'detect_input' && kept.beforeDetection?.issues.length === 0))
     return { next: 'finish', task: finished }
   const following: StagedTask = {
@@ -87,7 +87,7 @@ function afterAnswer(task: StagedTask, answer: string, tools: StageRow[]): Turn 
   return { next: 'send', task: { ...following, stages } }
 }
 
-/** Where a task stands once the agent host has told how its request is. */
+/** The next step of a task after its request was polled. */
 export function afterReceipt(task: StagedTask, receipt: GrowthHostReceipt): Turn {
   if (receipt.status !== 'succeeded') return { next: 'store', task: afterWaiting(task, receipt) }
   try {

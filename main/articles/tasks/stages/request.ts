@@ -11,7 +11,7 @@ import {
 } from '../../method/index.ts'
 import type { StagedTask } from '../../task-records.ts'
 
-/** A check or a rewrite of the wording sees the text and little else: nothing may be added to it. */
+/** Checks and rewrites of the wording get the text with little context, so that the model adds nothing from it. */
 function contextOf(task: StagedTask): string {
   const { input, context, phase } = task
   if (input.workflow !== 'deai' && input.workflow !== 'detect') return formatWechatGrowthContext(context)
@@ -40,7 +40,7 @@ function sourceUrlsOf({ draft, plan, input, context }: StagedTask): string[] {
   return input.workflow === 'deai' ? addressesOf(context.article?.sourceRefs) : []
 }
 
-/** What the agent host is asked in the task's present stage. */
+/** The request to the agent host for the task's present stage. */
 export function stageRequest(task: StagedTask): GrowthHostAsk {
   const { key, phase, phaseKey, reviewRound, input, context, method, draft, plan } = task
   const { constraints, workflow } = input
