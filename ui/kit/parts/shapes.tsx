@@ -19,7 +19,9 @@ export const PageHead = ({ title, description, actions, lead, children }: PageHe
   <header className="page-head">
     {lead}
     <div className="heading">
-      <h1 title={typeof title === 'string' ? title : undefined}>{title}</h1>
+      <h1 className="cut" title={typeof title === 'string' ? title : undefined}>
+        {title}
+      </h1>
       {description && <p className="quiet">{description}</p>}
     </div>
     {children}
