@@ -13,7 +13,7 @@ type Mode = 'helper' | 'mentor'
 
 const names: Record<Mode, string> = { helper: '生意帮手', mentor: 'Kessa老师' }
 
-/** The place of the helper's own page, which the main process lays over the window exactly here. */
+/** The area over which the main process places the native view with the helper's own page. */
 export function AgentWorkspaceView({ mode }: { mode: Mode }) {
   const { user } = useSession()
   const place = useRef<HTMLElement>(null)
@@ -53,7 +53,7 @@ export function AgentWorkspaceView({ mode }: { mode: Mode }) {
   )
 }
 
-/** Shows the native view over the element, follows every change of its place, and hides it in the end. */
+/** Shows the native view over the element and keeps it aligned. Returns the function that hides it. */
 function keepShown(options: {
   element: HTMLElement
   mode: Mode
@@ -72,7 +72,7 @@ function keepShown(options: {
   let last = ''
 
   function fail(text: string) {
-    // What follows from a failure knows less about it.
+    // Only the first failure is shown: those that follow from it say less.
     if (failed) return
     failed = true
     shown = false
@@ -100,7 +100,7 @@ function keepShown(options: {
         handOff = null
       }
       setReady(shown)
-      // The window may have changed its size while the view was on its way.
+      // The window may have been resized while the view was opening.
       sync()
     } catch (error) {
       showing = false
@@ -113,7 +113,7 @@ function keepShown(options: {
     const isUnder = isCovered(mode)
     setCovered(isUnder)
     if (isUnder) {
-      // Only what may be on the screen has to leave it.
+      // Hides the view only if it may be visible.
       if (shown || showing) hide()
       shown = false
       last = ''
@@ -188,9 +188,9 @@ const BusinessHelperLoading = () => (
 const GAP = 8
 
 /**
- * A native view lies above everything in the page, so it leaves while a dialog or menu is open. The tour's tip shows
- * itself inside the helper's view, but not in the mentor's, where it would be covered like any other. A view that has a
- * window of its own covers nothing.
+ * Whether a dialog or menu is open. A native view covers the whole page below it, so it is hidden meanwhile. The tour's
+ * tip doesn't count in helper mode, as it is shown inside the helper's view. A view in a window of its own (marked
+ * `data-view-apart`) covers nothing.
  */
 export function isCovered(mode: Mode): boolean {
   if (document.querySelector('[data-view-apart]')) return false
@@ -200,7 +200,7 @@ export function isCovered(mode: Mode): boolean {
   )
 }
 
-/** The element's rectangle without the part over which a notice is shown. */
+/** The element's rectangle, without the part that is covered by toasts. */
 function freeArea(element: Element): Bounds {
   const { x, y, width, height, bottom } = element.getBoundingClientRect()
   const notices = [...document.querySelectorAll('.toasts > *')].map(notice => notice.getBoundingClientRect().bottom)

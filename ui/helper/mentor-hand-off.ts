@@ -1,6 +1,6 @@
 import { isId, isRecord } from '#common/checks.ts'
 
-/** A mentor session and a prepared question that another screen chose just before it opened the mentor. */
+/** A mentor session with a prepared question, passed from another screen to the mentor's through session storage. */
 type MentorHandOff = { sessionId: string; prompt: string }
 
 const keyOf = (owner: string) => `morvia-mentor-open:${owner}`
@@ -17,7 +17,7 @@ export function readHandOff(owner: string): MentorHandOff | null {
   }
 }
 
-/** For a screen that opens the mentor next. */
+/** Called by a screen right before it opens the mentor. */
 export const leaveHandOff = (owner: string, handOff: MentorHandOff): void =>
   sessionStorage.setItem(keyOf(owner), JSON.stringify(handOff))
 
@@ -25,6 +25,6 @@ export function forgetHandOff(owner: string): void {
   try {
     sessionStorage.removeItem(keyOf(owner))
   } catch {
-    // The same question would open once more, which loses nothing.
+    // Harmless: the same question would be prepared once more.
   }
 }

@@ -5,15 +5,14 @@ import { builtIn } from '#common/agent/names.ts'
 import type { RemoteFailure, RemoteMethods, SettingsRow } from '#common/agent/wire.ts'
 
 /**
- * What a module of the helper's page finds: services by name, and slots for its components.
+ * The plugin API of the helper's page: services by name, and slots for components.
  *
- * A module registers itself with `__ModuleLoader__.load({ id, factory(require) { … return exports } })`. `require` gives
- * the libraries below and other modules by their id. The page calls `apply` of every module that no other has required;
- * who requires a module installs it. The server answers `modules.js` with the modules of all enabled plugins, one after
- * the other.
+ * A module registers itself with `__ModuleLoader__.load({ id, factory(require) { … return exports } })`. `require`
+ * returns the libraries below and other modules by id. The page calls `apply` of each module that no other has required;
+ * a module that requires another installs it. The server's `modules.js` contains the modules of all enabled plugins.
  */
 
-/** Shared with the modules, so that no module brings a React of its own; `primitives` is ui/helper/chat/primitives.ts. */
+/** Libraries shared with the modules, so that none bundles React; `primitives` is ui/helper/chat/primitives.ts. */
 export const libraryIds = {
   react: 'react',
   jsx: 'react/jsx-runtime',
@@ -21,7 +20,7 @@ export const libraryIds = {
   primitives: builtIn('vav-client-ui-primitives'),
 } as const
 
-/** The page's own three modules, which others may install in their own way. */
+/** The page's built-in modules, which another module may require and install itself. */
 export const ownModuleIds = {
   skill: builtIn('vav-client-ui-skill'),
   models: builtIn('vav-client-ui-settings-models'),
@@ -33,36 +32,36 @@ export type PageModule = {
   /** Services that must exist before `apply` runs. */
   inject?: readonly (keyof PageServices & string)[]
   apply?(ctx: PageContext): unknown
-  /** For modules that are only installed by another. */
+  /** Called by the module that has required this one. */
   install?(ctx: PageContext): unknown
 }
 
-/** A value outside the components that tells of its changes. The same object until something changed. */
+/** An external store for React. `getSnapshot` returns the same object until something has changed. */
 export type Snapshot<State> = { getSnapshot(): State; subscribe(listener: () => void): Off }
 
 export type SessionEntry = {
   projectionValues: { agentPreset: string; title: string }
-  /** `mainView` is above 0 for the conversation that is shown. */
+  /** `mainView` is above 0 for the open conversation. */
   retainedBy: { mainView: number }
   running: boolean
   blank: boolean
-  /** The user has taken it off the list. */
+  /** Removed from the list by the user. */
   archived: boolean
 }
 export type SessionsState = { phase: 'loading' | 'ready'; byId: Readonly<Record<string, SessionEntry>> }
 export type WorkspacesState = { phase: 'loading' | 'ready'; items: readonly { workspaceId: string; name: string }[] }
 export type UseSessions = <Value>(pick: (state: SessionsState) => Value) => Value
 
-/** A conversation as the composer knows it. */
+/** Identifies the conversation to which a composer belongs. */
 export type SessionBinding = { readonly sessionId: string }
 
 export type Result<Value> = { ok: true; value: Value } | { ok: false; error: RemoteFailure }
 
-/** What the composer offers after "/". */
+/** A suggestion of the composer after "/". */
 export type Candidate = {
-  /** Stands in the message as `/<name>`. */
+  /** Inserted into the message as `/<name>`. */
   name: string
-  /** What the user reads, the name without one. */
+  /** The displayed name; defaults to `name`. */
   label?: string
   description?: string
 }
@@ -78,29 +77,29 @@ type Texts = Record<string, string>
 export type PageServices = {
   slots: {
     /**
-     * Shows a component in a slot until `off`. Slots for one thing (and each key of a keyed slot) show the registration
-     * with the lowest `priority`, 0 without one; the others show all, by `order`.
+     * Shows a component in a slot until the returned function is called. A slot for a single component (and each key of
+     * a keyed slot) shows the registration with the lowest `priority`, by default 0. Other slots show all, by `order`.
      */
     register<Name extends SlotName>(place: SlotPlace<Name>, component: ComponentType<SlotProps[Name]>): Off
-    /** Calls back once the slot exists. */
+    /** Calls back as soon as the slot exists. */
     inject(name: SlotName, callback: () => void): Off
   }
   sessions: { list: Snapshot<SessionsState>; binding(sessionId: string): SessionBinding | undefined }
   workspaces: { list: Snapshot<WorkspacesState> }
-  /** One object for all: a module may put another `startSession` in place, and the page's buttons look it up each time. */
+  /** A shared mutable object: a module may replace `startSession`, and the page's buttons then call the replacement. */
   uiWorkspace: {
     openSession(sessionId: string): void
-    /** A new conversation there. */
+    /** Starts a new conversation in the workspace. */
     openWorkspace(workspaceId: string): void
     startSession(workspaceId: string, options?: { agentPreset?: string }): Promise<string>
   }
-  /** Ends the restoring of the last conversation: the caller decides what is shown. */
+  /** Cancels the restoring of the last conversation, as the caller is about to open one. */
   layout: { beginNavigation(): void }
   conversation: {
     input: {
       /**
-       * Puts a text into a conversation's composer, not sent. `preserved`: a draft was there and stayed; `blocked`: not
-       * possible yet, ask again.
+       * Puts a text into a conversation's composer without sending it. `preserved`: an existing draft was kept;
+       * `blocked`: not possible yet, retry later.
        */
       requestDraftInitialization(
         binding: SessionBinding,
@@ -128,22 +127,22 @@ export type PageServices = {
   }
   inputTrigger: {
     registerSource(source: CandidateSource): Off
-    /** The conversation that a composer's element belongs to. */
+    /** The conversation of the composer that contains this element. */
     sessionOf(context: Element): SessionBinding | undefined
   }
   locale: Snapshot<{ language: 'zh' | 'en' }> & {
     register(ns: string, texts: { zh: Texts; en: Texts }): Off
-    /** The text of a key in the present language; the key itself where there is none. */
+    /** Translates a key to the current language; returns the key itself if there is no text. */
     bind(ns: string): (key: string) => string
   }
   theme: { overrideTokens(ns: string, tokens: Record<`--${string}`, { light: string; dark: string }>): Off }
 }
 
-/** Nothing is announced by event so far: stores tell of their changes. */
+/** No events so far: changes are announced by the stores. */
 export type PageEvents = Record<never, never>
 export type PageContext = Context<PageServices, PageEvents>
 
-/** A call that is being written or runs, and one that has its result. */
+/** A tool call that is streaming in or running, and one with its result. */
 type LiveToolBlock = { kind: 'live'; name: string; label: string; argsRaw: string }
 type SettledToolBlock = {
   kind: 'settled'
@@ -154,7 +153,7 @@ type SettledToolBlock = {
 export type ToolViewProps = {
   phase: 'preparing' | 'running' | 'result'
   block: LiveToolBlock | SettledToolBlock
-  /** Opens the call's details. */
+  /** Opens the details of the call. */
   inspect?: () => void
 }
 
@@ -163,7 +162,7 @@ export type PluginRow = {
   enabled?: boolean
   meta: { title?: PluginText; description?: PluginText }
 }
-/** Plain, or by language. */
+/** A single text, or one for each language. */
 export type PluginText = string | { zh?: string; en?: string }
 export type PluginList = {
   entries: PluginRow[]
@@ -173,26 +172,26 @@ export type PluginList = {
 type Brand = { size?: number }
 type InConversation = { sessionId: string; useSessions: UseSessions }
 /**
- * `contentId` is `vav-resource://file/session/<id>/<path>`, each piece percent-encoded: read it as text. `close` closes
- * what the component stands in: the pane, or its menu.
+ * `contentId` is `vav-resource://file/session/<id>/<path>` with percent-encoded segments; parse it as a string, since
+ * older web views can't parse this scheme. `close` closes the surrounding pane or menu.
  */
 type FileTab = { tab: { contentId: string }; close(): void }
 type FileDocument = { sessionId: string; absolutePath: string }
 
-/** The slots, and what their components get. */
+/** The slots with the props of their components. */
 export type SlotProps = {
   'sidebar.brand.mark': Brand
   'sidebar.brand.name': Brand
   'conversation.hero.brand.mark': Brand
   'conversation.hero.options': InConversation
   'conversation.session.header.actions': InConversation
-  /** By the tool's name. */
+  /** Keyed by the tool's name. */
   'tool.call.toolview': ToolViewProps
   'settings.section': { close(): void }
-  /** On a blank conversation, for what must be set before the first question; draws nothing once it is. */
+  /** On a blank conversation: settings required before the first question. Renders nothing once they are made. */
   'settings.onboarding': { close(): void }
   'settings.plugins.tab': { close(): void; list?(): Promise<PluginList> }
-  /** The body of the file pane, by `documentPreviewKey`. */
+  /** The body of the file pane, keyed by `documentPreviewKey`. */
   'sidebar.right.pane.tab': FileTab
   'sidebar.right.tab.menu.item': FileTab
   'sidebar.right.tab.document.actions': FileDocument
@@ -205,45 +204,45 @@ export const documentPreviewKey = builtIn('vav-client-ui-sidebar-documentpreview
 export type SlotPlace<Name extends SlotName = SlotName> = {
   name: Name
   id?: string
-  /** Which tool or kind of tab a keyed slot's component is for. */
+  /** In a keyed slot: the tool or kind of tab. */
   key?: string
   order?: number
   priority?: number
-  /** What the user reads where the component has an entry of its own, as a section of the settings has. */
+  /** The label of the component's entry, for example in the settings' navigation. */
   label?: string
-  /** More properties for the component; asked once at each showing. */
+  /** Additional props for the component, evaluated at each render. */
   inject?: () => Partial<SlotProps[Name]>
 }
 
-/** Globals of the page's first script. */
+/** The globals defined by the page's inline script (first.ts). */
 export type PageGlobals = {
   __ModuleLoader__: {
     entries: Map<string, ModuleEntry>
     load(entry: ModuleEntry): void
-    /** Runs one of the page's own scripts; `hasRun` tells whether it is there by now. */
+    /** Loads one of the page's scripts; `hasRun` says whether it has been executed. */
     loadScript(name: string, hasRun: () => boolean): Promise<void>
-    /** The exports of a library or module; there once the page's script has run. */
+    /** Returns the exports of a library or module; defined once the page's main script has run. */
     require?(id: string): unknown
   }
 }
 
-/** Globals of the desktop's bridge script; none of them exists on the phone. */
+/** The globals defined by the desktop's bridge script; none of them exists on the phone. */
 export type DesktopGlobals = {
   __VAV_DIRECTORY_PICKER__?: { pick(): Promise<string | null> }
   morviaContext?: { open(): Promise<unknown> }
-  /** What the program wants to be opened; a new listener hears the last wish at once. */
+  /** Requests from the program to open a conversation; a new listener immediately gets the last one. */
   morviaConversation?: { onOpen(listener: (wish: OpenWish) => void): Off }
   /** Opens the content calendar in the program's window. */
   morviaCompanion?: { open(input: { view: 'calendar'; topicId?: string; batchId?: string }): Promise<unknown> }
 }
 
-/** A conversation with the helper, or one with the mentor, perhaps with a question for its composer. */
+/** A request to open a conversation with the helper or the mentor, optionally with a question for its composer. */
 export type OpenWish = {
   mode: 'helper' | 'mentor'
-  /** Each wish has its own: the same may come again. */
+  /** Deduplicates requests that are delivered twice. */
   deliveryId: string
   sessionId?: string
   prompt?: string
-  /** This very conversation, not the last one with the mentor. */
+  /** Opens exactly this conversation, not the last one with the mentor. */
   forceSession?: boolean
 }

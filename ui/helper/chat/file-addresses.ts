@@ -1,16 +1,16 @@
-/** Addresses of files that belong to a conversation. Read as text: older web views can't parse the scheme. */
+/** Addresses of a conversation's files. Handled as strings, as older web views can't parse the custom scheme. */
 
 const scheme = 'vav-resource://file/session/'
 
-/** A path from the root keeps its first stroke, which an empty piece would lose on the way through a relay. */
+/** Encodes the leading slash of an absolute path as %2F: a relay would collapse the double slash. */
 const encoded = (path: string) =>
   path.replace(/\\/g, '/').split('/').map(encodeURIComponent).join('/').replace(/^\//, '%2F')
 
-/** The name that modules know an open file by. */
+/** The id of an open file for modules (see `FileTab` in contract.ts). */
 export const contentIdOf = (sessionId: string, path: string) =>
   `${scheme}${encodeURIComponent(sessionId)}/${encoded(path)}`
 
-/** Where the page loads it from. */
+/** The URL from which the page loads a file. */
 export const fileAddress = (sessionId: string, path: string) =>
   `files/${encodeURIComponent(sessionId)}/${encoded(path)}`
 
@@ -37,7 +37,7 @@ export function fileKind(path: string): FileKind {
   return (found?.[0] as FileKind | undefined) ?? 'other'
 }
 
-/** A path of this machine, as models write it into their answers; else nothing. */
+/** Extracts a local path from a link as models write them; undefined for web addresses. */
 export function localPath(address: string): string | undefined {
   const plain = address.replace(/^file:\/\//i, '').replace(/^\/(?=[a-z]:)/i, '')
   const isPath = /^[a-z]:[\\/]/i.test(plain) || !/^(?:[a-z][a-z\d+.-]*:|\/\/|#|$)/i.test(plain)

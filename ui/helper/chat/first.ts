@@ -1,12 +1,12 @@
 import type { ModuleEntry, PageGlobals } from './contract.ts'
 
-/** Stands within the page itself and runs before all else: modules may register before the page's own script is there. */
+/** Inlined into the page and runs first, since modules may register before the page's main script has loaded. */
 const entries = new Map<string, ModuleEntry>()
 
-/** Not to an old web view, nor to the program's own window: that loads from this computer, and keeps plain scripts compiled. */
+/** Whether to load compressed scripts: not in the desktop's window, which caches the compiled code of plain ones. */
 const travelsPacked = 'DecompressionStream' in globalThis && !('morviaContext' in globalThis)
 
-/** Runs a script inline from its packed copy, if that can be had. */
+/** Loads the compressed copy of a script and runs it inline; does nothing if that fails. */
 async function runPacked(name: string): Promise<void> {
   const script = document.createElement('script')
   try {
@@ -18,10 +18,10 @@ async function runPacked(name: string): Promise<void> {
   document.head.append(script)
 }
 
-/** The relay to a phone neither compresses nor caches. */
+/** Prefers the compressed copy, as the relay to a phone neither compresses nor caches. */
 async function loadScript(name: string, hasRun: () => boolean): Promise<void> {
   if (travelsPacked) await runPacked(name)
-  // The page's policy refuses, without a word, to run a copy from another build: the program may have been updated since.
+  // The content security policy silently blocks a copy from another build, for example after an update.
   if (hasRun()) return
   const script = document.createElement('script')
   await new Promise((onload, onerror) => document.head.append(Object.assign(script, { src: name, onload, onerror })))

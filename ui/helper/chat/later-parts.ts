@@ -1,6 +1,6 @@
 import type { PageGlobals } from './contract.ts'
 
-/** Loads what not every visit needs: a module that the build lays beside the page's script. */
+/** Lazy loading: fetches one of the separately built parts of the page's script. */
 export async function laterPart<Exports>(name: 'markdown' | 'workbooks'): Promise<Exports> {
   const { entries, loadScript, require } = (globalThis as unknown as PageGlobals).__ModuleLoader__
   const hasRun = () => entries.has(name)

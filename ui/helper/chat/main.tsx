@@ -37,13 +37,13 @@ async function begin() {
 
 dropSecondPresses()
 
-// The program puts downloads into its own folder and says how that went.
+// The desktop program saves downloads into its folder and reports the outcome with this event.
 addEventListener('morvia:download', event => {
   const { name } = (event as CustomEvent<{ name: string | null }>).detail
   if (name) toast.success('已保存到下载文件夹', { description: name })
   else toast.error('文件没有保存成功，请重试')
 })
 
-// The modules have registered by then, also where their script couldn't be had.
+// At the `load` event the modules' script has run or failed to load.
 if (document.readyState === 'complete') void begin()
 else addEventListener('load', () => void begin())

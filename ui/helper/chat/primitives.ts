@@ -1,4 +1,4 @@
-/** What the page shares with its modules: import from here, and the build takes the page's own copy. */
+/** Code shared with the page's modules: what they import from here isn't bundled but taken from the page. */
 
 export { Failure } from '#ui/kit/parts/faces.tsx'
 export { copyText } from '../../kit/notices/copy-text.ts'

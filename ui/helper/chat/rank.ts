@@ -1,6 +1,6 @@
 type Named = { name: string; label?: string }
 
-/** Those that fit what was typed: a beginning before a middle, the label before the name; else in their own order. */
+/** Filters and sorts by match: prefixes before other matches, and labels before names. The sort is stable. */
 export function rankByName<Entry extends Named>(entries: readonly Entry[], query: string): Entry[] {
   const wanted = query.trim().toLowerCase()
   if (!wanted) return [...entries]

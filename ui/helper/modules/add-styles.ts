@@ -1,6 +1,6 @@
 import type { PageContext } from '../chat/contract.ts'
 
-/** A module's own styles, in the page for as long as the module is. */
+/** Adds a module's style sheet to the page until the module ends. */
 export const addStyles = (ctx: PageContext, styles: string) =>
   ctx.effect(() => {
     const sheet = document.createElement('style')

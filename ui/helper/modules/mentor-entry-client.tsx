@@ -7,7 +7,7 @@ import { Capabilities, DraftOffer } from './mentor-entry/questions.tsx'
 
 const services = ['uiWorkspace', 'workspaces', 'sessions', 'layout', 'conversation'] as const
 
-/** Makes the helper's page the mentor's, too, when the program asks for her. Elsewhere the page stays as it is. */
+/** Lets the program open conversations with the mentor on the helper's page. Does nothing outside the desktop. */
 export const install: PageModule['install'] = (ctx: PageContext) => {
   const { morviaConversation } = globalThis as DesktopGlobals
   if (!morviaConversation) return

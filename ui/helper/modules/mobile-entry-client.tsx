@@ -2,7 +2,7 @@ import type { PageContext } from '../chat/contract.ts'
 
 const isSessionId = (value: string) => /^[A-Za-z0-9_-]{1,128}$/.test(value)
 
-/** Opens the conversation that the page's address names, as the phone's addresses do. Once only: then the user chooses. */
+/** Opens the conversation named in the page's URL, which the phone sets. Only once, after loading. */
 export function install(ctx: PageContext): void {
   const named = new URLSearchParams(location.search).getAll('morvia_session')
   const [sessionId] = named
@@ -27,7 +27,7 @@ export function install(ctx: PageContext): void {
       scope.use('layout').beginNavigation()
       if (sessionId !== undefined) scope.use('uiWorkspace').openSession(sessionId)
     }
-    /** The list that told of its change first finishes telling the others. */
+    /** Opens in a microtask, so that the store first finishes notifying its other listeners. */
     function look() {
       if (state !== 'waiting' || !areReady()) return
       state = 'queued'

@@ -10,7 +10,7 @@ export { exportBytes } from './mobile-export/transfer.ts'
 
 const id = 'morvia-mobile-save'
 
-/** Lets the phone's app save what the helper has made. Anywhere else it adds nothing. */
+/** Adds buttons that save files to the phone. Does nothing outside the phone's app. */
 export function install(ctx: PageContext): void {
   const phone = phoneExport()
   if (!phone) return

@@ -8,7 +8,7 @@ export type OnboardingProgress = { step: number; status: 'paused' | 'skipped' | 
 const statuses: readonly unknown[] = ['paused', 'skipped', 'completed']
 const keyOf = (userId: string) => `morvia:onboarding:1:${encodeURIComponent(userId)}`
 
-/** How far a user has come; null for one who has never seen the tour. */
+/** The user's stored progress; null if the tour was never started. */
 export function readProgress(userId: string): OnboardingProgress | null {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(keyOf(userId)) ?? 'null')
@@ -24,16 +24,16 @@ export function writeProgress(userId: string, progress: OnboardingProgress): voi
   try {
     localStorage.setItem(keyOf(userId), JSON.stringify(progress))
   } catch {
-    // The tour then starts once more, which does no harm.
+    // Harmless: the tour starts once more.
   }
 }
 
 type TourState = { owner: string; step: number; phase: 'idle' | 'navigation' | 'tour' | 'editing' }
 
-/** What the controller asks of the shell at every step; `key` changes with the account's session. */
+/** The controller's dependencies. `key` changes with the account's session. */
 type TourSurroundings = {
   session(): { key: string; userId: string | null }
-  /** A task runs, or the workspace is still loading. */
+  /** Whether a task is running. */
   busy(): boolean
   loading(): boolean
   path(): string
@@ -41,23 +41,23 @@ type TourSurroundings = {
   read(userId: string): OnboardingProgress | null
   write(userId: string, progress: OnboardingProgress): void
   tell(kind: 'info' | 'error', text: string): void
-  /** Gives the first field of the business context the focus. */
+  /** Focuses the first field of the business context. */
   focusContext(): void
 }
 
 export type TourController = ReturnType<typeof createTourController>
 
-/** Leads from step to step. After every wait the session and the number of the navigation tell whether it still counts. */
+/** Controls the tour's steps. After each wait, a session or navigation that has changed cancels the step. */
 export function createTourController(around: TourSurroundings) {
   const store = createStore<TourState>({ owner: '', step: 0, phase: 'idle' })
   let navigation = 0
   let navigating = false
   let before: TourState | null = null
-  /** The session for which the tour needn't start by itself any more. */
+  /** The session in which the tour has been started or skipped, so that it doesn't start automatically again. */
   let settled = ''
 
   const key = () => around.session().key
-  /** The state, as long as it belongs to the present session. */
+  /** The state of the current session; idle if the stored one belongs to an earlier session. */
   function state(): TourState {
     const current = store.read()
     return current.owner === key() ? current : { owner: key(), step: 0, phase: 'idle' }
@@ -114,7 +114,7 @@ export function createTourController(around: TourSurroundings) {
     state,
     move,
 
-    /** Another session begins with no tour. */
+    /** Resets the tour after a change of session. */
     restart() {
       stopNavigation()
       set(0, 'idle')
@@ -140,7 +140,7 @@ export function createTourController(around: TourSurroundings) {
       if (state().phase === 'tour') end('paused')
     },
 
-    /** Whether a new user still has to be greeted. */
+    /** Whether to start the tour automatically for a new user. */
     mayStart(): boolean {
       const { userId } = around.session()
       if (!userId || settled === key()) return false
@@ -165,7 +165,7 @@ export function createTourController(around: TourSurroundings) {
       const { phase, step } = state()
       if (owner === key() && phase === 'editing' && step === 1) void move(2)
     },
-    /** The user stays on the business context after all. */
+    /** The user has cancelled leaving the business context: restores the previous state. */
     navigationCancelled(owner: unknown) {
       const earlier = before
       if (owner !== key() || earlier?.owner !== owner) return

@@ -9,7 +9,7 @@ import { useLatest } from '#ui/kit/use-latest.ts'
 import { createTourController, readProgress, type TourController, writeProgress } from './controller.ts'
 
 type OnboardingTour = {
-  /** A step is on the screen, so the rest of the window is out of reach. */
+  /** A step is shown, and blocks the rest of the window. */
   active: boolean
   /** The user fills in the business context as part of the tour. */
   editing: boolean
@@ -20,7 +20,7 @@ type OnboardingTour = {
 const START_MS = 350
 const openThings = '[role="dialog"], [role="alertdialog"], [role="menu"][data-state="open"]'
 
-/** The new user's walk through the program. What it shows is loaded when a step is due. */
+/** The onboarding tour for new users. The overlay's code is loaded on demand. */
 export function useOnboardingTour(flags: { busy: boolean; loading: boolean; initializing: boolean }): OnboardingTour {
   const session = useSession()
   const router = useRouter()

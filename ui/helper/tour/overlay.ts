@@ -2,8 +2,8 @@ import { type Box, createShade, holeOf } from '#ui/kit/parts/over/shade.ts'
 import { tipPlace } from './tip-place.ts'
 
 /**
- * One step of the tour over a page: a shade with holes around what is shown, and a tip with its buttons. It decides
- * nothing; every press goes to the caller. It is also built as one plain script, which runs in the helper's own page.
+ * Shows one step of the tour: a shade with cut-outs around the explained elements, and a tip with buttons. All clicks
+ * go to the caller. It is also built as a plain script that runs in the helper's own page.
  */
 
 export type TourAction = 'next' | 'previous' | 'skip' | 'edit'
@@ -11,15 +11,15 @@ export type TourAction = 'next' | 'previous' | 'skip' | 'edit'
 export type OverlayOptions = {
   title: string
   description: string
-  /** In place of the description. */
+  /** Replaces the description. */
   status?: string
   selectors?: readonly string[]
   step: number
   total: number
   logo?: string
-  /** Inside the helper's own page. */
+  /** Runs inside the helper's own page. */
   native?: boolean
-  /** Without the tip. */
+  /** Shows only the shade, without the tip. */
   shellOnly?: boolean
 }
 
@@ -78,7 +78,7 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
     if (main && main !== scrolledTo) {
       const { top, bottom } = main.getBoundingClientRect()
       if (top < area.top || bottom > area.bottom) {
-        // Once only: the user may scroll away again.
+        // Scrolls only once, so that the user can scroll away.
         scrolledTo = main
         main.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
       }
@@ -105,7 +105,7 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
     try {
       await onAction(action)
     } catch {
-      // The tip stays and can be pressed again.
+      // The tip stays open for another attempt.
     }
     if (destroyed) return
     acting = false

@@ -8,7 +8,7 @@ import './onboarding.css'
 const CONTEXT_MS = 8000
 const RETRY_MS = 500
 
-/** Lays one step over the page; the business helper's tip is handed over to the helper's own page once that is there. */
+/** Shows one step. For the helper's step, the tip moves into the helper's own page as soon as that is ready. */
 export function showStep(
   step: number,
   onAction: (action: TourAction) => unknown,
@@ -51,7 +51,7 @@ export function showStep(
       if (!shown || !bridge.setBusinessHelperTour) return
       const { onboardingReady, onboardingStatus } =
         document.querySelector<HTMLElement>('[data-onboarding="helper"]')?.dataset ?? {}
-      // A menu or dialog takes the view away, and its tip with it: the next ready view gets the tip again.
+      // A menu or dialog hides the view and its tip: the tip is handed over again when the view is ready.
       if (onboardingReady !== 'true') {
         accepted = false
         interrupted = true
@@ -68,7 +68,7 @@ export function showStep(
       const answer = await tell(true).catch(() => false)
       pending = false
       if (!shown || !isCurrent()) return void tell(false).catch(() => {})
-      // The view may have gone, and come again, while the other side was at it.
+      // The view may have been hidden and shown again during the request.
       accepted = answer && !interrupted
       if (accepted) overlay.update({ ...options, shellOnly: true })
       else retry = setTimeout(check, RETRY_MS)

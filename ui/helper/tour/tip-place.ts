@@ -5,7 +5,7 @@ const GAP = 18
 
 type Size = { width: number; height: number }
 
-/** Where the tip stands best: near the first hole, inside the area, over no hole. */
+/** Positions the tip next to the first cut-out, inside the area and without covering any cut-out. */
 export function tipPlace(area: Size, tip: Size, holes: readonly Box[], besideFirst: boolean): { x: number; y: number } {
   const { width, height } = tip
   const end = { x: area.width - width - MARGIN, y: area.height - height - MARGIN }

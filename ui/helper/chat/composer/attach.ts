@@ -13,7 +13,7 @@ const base64Of = (file: File) =>
     reader.readAsDataURL(file)
   })
 
-/** Copies files into the conversation's folder, one after another, and shows each from the start. */
+/** Uploads files into the conversation's folder, one at a time; all are listed in the composer at once. */
 export async function attachFiles(files: readonly File[], sessionId: string, { drafts, remote }: Parts) {
   const store = drafts.of(sessionId)
   const entries = files.map(file => ({ file, key: randomId() }))
@@ -41,7 +41,7 @@ type Parts = { drafts: Drafts; remote: Remote }
 
 const longestSide = 2000
 
-/** A phone's photo is too large for a model to look at: it gets a smaller one. What can't be drawn here stays as it is. */
+/** Scales down a picture that is too large for a model, such as a phone's photo. Undecodable files stay unchanged. */
 async function seenPicture(file: File): Promise<File> {
   if (file.size <= MAX_MODEL_PICTURE_BYTES || !/^image\/(jpeg|png|webp)$/.test(file.type)) return file
   const picture = await createImageBitmap(file).catch(() => null)

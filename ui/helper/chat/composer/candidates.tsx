@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Candidate } from '../contract.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 
-/** What fits the "/…" that stands before the cursor; nothing while there is none. */
+/** The suggestions for the "/…" before the cursor; none if `query` is null. */
 export function useCandidates(query: string | null) {
   const { trigger } = usePage()
   const sessionId = useSessionId()
@@ -31,7 +31,7 @@ type Props = {
   onChoose(candidate: Candidate): void
 }
 
-/** Opens above the composer, which keeps the focus. */
+/** The list of suggestions above the composer, which keeps the focus. */
 export const CandidateList = ({ found, at, onPoint, onChoose }: Props) => (
   <div className="menu candidates" id="candidates" role="listbox" aria-label="技能">
     {found.map(({ name, label, description }, place) => (

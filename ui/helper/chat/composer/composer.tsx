@@ -20,7 +20,7 @@ import { PermissionMenu } from './permission.tsx'
 type Props = {
   talk: Talk
   running: boolean
-  /** The helper waits for this; what is typed answers it. */
+  /** The pending question or approval. A message answers a question. */
   asked: ItemOf<'asked'> | undefined
   onSent(): void
 }
@@ -31,16 +31,16 @@ const placeholders = {
   none: '说说你想办的事，输入 / 选择技能',
 }
 
-/** Where one may go on typing; a finger's focus would bring up the keyboard. */
+/** The composer's field. Null on touch devices, where focusing it would open the on-screen keyboard. */
 const typingPlace = () =>
   matchMedia('(pointer: coarse)').matches ? null : document.querySelector<HTMLElement>('.composer textarea')
 
 export const focusComposer = () => typingPlace()?.focus({ preventScroll: true })
 
-/** What had the focus is leaving the talk: the keyboard goes on in the composer. */
+/** Moves the focus to the composer when the focused element is removed from the conversation. */
 export const returnToComposer = () => catchFocus(typingPlace())
 
-/** Where the user writes. It stays usable while an answer comes. */
+/** The field for messages. It stays usable while an answer streams in. */
 export function Composer({ talk, running, asked, onSent }: Props) {
   const page = usePage()
   const { drafts, remote, trigger } = page
@@ -52,7 +52,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const [dismissed, setDismissed] = useState('')
   const [stopping, setStopping] = useState(false)
   const [pending, setPending] = useState(false)
-  /** The message that was sent while a file was still being added: it goes as soon as the file is there. */
+  /** Fingerprint of a message submitted during an upload: it is sent when the upload has finished. */
   const [due, setDue] = useState('')
 
   const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
@@ -67,7 +67,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
     const files = draft.attachments.map(({ key, failure }) => [key, failure])
     return JSON.stringify([question, draft.skill, draft.text, files])
   }
-  // With other words or files it would be another message, and a question asked since would take it for an answer.
+  // Cancelled if text, files or the pending question have changed: it would be another message, or answer the question.
   if (due && due !== message()) setDue('')
   useEffect(() => {
     if (!due || uploading) return
@@ -95,7 +95,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
       }
       return setPending(false)
     }
-    // The host keeps its copy until it has the prompt itself.
+    // The host keeps the draft until it has received the prompt.
     drafts.settle(sessionId)
     drafts.of(sessionId).set({ text: '', skill: '', attachments: [] })
     onSent()
@@ -113,7 +113,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   }
 
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    // 229: an input method has the key, in browsers that tell so too late.
+    // Key code 229: the key belongs to an input method, in browsers that set `isComposing` too late.
     if (event.nativeEvent.isComposing || event.keyCode === 229) return
     const offered = offers.found[offers.at]
     if (offered) {
@@ -226,7 +226,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   )
 }
 
-/** The files that go with the next message. */
+/** The attachments of the next message. */
 function Attachments({ entries, onRemove }: { entries: readonly Attachment[]; onRemove(key: string): void }) {
   const sessionId = useSessionId()
   return (
@@ -252,13 +252,13 @@ function Attachments({ entries, onRemove }: { entries: readonly Attachment[]; on
 
 const partsOf = ({ attachments }: Draft) => attachments.flatMap(({ part }) => part ?? [])
 
-/** The message that a draft becomes: its files, then its words with the skill before them. */
+/** Converts a draft to a message: files first, then the text with the skill as prefix. */
 export function contentOf(draft: Draft): ContentPart[] {
   const text = [draft.skill && `/${draft.skill}`, draft.text.trim()].filter(Boolean).join(' ')
   return text ? [...partsOf(draft), { type: 'text', text }] : partsOf(draft)
 }
 
-/** The same as an answer to a question, which holds words only: files are named by their place. */
+/** Converts a draft to the answer to a question. Answers are plain text, so files are given by path. */
 export function replyOf(draft: Draft): InteractionAnswer {
   const files = partsOf(draft).map(({ path }) => `附件：${path}`)
   return { kind: 'question', choices: [], text: [draft.text.trim(), ...files].filter(Boolean).join('\n') }

@@ -14,7 +14,7 @@ export const permissions: Record<PermissionPreset, { label: string; text: string
 }
 export const permissionNames = Object.keys(permissions) as PermissionPreset[]
 
-/** What the helper may do in this conversation without asking. */
+/** Selects what the helper may do in this conversation without asking. */
 export function PermissionMenu() {
   const { remote } = usePage()
   const sessionId = useSessionId()

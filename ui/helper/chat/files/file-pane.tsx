@@ -15,7 +15,7 @@ import { phoneExport } from './phone-export.ts'
 import { decodeText, readTable, type TableSheet, TableView } from './table-view.tsx'
 import './files.css'
 
-/** An open file beside the talk; where there is no room, over it. */
+/** An open file, beside the conversation or over it in a narrow window. */
 export function FilePane({ file }: { file: OpenFile }) {
   const { panes } = usePage()
   const { sessionId, path, name } = file
@@ -36,7 +36,7 @@ export function FilePane({ file }: { file: OpenFile }) {
       className="file-pane sheet"
       aria-label={name}
       tabIndex={-1}
-      // What happens in the menu belongs to it, wherever that stands in the page.
+      // Ignores keys from the menu, whose React events bubble here although it is rendered in a portal.
       onKeyDown={event => event.key === 'Escape' && event.currentTarget.contains(event.target as Node) && close()}
     >
       <header className="talk-head">
@@ -81,7 +81,7 @@ export function FilePane({ file }: { file: OpenFile }) {
 type Content = { text: string } | { sheets: readonly TableSheet[] }
 const longestText = 400_000
 
-/** What a file holds, for those kinds that the page draws itself. */
+/** Loads the content of a file that the page renders itself. */
 function useContent({ sessionId, path }: OpenFile, wanted: boolean) {
   const { readBytes } = usePage()
   const [content, setContent] = useState<Content | null>(null)
@@ -104,7 +104,7 @@ function useContent({ sessionId, path }: OpenFile, wanted: boolean) {
   return { content, failure, load }
 }
 
-/** The file itself: media by their address, texts and tables drawn by the page. */
+/** Previews a file: media load by URL, texts and tables are rendered by the page. */
 export function Preview({ file }: { file: OpenFile }) {
   const { sessionId, path, name } = file
   const kind = fileKind(path)
@@ -129,10 +129,10 @@ export function Preview({ file }: { file: OpenFile }) {
   if (failure) return <FailedFace title="没有打开这个文件" text={failure} onRetry={load} />
   if (!content) return <LoadingFace label="正在打开文件" />
   if ('sheets' in content) return <TableView sheets={content.sheets} />
-  // As a picture it can neither run anything nor load from elsewhere.
+  // Inside an `img` element an SVG can neither run scripts nor load external resources.
   if (kind === 'drawing')
     return <img className="shown-picture" src={`data:image/svg+xml,${encodeURIComponent(content.text)}`} alt={name} />
-  // Without scripts, and without the page's address.
+  // The empty sandbox disables scripts and gives the document an opaque origin.
   if (kind === 'html') return <iframe className="shown-page" sandbox="" srcDoc={content.text} title={name} />
   return kind === 'markdown' ? <MarkdownText text={content.text} /> : <pre className="shown-text">{content.text}</pre>
 }

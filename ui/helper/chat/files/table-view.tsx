@@ -14,11 +14,11 @@ function cellText(value: unknown): string {
     const time = `${two(value.getUTCHours())}:${two(value.getUTCMinutes())}`
     return time === '00:00' ? day : `${day} ${time}`
   }
-  // Sums of prices carry the dust of binary fractions.
+  // Rounds off binary floating-point errors, such as in sums of prices.
   return typeof value === 'number' ? String(Number(value.toPrecision(12))) : String(value)
 }
 
-/** Text of a Chinese office program is UTF-8 or, from older ones, GB18030. */
+/** Decodes text as UTF-8, or as GB18030, which older Chinese office programs write. */
 export function decodeText(data: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(data)

@@ -12,7 +12,7 @@ import { focusComposer } from '../composer/composer.tsx'
 import { Slot } from '../services/slots.tsx'
 import { useConversations, usePage } from '../services/use-page.ts'
 
-/** All conversations; in a narrow page a drawer over the talk. */
+/** The list of conversations; on a narrow page, a drawer. */
 export function ConversationList() {
   const { conversations, panes } = usePage()
   const phase = useConversations(state => state.phase)
@@ -33,7 +33,7 @@ export function ConversationList() {
 
   const begin = () => {
     panes.set({ list: false })
-    // A blank conversation that is open already stays, and still waits for words.
+    // Focuses the composer also when the blank conversation was already open.
     conversations.begin().then(focusComposer, toastFailure)
   }
   const remove = async () => {
@@ -97,7 +97,7 @@ export function ConversationList() {
 
 type Props = { row: SessionRow; isOpen: boolean; onRename(row: SessionRow): void; onRemove(row: SessionRow): void }
 
-/** A conversation in the list, with a mark while it runs or waits for the user. */
+/** A conversation in the list, marked while it is running or waits for the user. */
 export const ConversationRow = memo(({ row, isOpen, onRename, onRemove }: Props) => {
   const { conversations, panes } = usePage()
   const { sessionId, running, waiting, pinned } = row
@@ -140,7 +140,7 @@ export type Group = { title: string; rows: readonly SessionRow[] }
 
 const day = 24 * 60 * 60 * 1000
 
-/** Pinned ones first, then by the day of the last change. */
+/** Groups the conversations: pinned ones first, then by day of the last change. */
 function groupsOf(rows: readonly SessionRow[], now: number): Group[] {
   const midnight = new Date(now).setHours(0, 0, 0, 0)
   const places: [string, (row: SessionRow) => boolean][] = [

@@ -8,14 +8,14 @@ import { Settings } from '../settings/settings.tsx'
 import { ConversationList } from './conversation-list.tsx'
 import { TalkView } from './talk-view.tsx'
 
-/** Conversations at the left, the talk in the middle, an open file at the right. */
+/** The page: list of conversations, the open conversation, and an open file. */
 export function PageFrame() {
   const { conversations, panes } = usePage()
   const phase = useConversations(state => state.phase)
   const failure = useConversations(state => state.failure)
   const activeId = useConversations(state => state.activeId)
   const opened = usePanes(state => state.file)
-  // In a narrow page it would lie over the conversation that was just chosen.
+  // Only a file of the open conversation: on a narrow page any other would cover it.
   const file = opened?.sessionId === activeId ? opened : null
   const list = usePanes(state => state.list)
   const talk = activeId ? conversations.talkOf(activeId) : undefined

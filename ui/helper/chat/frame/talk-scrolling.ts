@@ -3,18 +3,18 @@ import { useStickToBottom } from 'use-stick-to-bottom'
 import type { Item } from '../talk/item.ts'
 
 const openingMs = 600
-/** Until the browser has told of the scrolling that came with a new size. */
+/** The time until the scroll events caused by a resize have been dispatched. */
 const settleMs = 50
 
 const motion = () =>
   matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : { damping: 0.7, stiffness: 0.08, mass: 1 }
 
 /**
- * Keeps the end of the talk in sight while it grows, until the reader scrolls up. A blank one is read from its top:
- * the first `isBlank` is asked whenever something moves.
+ * Auto-scroll: keeps the end of the conversation in view until the reader scrolls up. A blank one starts at its top.
+ * The `isBlank` of the first render is called at each change, so it must not depend on later props (stale closure).
  */
 export function useFollowing(isBlank: () => boolean) {
-  // What comes right after the opening belongs to it: nobody wants to watch it pass by.
+  // No smooth scrolling for content that arrives right after opening.
   const [opening, setOpening] = useState(true)
   useEffect(() => {
     const timer = setTimeout(() => setOpening(false), openingMs)
@@ -27,7 +27,7 @@ export function useFollowing(isBlank: () => boolean) {
   })
   const { scrollRef, scrollToBottom, state } = following
 
-  // The composer grows with what is typed, and a phone's keyboard comes up: the end stays above them.
+  // Keeps the end in view when a growing composer or a phone's keyboard shrinks the scroll area.
   useEffect(() => {
     const view = scrollRef.current
     if (!view) return
@@ -35,7 +35,7 @@ export function useFollowing(isBlank: () => boolean) {
     const watcher = new ResizeObserver(() => {
       if (!state.isAtBottom) return
       void scrollToBottom('instant')
-      // In a view that grows the end moves down by itself, which is then taken for a reader who scrolls up.
+      // When the area grows, the library mistakes the resulting scroll event for a reader who scrolls up.
       clearTimeout(again)
       again = setTimeout(() => void scrollToBottom('instant'), settleMs)
     })
@@ -49,7 +49,7 @@ export function useFollowing(isBlank: () => boolean) {
   return following
 }
 
-/** Loads older turns before the reader comes to them, and keeps what is read where it stands. */
+/** Infinite scroll upwards: loads older turns in advance and keeps the reading position. */
 export function useOlder(
   { items, hasOlder }: { items: readonly Item[]; hasOlder: boolean },
   scroller: RefObject<HTMLElement | null>,
@@ -86,8 +86,8 @@ export function useOlder(
 const mark = 'data-rests'
 
 /**
- * Marks what has been drawn once, so that the browser leaves it out while it is out of sight: a long talk costs no more
- * than a short one. It keeps the height that it had, which another width changes.
+ * Marks rendered items for `content-visibility: auto`, so that the browser skips those outside the viewport. Their
+ * remembered heights become invalid when the width changes, so the marks are removed and set again.
  */
 export function useResting(list: RefObject<HTMLElement | null>, items: readonly Item[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was added has to be marked, too
@@ -95,7 +95,7 @@ export function useResting(list: RefObject<HTMLElement | null>, items: readonly 
     const element = list.current
     if (!element) return
     let frame = 0
-    // Heights are remembered at the end of a frame, so the next one may use them.
+    // Waits two frames: the browser remembers an item's height at the end of the frame in which it was rendered.
     const rest = () => {
       cancelAnimationFrame(frame)
       frame = requestAnimationFrame(() => {

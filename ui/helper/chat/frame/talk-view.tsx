@@ -22,7 +22,7 @@ function Lost() {
   const [shown, setShown] = useState(false)
   useEffect(() => {
     if (connected) return setShown(false)
-    // A moment's loss mends itself before anybody has read about it.
+    // Short interruptions aren't shown.
     const timer = setTimeout(() => setShown(true), 700)
     return () => clearTimeout(timer)
   }, [connected])
@@ -41,7 +41,7 @@ const isBlank = ({ store }: Talk) => {
   return phase === 'ready' && items.length === 0
 }
 
-/** One conversation: its head, the talk, and the composer below. */
+/** The open conversation: header, messages and composer. */
 export function TalkView({ talk }: { talk: Talk }) {
   const { conversations, drafts, remote } = usePage()
   const { phase, failure, items, running, hasOlder, loadingOlder } = useStore(talk.store)
@@ -57,7 +57,7 @@ export function TalkView({ talk }: { talk: Talk }) {
     event.preventDefault()
     setDropping(over)
   }
-  /** What is unfolded should stay under the pointer. */
+  /** Stops the auto-scroll when details are unfolded, so that they stay under the pointer. */
   const unfold = useCallback(
     ({ target }: MouseEvent) => {
       if (target instanceof Element && target.closest('summary')) stopScroll()
@@ -142,7 +142,7 @@ export function TalkHead({ sessionId }: { sessionId: string }) {
   )
 }
 
-/** A blank conversation: who one talks to, and who else there is. */
+/** The start of a blank conversation, with the choice of the assistant. */
 export function Hero({ talk }: { talk: Talk }) {
   const { sessionId } = talk
   const { conversations, panes } = usePage()
@@ -177,7 +177,7 @@ export function Hero({ talk }: { talk: Talk }) {
   )
 }
 
-/** The folder that a new conversation works in. Without the desktop there is one, and nothing to choose. */
+/** Selects the working folder of a new conversation. On the phone there is only one, and no menu. */
 function WorkspaceMenu({ talk }: { talk: Talk }) {
   const { conversations } = usePage()
   const workspaces = useConversations(state => state.workspaces)

@@ -10,12 +10,12 @@ import type { ItemOf } from '../talk/item.ts'
 
 type Asked<Kind extends Interaction['kind']> = { asked: Extract<Interaction, { kind: Kind }> }
 
-/** Sends one answer; the card stays usable when it didn't arrive. */
+/** Sends one answer; after a failure the card is usable again. */
 function useAnswer(id: string) {
   const { conversations } = usePage()
   const sessionId = useSessionId()
   const [sent, setSent] = useState<InteractionAnswer | null>(null)
-  // With the question goes the button that had the focus.
+  // The focused button disappears with the question.
   useEffect(() => returnToComposer, [])
   const send = async (answer: InteractionAnswer) => {
     setSent(answer)
@@ -108,7 +108,7 @@ const OptionWords = ({ label, description }: { label: string; description?: stri
   </span>
 )
 
-/** What was asked and answered, in one line each. */
+/** A question or approval with its answer, in short. */
 function Answered({ asked, answer }: { asked: Interaction; answer: InteractionAnswer }) {
   if (asked.kind === 'approval') {
     const allowed = answer.kind === 'approval' && answer.allow

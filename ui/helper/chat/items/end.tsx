@@ -10,7 +10,7 @@ import type { ItemOf } from '../talk/item.ts'
 
 const copy = (text: string) => copyText(text).then(() => void toast.success('已复制'), toastFailure)
 
-/** The line below an answer: at work, and afterwards what can be done with it. It keeps its height. */
+/** The line below an answer: the progress while it runs, then its actions. Its height doesn't change. */
 export const End = memo(({ item: { reason, text, doing }, isLast }: { item: ItemOf<'end'>; isLast: boolean }) => {
   const { conversations } = usePage()
   const sessionId = useSessionId()

@@ -31,7 +31,7 @@ const words: Record<FileKind, string> = {
   other: '文件',
 }
 
-/** A film in the talk itself. Its height is the same before and after it is known how wide it is. */
+/** A video player in the conversation. Its height is fixed, so the layout doesn't shift once its size is known. */
 function Film({ src, name }: { src: string; name: string }) {
   const [ratio, setRatio] = useState('9 / 16')
   const { near, watch } = useNear()
@@ -46,7 +46,7 @@ function Film({ src, name }: { src: string; name: string }) {
   )
 }
 
-/** A file that the helper hands over: what can be seen is seen at once, the rest opens at a press. */
+/** A file delivered by the helper. Pictures and videos are shown directly, others open with a click. */
 export const FileCard = memo(({ item: { path, name } }: { item: ItemOf<'file'> }) => {
   const page = usePage()
   const sessionId = useSessionId()

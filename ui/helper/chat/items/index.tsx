@@ -8,7 +8,7 @@ import { FileCard } from './file-card.tsx'
 import { Step } from './step.tsx'
 import { UserMessage } from './user-message.tsx'
 
-/** The same component from the first piece to the finished text, so that nothing is drawn twice. */
+/** An answer, both while it streams in and when finished, so that it isn't remounted at the end. */
 export const Answer = memo(({ item: { text, live } }: { item: ItemOf<'answer'> }) => {
   const shown = useRevealed(text)
   return <MarkdownText text={shown} growing={live || shown.length < text.length} />
@@ -63,7 +63,7 @@ function Inner({ item, isLast }: { item: Item; isLast: boolean }) {
   }
 }
 
-/** One thing in the talk; drawn anew only when it changed. */
+/** One item of the conversation. Memoised: renders only when the item has changed. */
 export const TalkItem = memo((props: { item: Item; isLast: boolean }) => (
   <div data-kind={props.item.kind}>
     <Inner {...props} />

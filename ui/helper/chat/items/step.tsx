@@ -10,7 +10,7 @@ import { subjectOf } from '../talk/item.ts'
 const longest = 4000
 const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text)
 
-/** Arguments by the words that a shop owner has for them; the others speak for themselves. */
+/** User-friendly labels of arguments; others are shown without a label. */
 const words: Record<string, string> = {
   purpose: '用途',
   command: '命令',
@@ -25,16 +25,16 @@ const words: Record<string, string> = {
   title: '标题',
 }
 
-/** The texts of a value, without its braces and field names. */
+/** Collects all strings of a value, without JSON syntax and field names. */
 function textsOf(value: unknown): string[] {
   if (typeof value === 'string') return value.trim() ? [value] : []
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsOf) : []
 }
 
-/** Ids, codes and settings tell a shop owner nothing: of what no word above names, only Chinese is shown. */
+/** Unlabelled arguments are shown only if they contain Chinese: ids and codes mean nothing to the user. */
 const isTold = (text: string) => /\p{Script=Han}/u.test(text)
 
-/** Of a file of this machine its name is enough. */
+/** Shortens an absolute path to the file's name. */
 const shownText = (text: string) => (/^(\/|[a-z]:\\)/i.test(text) ? nameOf(text) : text)
 
 const fieldsOf = (argsRaw: string): [string, string][] => {
@@ -49,7 +49,7 @@ const fieldsOf = (argsRaw: string): [string, string][] => {
   }
 }
 
-/** The program's tools answer the model in JSON, or with a code before the sentence; the user reads what it says. */
+/** Makes a tool's result readable: the program's tools return JSON, or an error code before the message. */
 function outcomeOf(text: string): string {
   if (!/^\s*[{[]/.test(text)) return text.replace(/^[A-Z][A-Z\d_]+: (?=\p{Script=Han})/u, '')
   try {
@@ -59,7 +59,7 @@ function outcomeOf(text: string): string {
   }
 }
 
-/** One quiet line; what was asked and answered lies folded below. */
+/** A tool call in one line; arguments and result can be unfolded. */
 export function StepLine({ phase, block }: ToolViewProps) {
   const call = block.kind === 'settled' ? block.call : block
   const isError = block.kind === 'settled' && block.isError
@@ -97,7 +97,7 @@ export function StepLine({ phase, block }: ToolViewProps) {
   )
 }
 
-/** A call in the form that its own view takes, or else the quiet line. */
+/** A tool call, shown by the component registered for the tool or else as a line. */
 export const Step = memo(({ item }: { item: ItemOf<'step'> }) => {
   const props = useMemo<ToolViewProps>(() => {
     const { name, label, argsRaw, phase, isError, content } = item

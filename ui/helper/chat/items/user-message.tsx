@@ -6,7 +6,7 @@ import { fileAddress, nameOf } from '../file-addresses.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 
-/** The skill that a message begins with, by the name that the user knows. */
+/** The label of the skill with which a message begins. */
 function SkillMark({ name }: { name: string }) {
   const { trigger } = usePage()
   const sessionId = useSessionId()

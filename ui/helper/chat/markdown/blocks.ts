@@ -1,12 +1,12 @@
 const fence = /^ {0,3}(`{3,}|~{3,})/
 const listItem = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:\s|$)/
 
-/** From here on a list is cut between its entries, too, so that the last block stays small. */
+/** Longer lists are also split between their items, so that the last block stays small. */
 const longList = 600
 
 /**
- * Cuts Markdown into parts that mean the same alone. A part that is followed by another never changes while text is
- * added at the end, so only the last one has to be drawn again.
+ * Splits Markdown into blocks that can be rendered independently. While text is appended only the last block changes,
+ * so only that one is rendered again.
  */
 export function blocksOf(text: string): string[] {
   const blocks: string[] = []
@@ -39,8 +39,8 @@ export function blocksOf(text: string): string[] {
 const count = (text: string, mark: string) => text.split(mark).length - 1
 
 /**
- * The last block of a growing text without what would look different in a moment: half a marker waits, an emphasis that
- * has begun is closed, and a table waits for its second line.
+ * Completes the last block of a streaming text to avoid flicker: drops half-written markers, closes an open emphasis
+ * and hides a table until its second line is there.
  */
 export function settled(block: string): string {
   if (fence.test(block)) return block
@@ -52,7 +52,7 @@ export function settled(block: string): string {
 
 function settledLines(lines: string[]): string {
   const table = lines.findIndex(line => /^\s*\|/.test(line))
-  // Two whole lines make a table: its head, and the line below it.
+  // A table needs two complete lines: the header and the delimiter row.
   if (table >= 0 && lines.length - table < 3) return lines.slice(0, table).join('\n')
   const last = lines.at(-1) ?? ''
   let mended = last.replace(/!\[[^\]]*(?:\](?:\([^)]*)?)?$/, '').replace(/\[([^\]]*)(?:\](?:\([^)]*)?)?$/, '$1')

@@ -4,16 +4,16 @@ import type { DrawnMarkdown } from './markdown.tsx'
 
 type Library = {
   Drawn: typeof DrawnMarkdown | null
-  /** The line broke: texts are shown as they were written. */
+  /** Loading failed: answers are shown as plain text. */
   failed: boolean
 }
 
-/** What draws Markdown is a quarter of the page's script, and a page without answers does without it. */
+/** The lazily loaded Markdown renderer, a quarter of the page's script. */
 export const library = createStore<Library>({ Drawn: null, failed: false })
 
 let loading: Promise<void> | null = null
 
-/** Settles when answers can be drawn, or must do without. */
+/** Resolves when the renderer has loaded or failed to load. */
 export function loadMarkdown(): Promise<void> {
   loading ??= laterPart<typeof import('./markdown.tsx')>('markdown').then(
     ({ DrawnMarkdown }) => library.set({ Drawn: DrawnMarkdown, failed: false }),

@@ -3,7 +3,7 @@ import { useStore } from '#ui/kit/store.ts'
 import { library, loadMarkdown } from './library.ts'
 import './markdown.css'
 
-/** An answer's text. Until it can be drawn its place is empty: its marks would be read, and then jump. */
+/** Renders an answer's Markdown; empty until the renderer has loaded, to avoid a flash of raw text. */
 export function MarkdownText(props: ComponentProps<NonNullable<ReturnType<typeof library.read>['Drawn']>>) {
   const { Drawn, failed } = useStore(library)
   useEffect(() => {
@@ -13,18 +13,18 @@ export function MarkdownText(props: ComponentProps<NonNullable<ReturnType<typeof
   return failed && <div className="markdown as-written">{props.text}</div>
 }
 
-/** Text comes in bursts; it is written out evenly, and the faster the more of it waits. */
+/** Streamed text arrives in bursts. It is revealed evenly, aiming to catch up within this number of frames. */
 const catchUpFrames = 12
 const leastStep = 2
 
 let still: MediaQueryList | undefined
 function isStill(): boolean {
-  // Asking anew costs the browser a look at all styles.
+  // Cached, as each call of `matchMedia` makes the browser recalculate styles.
   still ??= matchMedia('(prefers-reduced-motion: reduce)')
   return still.matches || document.hidden
 }
 
-/** The part of a growing text that is shown by now. What was there at first is there at once. */
+/** Returns the revealed part of a streaming text. The text of the first render is shown at once. */
 export function useRevealed(text: string): string {
   const [length, setLength] = useState(text.length)
   const behind = text.length - length

@@ -14,7 +14,7 @@ const broken = (text: string): Node[] =>
     .split('\n')
     .flatMap((value, at) => [...(at ? [{ type: 'break' }] : []), ...(value ? [{ type: 'text', value }] : [])])
 
-/** Lines end where the writer ended them, and `<br>` is one, as models write it into tables. */
+/** Remark plugin: keeps single line breaks, and renders `<br>`, which models write into tables. */
 function lineBreaks() {
   const visit = (node: Node) => {
     if (!node.children) return
@@ -27,7 +27,7 @@ function lineBreaks() {
   return visit
 }
 
-// One "~" is a range of numbers far more often than a struck-out word.
+// A single "~" usually means a range of numbers, not strikethrough.
 const plugins: ComponentProps<typeof Markdown>['remarkPlugins'] = [
   [remarkGfm, { singleTilde: false }],
   remarkCjkFriendly,
@@ -69,7 +69,7 @@ function Link({ href = '', children }: Pick<ComponentProps<'a'>, 'href' | 'child
   )
 }
 
-/** An outside picture is a link: loading it would tell a stranger that the answer was read. */
+/** External pictures become links: loading them would reveal to a third party that the answer was read. */
 function Picture({ src = '', alt = '' }: ComponentProps<'img'>) {
   const page = usePage()
   const sessionId = useSessionId()
@@ -97,7 +97,7 @@ const components: Components = {
   ),
 }
 
-/** Anything but the web, mail, telephone and paths of this machine loses its address. */
+/** Allows only web, mail, telephone and local file links. */
 const safeAddress = (address: string) =>
   /^(?:https?|mailto|tel):/i.test(address) || localPath(address) !== undefined ? address : ''
 
@@ -107,7 +107,7 @@ const Block = memo(({ text }: { text: string }) => (
   </Markdown>
 ))
 
-/** An answer's text. What is finished is drawn once, however long the text grows. */
+/** Renders Markdown in memoised blocks, so that only the last one renders while the text grows. */
 export function DrawnMarkdown({ text, growing = false }: { text: string; growing?: boolean }) {
   const blocks = useMemo(() => blocksOf(text), [text])
   return (

@@ -3,14 +3,14 @@ import type { ModelInfo, SettingsRow } from '#common/agent/wire.ts'
 import type { PageContext, PageModule } from '../contract.ts'
 import { Button, Failure, Field, Input, Radios, Spinner, toast, useService, useSettings } from '../primitives.ts'
 
-/** Which model answers; with a key of one's own, also the address and the key of its service. */
+/** The settings' section for the model and, with the user's own API key, for its service. */
 export const inject: PageModule['inject'] = ['slots', 'remote']
 
 const service = 'llm-deepseek'
 const text = (row: SettingsRow | undefined, name: string) => String(row?.value[name] ?? '')
 const keyOf = (row: SettingsRow | undefined) => text(row, 'apiKeyEnv') || 'DEEPSEEK_API_KEY'
 
-/** The user pays the service himself, where the program leaves the choice. */
+/** Whether the user's own API key is used. */
 const isOwnKey = (row: SettingsRow | undefined) =>
   row !== undefined && (!row.fields.billingMode || row.value.billingMode === '自配 API key')
 
@@ -86,7 +86,7 @@ function Models() {
   const route = row(service)
   const mode = text(route, 'billingMode')
   useEffect(() => {
-    // Another way of paying offers other models.
+    // The available models depend on the billing mode.
     void mode
     void remote.call('model/list', {}).then(result => setModels(result.ok ? result.value.items : []))
   }, [remote, mode])
@@ -128,7 +128,7 @@ function Models() {
   )
 }
 
-/** Before the first question, where nothing can answer yet. */
+/** Asks for a model on a blank conversation, as long as none is configured. */
 function Missing() {
   const { row, load } = useSettings()
   const route = row(service)

@@ -10,7 +10,7 @@ import type {
 } from '../contract.ts'
 import { Checkbox, Failure, Spinner, toastFailure, useService } from '../primitives.ts'
 
-/** The plugins of the profile, each with its switch. */
+/** The settings' list of plugins, with a switch for each. */
 export const inject: PageModule['inject'] = ['slots', 'remote']
 
 const inChinese = (text: PluginText | undefined) => (typeof text === 'string' ? text : (text?.zh ?? text?.en ?? ''))

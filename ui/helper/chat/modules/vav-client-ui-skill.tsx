@@ -1,7 +1,7 @@
 import type { PageContext, PageModule, ToolViewProps } from '../contract.ts'
 import { rankByName, StepLine } from '../primitives.ts'
 
-/** Skills after "/" in the composer, and their calls in the talk. */
+/** Suggests skills after "/" in the composer, and shows their calls in the conversation. */
 export const inject: PageModule['inject'] = ['slots', 'inputTrigger', 'remote', 'sessions']
 
 const compact = { name: 'compact', label: '整理对话', description: '把前面的内容压缩成摘要，很长的对话可以继续' }

@@ -4,12 +4,12 @@ import type { PageServices } from '../contract.ts'
 import type { Remote } from '../wire/remote.ts'
 
 type FileOrImage = Extract<ContentPart, { path: string }>
-/** A file on its way into the conversation's folder, there, or refused with a sentence. */
+/** A file of the next message: uploading, uploaded (`part`), or refused (`failure`). */
 export type Attachment = { key: string; name: string; part?: FileOrImage; failure?: string }
 export type Draft = {
   phase: 'loading' | 'ready'
   text: string
-  /** Stands before the text as `/<name>`. */
+  /** The chosen skill, sent before the text as `/<name>`. */
   skill: string
   attachments: readonly Attachment[]
 }
@@ -17,7 +17,7 @@ export type Drafts = ReturnType<typeof createDrafts>
 
 const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.length === 0
 
-/** The host keeps one text a conversation; beside plain text it holds the skill and the files, too. */
+/** Serialises a draft for the host, which stores one string for each conversation: plain text, or JSON if needed. */
 function writeDraft({ text, skill, attachments }: Draft): string {
   const parts = attachments.flatMap(({ part }) => part ?? [])
   return skill || parts.length ? JSON.stringify({ text, skill, parts }) : text
@@ -31,7 +31,7 @@ export function readDraft(stored: string): Pick<Draft, 'text' | 'skill' | 'attac
       const { text, skill, parts } = JSON.parse(stored) as { text: string; skill: string; parts: FileOrImage[] }
       return { text, skill, attachments: parts.map(attached) }
     } catch {
-      // Somebody wrote that text himself.
+      // Not JSON: the user has typed a text that begins like it.
     }
   }
   return { text: stored, skill: '', attachments: [] }
@@ -39,7 +39,7 @@ export function readDraft(stored: string): Pick<Draft, 'text' | 'skill' | 'attac
 
 const saveAfterMs = 400
 
-/** What stands in the composers, kept by the host since the page's own storage ends with its address. */
+/** The composers' drafts. The host stores them, as the page's origin, and so its own storage, changes at each start. */
 export function createDrafts(remote: Remote) {
   const drafts = new Map<string, Store<Draft>>()
   const unsaved = new Map<string, ReturnType<typeof setTimeout>>()
@@ -55,9 +55,9 @@ export function createDrafts(remote: Remote) {
   })
 
   async function load(sessionId: string, store: Store<Draft>) {
-    // Taken for empty, what the host keeps would be written over.
+    // Retries: treating a lost answer as an empty draft would overwrite the stored one.
     const result = await remote.insist('session/draft', { sessionId })
-    // What was typed meanwhile stays before what was there.
+    // Text typed while loading wins over the stored draft.
     const { text, skill, attachments } = store.read()
     const stored = readDraft(result.ok ? result.value.draft : '')
     store.set({
@@ -79,7 +79,7 @@ export function createDrafts(remote: Remote) {
 
   function change(sessionId: string, part: Partial<Draft>) {
     of(sessionId).set(part)
-    // Somebody who types without a pause is saved all the same.
+    // Throttled, not debounced, so that continuous typing is saved, too.
     if (unsaved.has(sessionId)) return
     unsaved.set(
       sessionId,
@@ -101,11 +101,11 @@ export function createDrafts(remote: Remote) {
     of,
     change,
     save,
-    /** Has the host keep what was typed last, before the composer is emptied for a prompt on its way. */
+    /** Saves pending changes before the composer is cleared for sending. */
     settle(sessionId: string) {
       if (unsaved.has(sessionId)) save(sessionId)
     },
-    /** Puts a message that was refused back, before what has been typed since. */
+    /** Puts a refused message back into the composer, before the text typed since. */
     takeBack(sessionId: string, content: readonly ContentPart[]) {
       const { text, attachments } = of(sessionId).read()
       const words = content.flatMap(part => (part.type === 'text' ? part.text : []))

@@ -11,7 +11,7 @@ const libraries: Record<string, unknown> = {
   [libraryIds.primitives]: primitives,
 }
 
-/** Starts together what modules have registered. */
+/** Resolves and starts the registered modules. */
 export function createModuleLoader(entries: ReadonlyMap<string, ModuleEntry>) {
   const made = new Map<string, PageModule>()
   const required = new Set<string>()
@@ -32,7 +32,7 @@ export function createModuleLoader(entries: ReadonlyMap<string, ModuleEntry>) {
 
   return {
     require: exportsOf,
-    /** A module that fails is left out with a word in the log; the page works without it. */
+    /** Starts all modules. One that fails is logged and skipped. */
     async start(ctx: PageContext) {
       const report = (id: string) => (failure: unknown) => console.error(`Module ${id}:`, failure)
       for (const id of entries.keys()) {
@@ -45,7 +45,7 @@ export function createModuleLoader(entries: ReadonlyMap<string, ModuleEntry>) {
       for (const [id, { inject, apply }] of made) {
         if (apply && !required.has(id)) ctx.plugin({ inject, apply }, undefined).ready.catch(report(id))
       }
-      // A plugin's start takes a moment of its own; the first picture should hold what it registers.
+      // Modules start asynchronously: waits, so that the first render includes their components.
       await new Promise(resolve => setTimeout(resolve))
     },
   }

@@ -10,7 +10,7 @@ import { createTrigger } from './trigger.ts'
 
 type Texts = Parameters<PageServices['locale']['register']>[1]
 
-/** The page is Chinese; modules register both languages all the same. */
+/** The locale service. The page is always Chinese, though modules register both languages. */
 function createLocale() {
   const texts = new Map<string, Texts>()
   const listeners = new Set<() => void>()
@@ -36,7 +36,7 @@ function createLocale() {
   })
 }
 
-/** Colours that modules name for the page; it uses those that its own sheet asks for. */
+/** The theme service: sets modules' colour tokens as CSS variables, of which the page's styles use some. */
 const createTheme =
   (root: HTMLElement) =>
   (caller: PageContext): PageServices['theme'] => ({
@@ -53,13 +53,13 @@ export type Page = ReturnType<typeof createPage>
 export type OpenFile = { sessionId: string; path: string; name: string }
 export type PanesState = {
   file: OpenFile | null
-  /** In a narrow page the list of conversations lies over the talk. */
+  /** On a narrow page: the list of conversations is open as a drawer. */
   list: boolean
-  /** The id of the open section, `''` for the first; null while the settings are closed. */
+  /** The open section of the settings, `''` for the first one; null while they are closed. */
   settings: string | null
 }
 
-/** A view of a store that is the same object while its source is. */
+/** A memoised selector: returns the same object until one of the selected parts has changed. */
 function derived<Source, State>(
   store: { read(): Source; subscribe(listener: () => void): () => void },
   make: (source: Source) => State,
@@ -92,7 +92,7 @@ const workspacesOf = ({ phase, workspaces }: ConversationsState): WorkspacesStat
   items: workspaces,
 })
 
-/** Everything behind the page's components, and the services that its modules find. */
+/** Creates the page's state, and the services for its components and modules. */
 export function createPage() {
   const remote = createRemote()
   const conversations = createConversations(remote)

@@ -13,7 +13,7 @@ export function createSlotRegistry() {
   let last = 0
   return {
     store,
-    /** Registrations end with the context that made them. */
+    /** Registrations are removed when the module's context ends. */
     service: (caller: PageContext): PageServices['slots'] => ({
       register: (place, component) =>
         caller.effect((): Off => {
@@ -43,7 +43,7 @@ function useEntries(name: SlotName): Entries {
   )
 }
 
-/** The one that shows: the lowest priority, the latest of equals. */
+/** The registration to show: the one with the lowest priority; among equals, the latest. */
 export const foremost = <One extends { place: Pick<SlotPlace, 'priority'> }>(
   entries: readonly One[],
 ): One | undefined =>
@@ -54,13 +54,13 @@ export const foremost = <One extends { place: Pick<SlotPlace, 'priority'> }>(
 
 type SlotUse<Name extends SlotName> = { name: Name; props: SlotProps[Name]; slotKey?: string; otherwise?: ReactNode }
 
-/** A place for one component. */
+/** Renders the slot's foremost component. */
 export function Slot<Name extends SlotName>({ name, props, slotKey, otherwise = null }: SlotUse<Name>) {
   const entry = foremost(useEntries(name).filter(({ place }) => place.key === slotKey))
   return entry ? <entry.component {...props} {...entry.place.inject?.()} /> : otherwise
 }
 
-/** A place for all components that want to be there. */
+/** Renders all components of a slot. */
 export function Slots<Name extends SlotName>({ name, props }: { name: Name; props: SlotProps[Name] }) {
   return useEntries(name).map(entry => (
     <Fragment key={entry.place.id ?? entry.id}>
@@ -69,6 +69,6 @@ export function Slots<Name extends SlotName>({ name, props }: { name: Name; prop
   ))
 }
 
-/** What registered there, for a list of their labels. */
+/** The registrations of a slot, for example to list their labels. */
 export const useSlotPlaces = (name: SlotName) =>
   useEntries(name).map(({ place, component, id }) => ({ id: place.id ?? String(id), place, Component: component }))

@@ -2,7 +2,7 @@ import type { Candidate, CandidateSource, PageContext, PageServices, SessionBind
 
 export type Trigger = ReturnType<typeof createTrigger>
 
-/** What "/" offers in the composer, from all sources. */
+/** Collects the composer's suggestions after "/" from all sources. */
 export function createTrigger(binding: (sessionId: string) => SessionBinding | undefined) {
   const sources = new Set<CandidateSource>()
   const labels = new Map<string, string>()
@@ -24,7 +24,7 @@ export function createTrigger(binding: (sessionId: string) => SessionBinding | u
 
   return {
     candidates,
-    /** What the user reads for a name in a message; asks the sources once where it isn't known yet. */
+    /** The label of a skill's name; queries the sources if it isn't cached. */
     async labelOf(session: SessionBinding, name: string): Promise<string> {
       if (!labels.has(name)) await candidates(session, '', new AbortController().signal)
       return labels.get(name) ?? name

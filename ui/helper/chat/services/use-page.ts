@@ -13,11 +13,11 @@ export function usePage(): Page {
   return page
 }
 
-/** For the components of modules. What they register belongs into their `apply`, where it ends with the module. */
+/** For components of modules. Registrations belong in the module's `apply`, whose context removes them at its end. */
 export const useService = <Name extends keyof PageServices & string>(name: Name): PageServices[Name] =>
   usePage().ctx.use(name)
 
-/** The conversation that a component stands in. */
+/** The id of the surrounding conversation. */
 const SessionContext = createContext('')
 export const SessionProvider = SessionContext
 export const useSessionId = () => use(SessionContext)
@@ -32,12 +32,12 @@ export const useSessions: UseSessions = pick => {
   return useSyncExternalStore(sessions.subscribe, () => pick(sessions.getSnapshot()))
 }
 
-/** What slots in a conversation get. */
+/** The props of slots inside a conversation. */
 export const useInConversation = (sessionId: string) => useMemo(() => ({ sessionId, useSessions }), [sessionId])
 
 /**
- * The same context with some services replaced, for installing a module in another way: what it registers still ends
- * with `ctx`.
+ * Returns the context with some services replaced, to install a module with modified services. Its registrations still
+ * end with `ctx`.
  */
 export function withServices(ctx: PageContext, replaced: Partial<PageServices>): PageContext {
   const inner: PageContext = Object.create(ctx)

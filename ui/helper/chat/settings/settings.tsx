@@ -54,7 +54,7 @@ const own: Section[] = [
   { id: 'plugins', label: '插件', order: 90, Component: Plugins },
 ]
 
-/** The page's sections and those of its modules, one at a time. */
+/** The dialog of the settings, with the sections of the page and of its modules. */
 export function Settings() {
   const { panes } = usePage()
   const open = usePanes(state => state.settings)

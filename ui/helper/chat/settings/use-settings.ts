@@ -5,7 +5,7 @@ import { useService } from '../services/use-page.ts'
 
 type Known = { rows: readonly SettingsRow[] | null; failure: string }
 
-/** The host's settings, and a way to change one row of them; a refused change shows the old value again. */
+/** The host's settings. Changes are optimistic updates: a refused one is reverted. */
 export function useSettings() {
   const { settings } = useService('remote')
   const [{ rows, failure }, setKnown] = useState<Known>({ rows: null, failure: '' })

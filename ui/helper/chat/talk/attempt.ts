@@ -1,9 +1,9 @@
 import type { AnswerBlock, StreamFrame } from '#common/agent/events.ts'
 
-/** An answer's pieces in their order: text, and the calls between. */
+/** A segment of an answer: text or a tool call. */
 export type Segment = { kind: 'text'; text: string } | { kind: 'call'; id: string; name: string; argsRaw: string }
 
-/** What streams in at present. */
+/** The answer that is streaming in. */
 export type Attempt = { id: string; revision: number; segments: readonly Segment[] }
 
 const replaceLast = (segments: readonly Segment[], last: Segment) => [...segments.slice(0, -1), last]
@@ -26,17 +26,17 @@ function withChunk(segments: readonly Segment[], frame: Extract<StreamFrame, { t
   )
 }
 
-/** After a broken connection an attempt comes again from its start; what is known already is passed over. */
+/** Applies a frame of the stream. After a reconnect the stream restarts; frames with a known revision are skipped. */
 export function withFrame(attempt: Attempt | null, frame: StreamFrame): Attempt | null {
   const { attemptId: id, revision } = frame
   if (frame.type === 'start') return { id, revision, segments: [] }
   const open = attempt?.id === id ? attempt : { id, revision: -1, segments: [] }
   if (revision <= open.revision) return attempt
-  // An ended attempt stays until the log holds its message.
+  // An ended attempt is kept until its message has arrived in the log.
   return { id, revision, segments: frame.type === 'chunk' ? withChunk(open.segments, frame) : open.segments }
 }
 
-/** The same pieces of an answer that stands in the log. */
+/** The segments of a logged answer. */
 export function segmentsOf(content: readonly AnswerBlock[]): readonly Segment[] {
   const segments: Segment[] = []
   for (const block of content) {

@@ -11,26 +11,26 @@ export type Conversations = ReturnType<typeof createConversations>
 export type ConversationsState = {
   phase: 'loading' | 'ready' | 'failed'
   failure: string
-  /** By id, with those that the list doesn't show. */
+  /** All conversations by id, including blank and archived ones. */
   rows: Readonly<Record<string, SessionRow>>
-  /** The default one first. */
+  /** The working folders, the default one first. */
   workspaces: WorkspacesState['items']
   presets: readonly PresetInfo[]
   activeId: string | null
   connected: boolean
 }
 
-/** Talks that stay in memory, so that going back and forth shows them at once. */
+/** Size of the LRU cache of loaded conversations, which open without delay. */
 const keptTalks = 6
 
 const ownPrefix = 'session-'
 /**
- * Whether a conversation was begun in this page. The program's own services and the phone make theirs under other names,
- * and find them again by their preset: it must not change under them.
+ * Whether a conversation was created by this page. Those of the phone and of the program's services have other ids and
+ * are found by their preset, which must not be changed.
  */
 export const isFromHere = (sessionId: string) => sessionId.startsWith(ownPrefix)
 
-/** All conversations of the account, and which one is open. */
+/** The account's conversations, and which one is open. */
 export function createConversations(remote: Remote) {
   const store = createStore<ConversationsState>({
     phase: 'loading',
@@ -42,7 +42,7 @@ export function createConversations(remote: Remote) {
     connected: true,
   })
   const talks = new Map<string, Talk>()
-  /** Counts what was chosen to be shown: a conversation that is still being made gives way to a later choice. */
+  /** Cancel counter: a conversation that is still being created is only opened if the user has made no later choice. */
   let choices = 0
 
   function take(items: readonly SocketItem[]) {
@@ -74,7 +74,7 @@ export function createConversations(remote: Remote) {
     onOpen() {
       store.set({ connected: true })
       watch(activeTalk())
-      // What changed in the list meanwhile came to nobody.
+      // Reloads the list, whose changes during the interruption were missed.
       if (lost) readRows().catch(() => {})
       lost = false
     },
@@ -98,7 +98,7 @@ export function createConversations(remote: Remote) {
     return talk
   }
 
-  /** Also once more, where it could not be read: only here the page begins to hear of it. */
+  /** Loads a conversation and subscribes to its events; also used to retry a failed load. */
   async function openTalk(sessionId: string) {
     const talk = await loadedTalk(sessionId)
     if (store.read().activeId === sessionId) watch(talk)
@@ -116,7 +116,7 @@ export function createConversations(remote: Remote) {
 
   const defaultWorkspace = () => store.read().workspaces[0]?.workspaceId
 
-  /** A blank conversation is used again, with what was begun in its composer. */
+  /** Starts a conversation. Reuses a blank one, including the draft in its composer. */
   async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
     const choice = ++choices
     const { rows, activeId } = store.read()
@@ -140,7 +140,7 @@ export function createConversations(remote: Remote) {
     return sessionId
   }
 
-  /** Replaced by modules: whoever begins a conversation asks here. */
+  /** The shared service. Modules may replace its functions, so the page itself starts conversations through it, too. */
   const uiWorkspace: PageServices['uiWorkspace'] = {
     openSession: open,
     openWorkspace: workspaceId => void uiWorkspace.startSession(workspaceId).catch(toastFailure),
@@ -174,25 +174,25 @@ export function createConversations(remote: Remote) {
         ])
         const { items } = await remote.ask('workspace/list', {})
         store.set({ phase: 'ready', presets, workspaces: items })
-        // Whoever listened may have opened another conversation just now.
+        // Lets listeners of the store run first, as one may open another conversation.
         await Promise.resolve()
         if (choices) return
         const last = store.read().rows[String(state.sessionId)]
         if (last && !last.archived) open(last.sessionId)
         else await uiWorkspace.startSession(workspace.workspaceId)
       } catch (failure) {
-        // The next try restores what this one couldn't open.
+        // Lets the next attempt restore the last conversation.
         if (!store.read().activeId) choices = 0
         store.set({ phase: 'failed', failure: messageOf(failure) })
       }
     },
 
-    /** Only while it is blank. */
+    /** Changes the assistant of a blank conversation. */
     async choosePreset(sessionId: string, agentPreset: string) {
       const workspaceId = defaultWorkspace()
       if (workspaceId) await create(sessionId, workspaceId, agentPreset)
     },
-    /** A new conversation that works in a folder of the user's own. */
+    /** Starts a conversation in a folder chosen by the user. */
     async beginIn(path: string) {
       const { workspaceId } = await remote.ask('workspace/add', { path })
       const { items } = await remote.ask('workspace/list', {})
@@ -203,7 +203,7 @@ export function createConversations(remote: Remote) {
       await remote.ask('session/rename', { sessionId, title })
     },
     pin: (sessionId: string, pinned: boolean) => remote.ask('session/pin', { sessionId, pinned }),
-    /** The files stay on the disk. */
+    /** Archives a conversation; its files stay on the disk. */
     async remove(sessionId: string) {
       await remote.ask('session/archive', { sessionId })
       const { [sessionId]: _, ...rows } = store.read().rows

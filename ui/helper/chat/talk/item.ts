@@ -1,10 +1,10 @@
 import type { ContentPart, Interaction, InteractionAnswer, TurnReason } from '#common/agent/events.ts'
 import { nameOf } from '../file-addresses.ts'
 
-/** A prompt on its way to the host. */
+/** A prompt that is being sent or was refused. */
 export type Sending = { requestId: string; content: readonly ContentPart[]; failure?: string }
 
-/** What the talk shows, from top to bottom. A key stays the same from the first piece of an answer to its place in the log. */
+/** An item of the conversation. Its key is stable from the first streamed segment to the logged message. */
 export type Item = { key: string } & (
   | {
       kind: 'user'
@@ -30,7 +30,7 @@ export type Item = { key: string } & (
 )
 export type ItemOf<Kind extends Item['kind']> = Extract<Item, { kind: Kind }>
 
-/** The helper's to-do list: the last call holds the whole of it. */
+/** The tool that writes the helper's to-do list; each call contains the complete list. */
 export const todoTool = 'todo'
 
 type Todo = { text: string; state: 'open' | 'doing' | 'done' }
@@ -41,7 +41,7 @@ const states: Record<string, Todo['state']> = {
   done: 'done',
 }
 
-/** Nothing while the arguments aren't whole. */
+/** Parses the arguments of a call; null while they are still streaming in. */
 export function todosOf(argsRaw: string): readonly Todo[] | null {
   try {
     const { items } = JSON.parse(argsRaw) as { items?: { text?: unknown; status?: unknown }[] }
@@ -52,7 +52,7 @@ export function todosOf(argsRaw: string): readonly Todo[] | null {
   }
 }
 
-/** What a call is about, for its line: the first short text among its arguments. */
+/** A short description of a tool call, taken from its arguments. */
 export function subjectOf(argsRaw: string): string {
   try {
     const { purpose, path, query, url, pattern, name, description } = JSON.parse(argsRaw) as Record<string, unknown>

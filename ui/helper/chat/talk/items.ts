@@ -3,7 +3,7 @@ import type { Item, ItemOf, Sending } from './item.ts'
 import { subjectOf, todoTool } from './item.ts'
 import { type Logged, preparedStep } from './logged.ts'
 
-/** Tools whose outcome is a card of its own. */
+/** Tools whose result appears as a card instead of a line. */
 const cardTools = new Set(['ask_user', 'present'])
 
 function streaming({ id, segments }: Attempt, labels: Logged['labels']): Item[] {
@@ -16,27 +16,27 @@ function streaming({ id, segments }: Attempt, labels: Logged['labels']): Item[] 
   })
 }
 
-/** The log, then the answer that streams in, then the prompts that come after it. */
+/** Builds the conversation's items: the log, the streaming answer, then prompts that aren't in the log yet. */
 export function itemsOf(logged: Logged, attempt: Attempt | null, sending: readonly Sending[]): Item[] {
   const { asked, waiting, known, lastTurn, turn } = logged
   const items = [...logged.items, ...(attempt ? streaming(attempt, logged.labels) : [])]
-  // While the user is asked, nothing goes on.
+  // No progress line while the helper waits for the user's answer.
   if (turn && ![...asked.values()].some(({ answer }) => !answer)) {
     const doing = turn.todos?.todos.find(todo => todo.state === 'doing')?.text
     items.push({ kind: 'end', key: `turn-${turn.number}`, reason: null, text: '', doing })
   }
-  // Where nothing runs yet, a prompt is about to begin and doesn't wait.
+  // Without a running turn, a queued prompt is about to start and isn't shown as waiting.
   for (const [key, { content }] of waiting) items.push({ kind: 'user', key, content, state: turn ? 'waiting' : 'sent' })
   const unknown = sending.filter(({ requestId }) => !known.has(requestId))
   for (const { requestId: key, content, failure } of unknown)
     items.push({ kind: 'user', key, content, state: failure ? 'failed' : 'sending', failure })
-  // The answer is on its way from the press on, not from the host's first word.
+  // Shows the progress line at once after sending, before the host has started the turn.
   if (!turn && (waiting.size > 0 || unknown.some(({ failure }) => !failure)))
     items.push({ kind: 'end', key: `turn-${lastTurn + 1}`, reason: null, text: '' })
   return joined(items.filter(item => isSeen(item, asked)))
 }
 
-/** One line for each thing that happened: a command that was asked for, and the consent to it, are one. */
+/** Hides duplicates: a command and its approval are shown as one item. */
 function isSeen(item: Item, asked: ReadonlyMap<string, ItemOf<'asked'>>): boolean {
   if (item.kind === 'asked')
     return !(item.asked.kind === 'approval' && item.answer?.kind === 'approval' && item.answer.allow)
@@ -49,14 +49,14 @@ function isSeen(item: Item, asked: ReadonlyMap<string, ItemOf<'asked'>>): boolea
 }
 
 const subjects = new WeakMap<object, string>()
-/** Arguments can be long, and this is asked with every piece of an answer. */
+/** Cached by step, as arguments can be long and this runs for each streamed frame. */
 function hasSubject(step: ItemOf<'step'>): boolean {
   const subject = subjects.get(step) ?? subjectOf(step.argsRaw)
   subjects.set(step, subject)
   return subject !== ''
 }
 
-/** Looking again and again how something stands is one line: the newest look says it. */
+/** Merges consecutive equal calls without a subject, such as repeated status checks, into one line. */
 function joined(items: readonly Item[]): Item[] {
   const lines: Item[] = []
   for (const item of items) {
@@ -81,7 +81,7 @@ const isSame = (one: object, other: object) => {
   return names.length === Object.keys(other).length && names.every(name => read(one, name) === read(other, name))
 }
 
-/** Keeps every item that didn't change the same object, so that it isn't drawn again. */
+/** Reuses the objects of unchanged items, so that their memoised components don't render. */
 export function keepSame(before: readonly Item[], now: Item[]): readonly Item[] {
   const known = new Map(before.map(item => [item.key, item]))
   const kept = now.map(item => {

@@ -3,15 +3,15 @@ import { segmentsOf } from './attempt.ts'
 import type { Item, ItemOf } from './item.ts'
 import { todosOf, todoTool } from './item.ts'
 
-/** What a log says of its talk, with what is still open at its end. */
+/** The state of a conversation derived from its log. */
 export type Logged = {
   items: readonly Item[]
   asked: ReadonlyMap<string, ItemOf<'asked'>>
-  /** Prompts that no turn has taken yet. */
+  /** Queued prompts that no turn has processed yet. */
   waiting: ReadonlyMap<string, UserMessage>
-  /** Every prompt that the host has. */
+  /** The ids of all prompts that the host has received. */
   known: ReadonlySet<string>
-  /** What users read for a tool, by its name. */
+  /** The displayed labels of tools by name. */
   labels: ReadonlyMap<string, string>
   lastTurn: number
   turn: { number: number; text: string; todos?: ItemOf<'todos'> } | null
@@ -30,7 +30,7 @@ export const preparedStep = (key: string, name: string, argsRaw: string): ItemOf
   content: [],
 })
 
-/** `shownAs` holds the keys under which logged messages were already shown while they streamed in. */
+/** Reduces the log to items. `shownAs` maps messages to the keys under which they were shown while streaming in. */
 export function foldLog(events: readonly LogEvent[], shownAs: ReadonlyMap<string, string>): Logged {
   const items: Item[] = []
   const steps = new Map<string, ItemOf<'step'>>()
@@ -50,7 +50,7 @@ export function foldLog(events: readonly LogEvent[], shownAs: ReadonlyMap<string
     return item
   }
 
-  /** A call of an answer that broke off never ran, unless the log says so. */
+  /** Leaves out the tool calls of an interrupted answer; those that did run have log entries of their own. */
   function addAnswer({ interrupted, message }: LogData['assistant/message']) {
     segmentsOf(message.content).forEach((segment, at) => {
       if (segment.kind === 'text') {

@@ -18,13 +18,13 @@ type TalkState = {
   running: boolean
   hasOlder: boolean
   loadingOlder: boolean
-  /** Known while the beginning of the log is there. */
+  /** Only known while the start of the log is loaded; otherwise 'default'. */
   workspaceId: string
 }
 
-/** Entries of the log that are fetched at once; a turn has a handful or many. */
+/** The page size for loading the log. */
 const atOnce = 120
-/** Beyond every number that a log can reach. */
+/** Higher than any sequence number: requests the newest entries. */
 const newest = 1e12
 
 function workspaceOf(events: readonly LogEvent[]): string {
@@ -32,7 +32,7 @@ function workspaceOf(events: readonly LogEvent[]): string {
   return (selected?.type === 'agent-preset/selected' && selected.data.workspaceId) || 'default'
 }
 
-/** One conversation as the page knows it: the newest part of its log, what streams in, and prompts on their way. */
+/** A loaded conversation: the newest part of its log, the streaming answer, and unsent prompts. */
 export function createTalk(sessionId: string, remote: Remote, isBlank: () => boolean) {
   const store = createStore<TalkState>({
     phase: 'loading',
@@ -47,7 +47,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
   let attempt: Attempt | null = null
   let sending: readonly Sending[] = []
   const shownAs = new Map<string, string>()
-  /** Pieces of an answer come far more often than entries of the log. */
+  /** The reduced log, cached because streamed frames arrive far more often than log entries. */
   let folded = { events, logged: foldLog(events, shownAs) }
 
   const show = (more: Partial<TalkState> = {}) => {
@@ -77,7 +77,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
   }
 
   let loading: Promise<void> | null = null
-  /** Whoever asks meanwhile waits for the same: a second answer could take back what has been told since. */
+  /** Concurrent calls share one request: a second, older answer could undo events received since. */
   const load = () => {
     loading ??= read().finally(() => {
       loading = null
@@ -88,7 +88,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
   async function read() {
     store.set({ phase: 'loading', failure: '' })
     try {
-      // An answer that is drawn later than the rest would push it away.
+      // Loads the Markdown renderer along with the log: rendering answers later would shift the layout.
       const [{ records, hasMore }] = await Promise.all([page(), isBlank() || loadMarkdown()])
       events = records.map(({ event }) => event)
       show({ phase: 'ready', hasOlder: hasMore, workspaceId: workspaceOf(events) })
@@ -107,7 +107,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
       events = [...records.map(({ event }) => event).filter(({ seq }) => seq < first.seq), ...events]
       show({ loadingOlder: false, hasOlder: hasMore })
     } catch {
-      // The place is in sight still; it is tried again a little later.
+      // Delays the retry, which starts immediately as the end of the list is still in view.
       await pause(2000)
       store.set({ loadingOlder: false })
     }
@@ -120,7 +120,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
     show()
   }
 
-  /** The host knows a request by its id and takes it once. */
+  /** Sends a prompt with retries. The host deduplicates by `requestId`. */
   async function deliver(entry: Sending): Promise<boolean> {
     const { requestId, content } = entry
     const clientTimeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
@@ -137,7 +137,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
     load,
     loadOlder,
 
-    /** What the socket brought for this conversation, drawn once. */
+    /** Applies a batch of events from the socket with a single render. */
     take(items: readonly SocketItem[]) {
       if (store.read().phase !== 'ready') return
       for (const item of items) {
@@ -147,7 +147,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
       show()
     },
 
-    /** Shows the prompt at once. True when the host has it on its disk. */
+    /** Sends a prompt and shows it immediately. Resolves to true when the host has stored it. */
     async send(content: readonly ContentPart[], requestId = randomId()): Promise<boolean> {
       void loadMarkdown()
       const entry = { requestId, content }
@@ -155,7 +155,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
       show()
       return await deliver(entry)
     },
-    /** Under the same id, so that the host takes it once even if the first try reached it. */
+    /** Sends a failed prompt again under the same id, in case the first attempt did arrive. */
     async retry(requestId: string) {
       const entry = sending.find(each => each.requestId === requestId)
       if (!entry) return
@@ -163,9 +163,9 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
       setSending(requestId, again)
       await deliver(again)
     },
-    /** Whether it holds words that the host doesn't have. */
+    /** Whether there are prompts that the host hasn't received. */
     hasUnsent: () => sending.some(({ requestId }) => !folded.logged.known.has(requestId)),
-    /** Takes a prompt that was refused out of the talk again. */
+    /** Removes a refused prompt from the conversation. */
     withdraw: (requestId: string) => setSending(requestId, null),
 
     answer: (id: string, answer: InteractionAnswer) => remote.ask('session/answer', { sessionId, id, answer }),

@@ -6,7 +6,7 @@ import type { Result } from '../contract.ts'
 export type Method = keyof RemoteMethods
 export type Remote = ReturnType<typeof createRemote>
 
-/** No answer came: whether the host did it is unknown, and the same request can be sent again. */
+/** Error code for a lost answer, which leaves open whether the host has carried out the request. */
 export const unreachable = 'page/unreachable'
 
 const sentences: Record<number, string> = {
@@ -19,7 +19,7 @@ const argsOf = (method: Method, request: unknown) => {
   return method === 'workspace/initializeDefault' ? {} : { request }
 }
 
-/** Calls the host that served this page. Addresses are relative: the phone opens the page under a longer path. */
+/** The client of the host that serves this page. URLs are relative, as the phone opens the page under a longer path. */
 export function createRemote(send: typeof fetch = (...input) => fetch(...input)) {
   async function call<Name extends Method>(
     method: Name,
@@ -48,7 +48,7 @@ export function createRemote(send: typeof fetch = (...input) => fetch(...input))
 
   return {
     call,
-    /** Asks again while no answer comes, for what the host may hear twice. */
+    /** Retries with back-off while no answer arrives. Only for idempotent requests. */
     async insist<Name extends Method>(
       method: Name,
       request: RemoteMethods[Name][0],
@@ -59,7 +59,7 @@ export function createRemote(send: typeof fetch = (...input) => fetch(...input))
         await pause(backOff(attempts))
       }
     },
-    /** The answer itself; a refusal is thrown with its sentence and code. */
+    /** Resolves to the answer; throws a refusal with its message and code. */
     async ask<Name extends Method>(method: Name, request: RemoteMethods[Name][0]): Promise<RemoteMethods[Name][1]> {
       const result = await call(method, request)
       if (result.ok) return result.value
@@ -68,7 +68,7 @@ export function createRemote(send: typeof fetch = (...input) => fetch(...input))
   }
 }
 
-/** `crypto.randomUUID` exists on secure origins only, and the phone's may be none. */
+/** A random UUID. `crypto.randomUUID` requires a secure origin, which the phone's may not be. */
 export function randomId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40

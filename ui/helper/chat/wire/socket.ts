@@ -7,12 +7,12 @@ const socketAddress = () => {
   return address.href
 }
 
-/** A phone that has slept this long may have lost its connection without hearing of it. */
+/** After a longer time in the background, a phone's connection may be dead without a `close` event. */
 const LONG_SLEEP_MS = 30_000
 
 /**
- * The host's news, in order. After a loss it connects again by itself and calls `onOpen`, where the page asks for what
- * it missed.
+ * The WebSocket for the host's events, in order. Reconnects automatically with back-off; `onOpen` is called each time,
+ * so that the page can request missed events.
  */
 export function createSocket({
   onOpen,
@@ -45,7 +45,7 @@ export function createSocket({
       try {
         onItems(items)
       } finally {
-        // The host holds the next list back until then.
+        // The host sends the next batch only after this acknowledgement (backpressure).
         send({ ack: id })
       }
     }
@@ -57,7 +57,7 @@ export function createSocket({
     }
   }
 
-  /** Takes a new connection, whatever the old one seems to be. */
+  /** Reconnects, even if the old connection seems to be open. */
   function renew() {
     const old = socket
     socket = null
@@ -65,12 +65,12 @@ export function createSocket({
     onLost()
     open()
   }
-  // The old connection belonged to the network before this one.
+  // The old connection belongs to the former network.
   addEventListener('online', renew)
   let leftAt = 0
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') leftAt = Date.now()
-    // Somebody looks at the page again: no reason to wait any longer.
+    // The page is visible again: reconnects without waiting for the back-off.
     else if (!socket || Date.now() - leftAt > LONG_SLEEP_MS) renew()
   })
   open()

@@ -8,11 +8,11 @@ type AppearanceState = {
   id: string
   ready: boolean
   saving: boolean
-  /** Also the key of its text. */
+  /** Also the key of the displayed text. */
   error: 'loadFailed' | 'failed' | null
 }
 
-/** Which face the helper has: kept with the account's settings, since the page's address changes at every start. */
+/** The helper's chosen portrait. Stored in the host's settings, as the page's origin changes at each start. */
 export function createAppearance(ctx: PageContext, appearances: Appearances) {
   const isKnown = (id: unknown): id is string => appearances.items.some(item => item.id === id)
   const store = createStore<AppearanceState>({ id: appearances.default, ready: false, saving: false, error: null })
@@ -36,7 +36,7 @@ export function createAppearance(ctx: PageContext, appearances: Appearances) {
     }
   }
 
-  /** Answers whether the choice was stored. One is saved at a time. */
+  /** Saves a choice, one at a time; resolves to whether it was stored. */
   async function select(id: string): Promise<boolean> {
     const { ready, saving } = store.read()
     if (!ctx.active || !isKnown(id) || !ready || saving) return false

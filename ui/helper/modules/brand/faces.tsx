@@ -16,7 +16,7 @@ export const Name = () => <span className="helper-name">生意帮手</span>
 
 type Faces = { appearance: AppearanceControl }
 
-/** Who greets the user on a blank conversation. */
+/** The portrait on a blank conversation. */
 export function HeroBrand({ appearance, shown }: Faces & { shown: Store<{ mentor: boolean }> }) {
   const text = useTexts()
   const { mentor } = useStore(shown)
@@ -30,7 +30,7 @@ export function HeroBrand({ appearance, shown }: Faces & { shown: Store<{ mentor
   )
 }
 
-/** Who answers in a conversation. The advisers keep their own faces, whatever the helper looks like. */
+/** The portrait in a conversation's header. The advisers have fixed ones; only the helper's can be changed. */
 export function HeaderAvatar({
   appearance,
   sessionId,

@@ -1,6 +1,6 @@
 import { ownModuleIds, type PageModule } from '../../chat/contract.ts'
 
-/** What the host fills into this module's text when it stages it, and what the page's loader gives. */
+/** Placeholders that the host replaces in this module's code, and modules from the page's loader. */
 
 type Appearance = { id: string; name: string; gender: 'female' | 'male' }
 export type Appearances = { default: string; items: readonly Appearance[] }
@@ -17,7 +17,7 @@ export const pictures = {
   mentor: '__MORVIA_MENTOR_DATA_URI__',
 }
 
-/** Modules that the page leaves to this one, because it asks for them while it is loaded. */
+/** Required while loading, so that the page leaves it to this module to install them. */
 export const skillModule = require(ownModuleIds.skill)
 export const modelsModule = require(ownModuleIds.models)
 export const inventoryModule = require(ownModuleIds.inventory)

@@ -11,7 +11,7 @@ import { appearances, companions } from './filled-in.ts'
 import { installInventoryDisplay, installModelsDisplay, installSkillDisplay } from './page-modules.tsx'
 import { registerTexts, useTexts } from './texts.ts'
 
-/** The way from the helper's settings to what the program knows of the business. */
+/** The settings' section that opens "我的资料" in the program's window. */
 export function ContextSettings({ close }: SlotProps['settings.section']) {
   const text = useTexts()
   const [busy, setBusy] = useState(false)
@@ -53,7 +53,7 @@ export const inject: PageModule['inject'] = ['slots', 'theme', 'locale', 'remote
 
 const same = (colour: string) => ({ light: colour, dark: colour })
 
-/** Whether the conversation on the screen is one with the mentor. */
+/** Tracks whether the open conversation is one with the mentor. */
 function trackMentor(ctx: PageContext) {
   const shown = createStore({ mentor: false })
   ctx.inject(['sessions'], scope => {
@@ -69,7 +69,7 @@ function trackMentor(ctx: PageContext) {
   return shown
 }
 
-/** Gives the helper's page the product's face. It changes what is shown, never what is stored or sent. */
+/** Applies the product's branding and Chinese labels to the helper's page. Changes only the display, no data. */
 export function apply(ctx: PageContext): void {
   for (const { install } of companions) install?.(ctx)
   registerTexts(ctx)
@@ -100,7 +100,7 @@ export function apply(ctx: PageContext): void {
       slots.register({ name: 'sidebar.brand.name' }, Name)
     }),
   )
-  // That page belongs to the desktop's window: a phone can't open it.
+  // "我的资料" is a page of the desktop's window, which a phone can't open.
   if ('morviaContext' in globalThis)
     slots.inject('settings.section', () => {
       const place = { name: 'settings.section', id: 'morvia-my-context', order: 15, label: '我的资料' } as const

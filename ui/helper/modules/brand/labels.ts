@@ -16,7 +16,7 @@ const labels: Record<string, readonly [title: string, description: string]> = Ob
   } as const).map(([name, texts]) => [builtIn(name), texts]),
 )
 
-/** A text with its Chinese form, unless it has one already. */
+/** Adds a Chinese translation to a text that has none. */
 function inChinese(current: PluginText | undefined, zh: string): PluginText {
   if (typeof current === 'object') return current.zh?.trim() ? current : { ...current, zh }
   if (current && /[\u4e00-\u9fff]/.test(current)) return current
@@ -38,7 +38,7 @@ function labelledRow(row: PluginRow): PluginRow {
   }
 }
 
-/** The list of plugins with Chinese texts for those that bring none. Only what is read changes. */
+/** Adds Chinese titles and descriptions to the plugins that lack them. */
 export const labelledPlugins = ({ entries, agentPresets, ...rest }: PluginList): PluginList => ({
   ...rest,
   entries: entries.map(labelledRow),
@@ -52,7 +52,7 @@ type Labels = Readonly<Record<string, string>>
 const labelOf = (labels: Labels, name: unknown) =>
   typeof name === 'string' && Object.hasOwn(labels, name) ? labels[name] : undefined
 
-/** All skills of a source by their labels; the user's words are held against those. */
+/** Wraps a source of skills so that they are displayed and searched by their Chinese labels. */
 export const labelledSource = (source: CandidateSource, labels: Labels): CandidateSource => ({
   async candidates(session, request) {
     const candidates = await source.candidates(session, { ...request, query: '' })
@@ -65,7 +65,7 @@ export const labelledSource = (source: CandidateSource, labels: Labels): Candida
   },
 })
 
-/** The call of a skill as it is shown: the label in place of the id. What is stored never changes. */
+/** Replaces the skill's id by its label in a displayed call; the stored call stays unchanged. */
 export function labelledCall(props: ToolViewProps, labels: Labels): ToolViewProps {
   const { phase, block } = props
   if (phase === 'preparing') return props

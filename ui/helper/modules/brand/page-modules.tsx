@@ -5,7 +5,7 @@ import { labelledCall, labelledPlugins, labelledSource } from './labels.ts'
 
 type Slots = PageServices['slots']
 
-/** Installs a module of the page whose registrations first pass through `change`. */
+/** Installs one of the page's modules with a modified `register` function for slots. */
 function installWith(ctx: PageContext, module: PageModule, change: (slots: Slots) => Slots['register']): void {
   const apply = (scope: PageContext) => {
     const slots = scope.use('slots')
@@ -14,14 +14,14 @@ function installWith(ctx: PageContext, module: PageModule, change: (slots: Slots
   ctx.plugin({ inject: [...new Set([...(module.inject ?? []), 'slots'] as const)], apply }, undefined)
 }
 
-/** The model settings without the runtime's own announcement. */
+/** Installs the model settings without the runtime's welcome notice. */
 export const installModelsDisplay = (ctx: PageContext) =>
   installWith(ctx, modelsModule, slots => (place, Component) => {
     const isNotice = place.name === 'settings.onboarding' && place.id === 'welcome-notice'
     return isNotice ? () => {} : slots.register(place, Component)
   })
 
-/** The list of plugins with Chinese texts. */
+/** Installs the list of plugins with Chinese texts. */
 export const installInventoryDisplay = (ctx: PageContext) =>
   installWith(ctx, inventoryModule, slots => (place, Component) => {
     const { inject } = place

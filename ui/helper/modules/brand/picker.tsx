@@ -15,12 +15,12 @@ import type { AppearanceControl } from './appearance.ts'
 import { appearances } from './filled-in.ts'
 import { useTexts } from './texts.ts'
 
-// Relative: a phone opens this page under a longer path.
+// A relative URL, as a phone opens this page under a longer path.
 const portraitOf = (id: string) => `morvia-brand/portraits/${id}.png`
 
 const ofGender = (gender: string) => appearances.items.filter(item => item.gender === gender)
 
-/** The keyboard begins at the present choice. */
+/** Gives the initial focus to the current choice. */
 function focusChosen(event: Event) {
   const chosen = event.target instanceof Element && event.target.querySelector<HTMLElement>('[aria-checked="true"]')
   if (!chosen) return
@@ -30,7 +30,7 @@ function focusChosen(event: Event) {
 
 type PickerProps = { appearance: AppearanceControl; form: 'hero' | 'compact' }
 
-/** The helper's face; a press offers the others. */
+/** The helper's portrait, with a dialog to choose another one. */
 export function AppearancePicker({ appearance, form }: PickerProps) {
   const text = useTexts()
   const state = useStore(appearance.store)

@@ -45,7 +45,7 @@ const en: Record<TextKey, string> = {
 
 export const registerTexts = (ctx: PageContext) => ctx.use('locale').register(NAMESPACE, { zh, en })
 
-/** The module's words in the page's language, anew when that changes. */
+/** Translates the module's texts, and renders again when the language changes. */
 export function useTexts(): (key: TextKey) => string {
   const locale = useService('locale')
   useSyncExternalStore(locale.subscribe, locale.getSnapshot)

@@ -16,7 +16,7 @@ function Topics({ result }: { result: Result }) {
   async function open() {
     const { morviaCompanion } = globalThis as DesktopGlobals
     if (!morviaCompanion) return setFailure('请在桌面客户端打开内容日历')
-    // A topic that is gone can't be opened: the next press leads to the calendar itself.
+    // After a failure the next click opens the calendar without the topic, which may have been deleted.
     const topic = count === 1 && only?.id && !failure ? { topicId: only.id } : {}
     const place = batchId ? { batchId } : topic
     setFailure('')
@@ -60,7 +60,7 @@ function Topics({ result }: { result: Result }) {
   )
 }
 
-/** What the mentor did with the calendar, and the way there. */
+/** The result of a call to the calendar's tool, with a button that opens the calendar. */
 export function CompanionResult(props: ToolViewProps) {
   const { phase, block, inspect } = props
   const isError = block.kind === 'settled' && block.isError

@@ -6,14 +6,14 @@ import type { OpenWish, PageServices, SessionEntry } from '../../chat/contract.t
 const RETRY_MS = 400
 
 type Services = Pick<PageServices, 'sessions' | 'workspaces' | 'uiWorkspace' | 'layout' | 'conversation'>
-/** A question that found a draft in its composer: the user decides which one stays. */
+/** A prepared question that wasn't inserted because of an existing draft; the user can let it replace the draft. */
 type Offer = { sessionId: string; text: string }
 
 export type Opening = ReturnType<typeof createOpening>
 
 /**
- * Brings the user to the helper or the mentor, each time to the conversation that was last open there, and puts
- * prepared questions into composers. Nothing is ever sent from here.
+ * Switches between helper and mentor, each time to the conversation last open there, and inserts prepared questions
+ * into composers. It never sends anything.
  */
 export function createOpening({ sessions, workspaces, uiWorkspace, layout, conversation }: Services) {
   const store = createStore<{ offer: Offer | null }>({ offer: null })
@@ -28,7 +28,7 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
 
   const kindOf = ({ projectionValues }: SessionEntry) =>
     projectionValues.agentPreset === MENTOR_PRESET ? 'mentor' : 'helper'
-  /** The conversation to come back to. It may be off the list since, or have been blank and taken for the other one. */
+  /** The last conversation of this kind; '' if it has been archived, or was blank and reused for the other kind. */
   function lastWith(kind: OpenWish['mode']): string {
     const row = sessions.list.getSnapshot().byId[last[kind]]
     return row && !row.archived && kindOf(row) === kind ? last[kind] : ''
@@ -39,7 +39,7 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
   function reconcile() {
     const { phase, byId } = sessions.list.getSnapshot()
     const isReady = phase === 'ready' && workspaces.list.getSnapshot().phase === 'ready'
-    // One that was just made comes into the list in a moment, which calls again.
+    // A conversation just created isn't in the list yet; its arrival triggers another call.
     const isThere = target === 'new' || (target !== null && byId[target.sessionId] !== undefined)
     if (ended || queued || !isReady || !isThere) return
     queued = true
@@ -55,13 +55,13 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
     })
   }
 
-  /** Hands the open conversation the question that waits for it. */
+  /** Inserts the prepared question into the open conversation's composer; retries until that is possible. */
   function deliver() {
     clearTimeout(retry)
     if (ended) return
     const [sessionId = ''] = inView() ?? []
     const { offer } = store.read()
-    // An offer waits for its button, also once the draft is sent: a second press would send what filled the composer anew.
+    // The question isn't inserted automatically after the draft was sent: a double click on "send" would send it, too.
     if (offer && offer.sessionId !== sessionId) store.set({ offer: null })
     const text = drafts.get(sessionId)
     const binding = sessions.binding(sessionId)
@@ -99,14 +99,14 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
     store,
     open,
     changed,
-    /** Who answers in conversations that are begun now. */
+    /** The preset for new conversations. */
     presetOfNew: () => (presented === 'mentor' ? MENTOR_PRESET : undefined),
-    /** Puts a question into a composer as soon as that is possible. */
+    /** Inserts a question into a composer as soon as possible. */
     prepare(sessionId: string, text: string) {
       drafts.set(sessionId, text)
       deliver()
     },
-    /** Lets the offered question take the place of what was typed. */
+    /** Replaces the user's draft by the offered question. */
     replaceDraft() {
       const { offer } = store.read()
       const binding = offer && sessions.binding(offer.sessionId)

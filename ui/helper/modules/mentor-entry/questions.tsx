@@ -15,7 +15,7 @@ const capabilities = [
 
 const grounding = '请结合我已保存的真实业务与导师知识库，不编造事实。'
 
-/** What one can ask the mentor, on her blank page. A press writes the question down; the user sends it. */
+/** Sample questions on a blank conversation with the mentor. A click only inserts the question into the composer. */
 export function Capabilities({
   opening,
   sessionId,
@@ -41,7 +41,7 @@ export function Capabilities({
   )
 }
 
-/** A draft of the user's own stays until he says otherwise. */
+/** Offers to replace the user's draft by the prepared question. */
 export function DraftOffer({
   opening,
   sessionId,

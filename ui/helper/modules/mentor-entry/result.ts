@@ -4,10 +4,10 @@ import type { ToolViewProps } from '../../chat/contract.ts'
 type Row = { id?: string; title: string; date?: string }
 export type Result = {
   title: string
-  /** Candidates wait for the user's choice; topics are in the calendar. */
+  /** Set for a batch of candidates, which aren't in the calendar yet. */
   batchId?: string
   rows: Row[]
-  /** Of a large calendar only some rows come. */
+  /** The total number, as `rows` may be truncated. */
   count: number
 }
 
@@ -40,14 +40,14 @@ const rowOf = ({ id, title, date }: PlainRecord): Row => ({
 export const contentOf = ({ block }: ToolViewProps): string =>
   block.kind === 'settled' ? block.content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n') : ''
 
-/** The ids that the call itself names: the answer has the whole calendar. */
+/** The ids named in the call, to find its topics in the answer, which contains the whole calendar. */
 function namedIn(action: unknown, { topics, items, topic }: PlainRecord): unknown[] | undefined {
   if (action === 'adopt') return recordsOf(topics)?.map(({ id }) => id)
   if (action === 'schedule') return recordsOf(items)?.map(({ id }) => id)
   return isRecord(topic) ? [topic.id] : undefined
 }
 
-/** What a finished call of the calendar's tool has brought, also where its answer came shortened. */
+/** Summarises a finished call of the calendar's tool. Falls back to its arguments if the answer was truncated. */
 export function resultOf(view: ToolViewProps): Result {
   const { block } = view
   const { action, input: given } = recordIn(block.kind === 'settled' ? block.call.argsRaw : block.argsRaw) ?? {}

@@ -1,4 +1,4 @@
-/** Files of a conversation: how the page names them, and how the phone will. */
+/** Addresses of a conversation's files, and their names on the phone. */
 
 export type ConversationFile = { sessionId: string; path: string }
 
@@ -31,7 +31,7 @@ export const isFile = ({ sessionId, path }: Record<keyof ConversationFile, unkno
   path !== '' &&
   !path.includes('\0')
 
-/** The file that a tab shows. Read as text, since older web views can't take such an address apart. */
+/** Parses the address of a tab's file as a string, since older web views can't parse the custom scheme. */
 export function fileFromAddress(address: unknown): ConversationFile | null {
   if (typeof address !== 'string' || !address.startsWith(ADDRESS)) return null
   const [place = ''] = address.slice(ADDRESS.length).split(/[?#]/, 1)
@@ -44,7 +44,7 @@ export function fileFromAddress(address: unknown): ConversationFile | null {
   }
 }
 
-/** The beginning of a text in whole characters. */
+/** Truncates a text without splitting a surrogate pair. */
 function beginningOf(text: string, most: number): string {
   let kept = ''
   for (const character of text) {
@@ -67,7 +67,7 @@ export function mimeOf(name: string): string {
   return (Object.hasOwn(types, extension) && types[extension]) || 'application/octet-stream'
 }
 
-/** Whether this web view can take the addresses of files apart. */
+/** Whether this web view can parse the addresses of files. */
 export function fileResourceUrlsSupported(): boolean {
   try {
     const { protocol, host } = new URL(`${ADDRESS}morvia-capability-check/unused`)

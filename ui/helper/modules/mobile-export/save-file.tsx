@@ -7,7 +7,7 @@ import { exportBytes, isTransferring, wasCancelled } from './transfer.ts'
 
 type Save = { phone: PhoneExport; file: ConversationFile | null; form: 'menu' | 'toolbar'; close?(): void }
 
-/** "保存到手机", in a menu or on a bar, with what became of the last try. */
+/** "保存到手机": a menu item or button that shows the progress and the outcome. */
 export function SaveFile({ phone, file, form, close }: Save) {
   const { workspaceFiles } = useService('remote')
   const [running, setRunning] = useState('')
@@ -34,7 +34,7 @@ export function SaveFile({ phone, file, form, close }: Save) {
     busy.current = false
     setRunning('')
   }
-  // A script of the page must not fill the phone.
+  // Only trusted events, so that no script can trigger downloads.
   const press = (event: MouseEvent) => {
     if (event.nativeEvent.isTrusted && !busy.current && !isTransferring()) void save(file)
   }
@@ -66,7 +66,7 @@ export function SaveDocument({
   return isFile(file) ? <SaveFile phone={phone} file={file} form="toolbar" /> : null
 }
 
-/** Stands in for the preview where the web view can't show one. */
+/** Replaces the preview in web views that can't show one. */
 export function LegacyFileDocument({ phone, tab }: { phone: PhoneExport } & SlotProps['sidebar.right.pane.tab']) {
   const file = fileFromAddress(tab.contentId)
   if (!file) return null

@@ -5,7 +5,7 @@ import { randomId } from '../../chat/wire/remote.ts'
 
 export const MAX_BYTES = 32 * 1024 * 1024
 export const CHUNK_BYTES = 32 * 1024
-/** Somebody chooses a place for the file first. */
+/** A long timeout for the first answer, as the user chooses where to save the file. */
 const ACCEPT_MS = 300_000
 const STEP_MS = 30_000
 
@@ -16,7 +16,7 @@ type Answer = { type: 'ready' | 'ack' | 'done'; offset?: number }
 type Waiting = Answer & { settle(failure?: Error): void }
 
 let transferring = false
-/** One file at a time goes to the phone, whichever button began it. */
+/** Whether a transfer is running; only one is allowed at a time. */
 export const isTransferring = () => transferring
 
 const base64 = (bytes: Uint8Array) => btoa(String.fromCharCode(...bytes))
@@ -30,14 +30,14 @@ function readMessage(data: unknown, id: string) {
   }
 }
 
-/** The failure that a message of the phone stands for. */
+/** Converts an error or cancel message to an error. */
 function failureIn({ type, message }: Record<string, unknown>): Error | null {
   if (type !== 'cancelled' && type !== 'error') return null
   const isCancel = type === 'cancelled' || (typeof message === 'string' && message.includes('取消'))
   return new Error(isCancel ? CANCELLED : '文件未能保存')
 }
 
-/** Hands a file to the phone's app piece by piece; the next piece leaves when the last one is stored. */
+/** Sends a file to the phone's app in chunks, each after the previous one was acknowledged. */
 export async function exportBytes(
   phone: PhoneExport,
   { bytes, filename, mime }: { bytes: Uint8Array; filename: string; mime: string },
@@ -92,7 +92,7 @@ export async function exportBytes(
     try {
       post({ type: 'cancel' })
     } catch {
-      // The phone's side is gone already.
+      // The port is already closed.
     }
     throw error
   } finally {
