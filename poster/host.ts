@@ -11,7 +11,7 @@ import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { limits, pageName } from './state/scenes.ts'
 import { state } from './state/state.ts'
 
-/** A copy of a workspace state without the pictures that the cloud keeps anyway. */
+/** Copies a workspace state without the pictures that are stored in the cloud. */
 export const workspaceSnapshot = (value: unknown): unknown =>
   JSON.parse(
     JSON.stringify(value, (_name, part) => {
@@ -21,14 +21,14 @@ export const workspaceSnapshot = (value: unknown): unknown =>
     }) ?? 'null',
   )
 
-/** The service refused for certain. After any other failure nobody knows whether something was made. */
+/** Whether the service has definitely refused. Any other failure leaves open whether the request was carried out. */
 export const isRefused = (error: unknown): boolean => settlementBy(usualSettling, error) === 'refused'
 
 export type Api = <Action extends PosterAction>(
   args: { action: Action } & PosterActions[Action]['takes'],
 ) => Promise<PosterActions[Action]['gives']>
 
-/** The page's only way to the poster service and to the host's local pictures. */
+/** Requests to the host window, which forwards them to the poster service or handles local pictures itself. */
 export function createRequests(post: (message: PageMessage) => void) {
   type Waiting = { resolve(value: unknown): void; reject(error: Error): void; timer: ReturnType<typeof setTimeout> }
   const waiting = new Map<string, Waiting>()
@@ -46,7 +46,7 @@ export function createRequests(post: (message: PageMessage) => void) {
     })
   }
 
-  /** Hands a response to whoever waits for it. One that comes too late changes nothing. */
+  /** Settles the pending request; ignores a response that arrives after its timeout. */
   function settle(response: HostMessage & { type: 'response' }): void {
     const request = waiting.get(response.id)
     if (!request) return
@@ -63,7 +63,7 @@ export const tellHost = (message: PageMessage) => postToFrame(window.parent, mes
 
 export const { api, settle } = createRequests(tellHost)
 
-/** What the host's address says, as far as the page knows. */
+/** The last place known to the host. */
 let told: PosterPlace | null = null
 
 export function hostIsAt(place: PosterPlace): void {
@@ -71,8 +71,8 @@ export function hostIsAt(place: PosterPlace): void {
 }
 
 /**
- * Lets the host's address follow the page. It is told of moves only: repeating where the page stands could undo a move that
- * the user has just begun in the side navigation.
+ * Tells the host to update its address. Only sent after a change: repeating the present place could undo a navigation
+ * that the user has just started in the host window.
  */
 export function tellPosition(): void {
   const place = { scene: state.route, step: pageName(state.step) }

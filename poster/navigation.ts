@@ -11,17 +11,17 @@ import { current, draft, key, openAttachmentDrafts, planState, readyItems, state
 import { type Actions, closeDrawer, render } from './view/index.ts'
 import { routing } from './view/render.ts'
 
-/** The page's place follows the main window's address and the window's history. */
+/** Navigation: follows the host's address, the window's history, and the tabs and buttons of the page. */
 
 const isScene = (value: unknown): value is PosterScene => (posterScenes as readonly unknown[]).includes(value)
 const isPage = (value: unknown): value is PosterStep => (posterSteps as readonly unknown[]).includes(value)
 
-/** Without a result there is only its planning to be seen. */
+/** The step to show without a result: 2 while one is being planned. */
 const withoutResult = (): Step => (planState().preparing || planState().confirming ? 2 : 1)
 
 let startLoad: Promise<unknown> | undefined
 
-/** Shows what the host's address names, as far as it can be shown. */
+/** Shows the place named in the host's address, or the nearest step that can be shown. */
 async function applyRoute({ scene, step: page }: HostMessage & { type: 'route' }): Promise<void> {
   startLoad ??= Promise.all([refreshCapabilities(false), refreshBrandAssets()])
   await startLoad
@@ -43,14 +43,14 @@ async function applyRoute({ scene, step: page }: HostMessage & { type: 'route' }
     routing.routeBusy = false
   }
   tellPosition()
-  // Whoever pressed a step that can't be shown yet is told why, unless the form says it already.
+  // Explains why the requested step can't be shown, unless the form already does.
   if (state.step !== asked && !planState().error) goStep(asked)
   followAgain()
 }
 
 const places = /^#\/poster\/(moments|remake|product|activity)\/(main|angles|detail|bundle|scene)\/(\w+)$/
 
-/** Goes where the window's history leads. */
+/** Follows the browser's back and forward navigation. */
 export function applyHistory(): void {
   const [, scene, mode, page] = places.exec(window.location.hash) ?? []
   if (!routing.routed || !isScene(scene) || !isPage(page)) return
@@ -69,7 +69,7 @@ export function applyHistory(): void {
   }
 }
 
-/** Does what the host page says. Anything that isn't from it is ignored. */
+/** Handles messages from the host window; `readFrameMessage` drops those of other senders. */
 export function listenToHost(): void {
   window.addEventListener('message', event => {
     const message = readFrameMessage<HostMessage>(event, window.parent, window.location)
@@ -87,7 +87,7 @@ export function listenToHost(): void {
   })
 }
 
-/** What only changes the view. */
+/** Actions that only change the view. */
 export const moveActions: Actions = {
   mode: ({ mode }) => {
     closeDrawer()

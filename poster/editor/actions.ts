@@ -9,12 +9,12 @@ import { pushUndo, refreshLayers } from './board.ts'
 import { removeLayer } from './pointer.ts'
 import { keepTyped } from './properties.ts'
 
-/** What the layers were when the user came to a control: one undo takes the whole visit back, an idle one costs none. */
+/** The layers when a control got the focus: all changes until it loses it are a single undo step. */
 let beforeVisit: Layer[] | null = null
 
 const isColour = (name: string) => /color$/i.test(name)
 
-/** The value that a control asks for, or undefined for one that can't be used. */
+/** The value entered in a control, clamped to its bounds; undefined if invalid. */
 function wanted(control: Control, name: string): string | number | boolean | undefined {
   if (control instanceof HTMLInputElement && control.type === 'checkbox') return control.checked
   if (control instanceof HTMLInputElement && control.type === 'number') {
@@ -24,13 +24,13 @@ function wanted(control: Control, name: string): string | number | boolean | und
   return isColour(name) && !/^#[0-9a-f]{6}$/i.test(control.value) ? undefined : control.value
 }
 
-/** Swatch and field show the same colour. */
+/** Synchronises the colour picker and the text field of the same property. */
 function copyColour(control: Control, name: string): void {
   const pair = document.querySelectorAll<HTMLInputElement>(`#layer-panel [data-name="${name}"]`)
   for (const other of pair) if (other !== control) other.value = control.value
 }
 
-/** A control that leaves the page says once more what it holds, and by then another layer may be selected. */
+/** A control removed from the page fires a last `change`, when another layer may already be selected. */
 const belongsTo = (control: Control, { id }: Layer) =>
   control.closest<HTMLElement>('.selected-layer')?.dataset.key === String(id)
 
@@ -59,7 +59,7 @@ const layerEntry: Entry = {
   change: (control, { name = '' }) => {
     keepTyped()
     changeProperty(control, name)
-    // What couldn't be used gives way to what applies.
+    // Replaces an invalid entry by the layer's present value.
     const kept = (selectedLayer() as Record<string, unknown> | undefined)?.[name]
     if (typeof kept === 'number' || typeof kept === 'string') control.value = String(kept)
   },
@@ -85,7 +85,7 @@ function duplicate(layer: Layer): void {
   render()
 }
 
-/** Moves a layer one place up or down among the others. */
+/** Moves a layer one step up or down in the stacking order. */
 function shift(layer: Layer, way: -1 | 1): void {
   const item = currentItem()
   const list = [...layers()]

@@ -5,7 +5,7 @@ import { currentItem, dimensions, state } from '../state/state.ts'
 import { pictureAddress, render, toast } from '../view/index.ts'
 import { pushUndo } from './board.ts'
 
-/** Puts the layer on top of the item's others and selects it. */
+/** Adds the layer on top of the others and selects it. */
 function place(item: Item, layer: Layer): void {
   pushUndo()
   constrainLayer(layer, item)
@@ -35,7 +35,7 @@ export function addText(): void {
 
 const widths: Readonly<Record<ImageLayer['role'], number>> = { 图片: 340, 二维码: 200, Logo: 180 }
 
-/** A logo begins at the top left, a code at the bottom right, where one looks for them. */
+/** The initial position: logos at the top left, QR codes at the bottom right, other pictures in the middle. */
 function startOf(role: ImageLayer['role'], { w, h }: { w: number; h: number }, item: Item): { x: number; y: number } {
   const { width, height } = dimensions(item)
   if (role === 'Logo') return { x: 65, y: 65 }
@@ -50,7 +50,7 @@ async function sizeOf(src: string): Promise<{ width: number; height: number }> {
   return { width: picture.naturalWidth, height: picture.naturalHeight }
 }
 
-/** Lays a picture over the item's poster; `sourceAssetId` names the one of the library that it is. */
+/** Adds a picture as a layer; `sourceAssetId` is its id in the user's library, if it comes from there. */
 export async function placeImageLayer(
   item: Item | undefined,
   role: ImageLayer['role'],
@@ -78,7 +78,7 @@ export async function placeImageLayer(
 const isRefusal = (error: unknown): error is Error =>
   error instanceof Error && 'code' in error && error.code === REFUSED_IMAGE
 
-/** Lets the user lay a picture of this machine over the poster. */
+/** Lets the user add a local picture as a layer. */
 export async function addImage(role: ImageLayer['role']): Promise<void> {
   const item = currentItem()
   try {

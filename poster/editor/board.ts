@@ -8,7 +8,7 @@ import { layerList, layerProperties } from './properties.ts'
 
 const nameOf = (layer: Layer) => (layer.type === 'text' ? layer.text || '文字' : layer.role)
 
-/** The places of the layers on the board. They take pointer and keys; the poster below them draws what is seen. */
+/** Transparent boxes over the layers, which handle pointer and keys; the SVG below them draws the layers. */
 function boardLayers(item: Item): Markup {
   const { width, height } = dimensions(item)
   const part = (length: number, whole: number) => `${(length / whole) * 100}%`
@@ -30,7 +30,7 @@ export const layerElement = (id: number): HTMLElement | null =>
 
 const followed = ['x', 'y', 'w', 'h', 'fontSize'] as const
 
-/** Writes what a move or a key has changed into its controls, but never into the one that the user is typing in. */
+/** Updates the number fields after a drag or key press, except the focused one. */
 function followNumbers(panel: HTMLElement): void {
   const values: Readonly<Record<string, unknown>> = { ...selectedLayer() }
   for (const name of followed) {
@@ -40,7 +40,7 @@ function followNumbers(panel: HTMLElement): void {
   }
 }
 
-/** Draws again what the layers have a part in, and nothing else of the page. */
+/** Redraws only the board and the properties panel. */
 export function refreshLayers(withPanel: boolean): void {
   const [item, board, panel] = [currentItem(), document.getElementById('board'), document.getElementById('layer-panel')]
   if (!item || !board || !panel) return
@@ -55,7 +55,7 @@ export function refreshLayers(withPanel: boolean): void {
   followNumbers(panel)
 }
 
-/** Keeps a copy of the working list, so that "撤销" can bring it back. */
+/** Adds a copy of the layers to the undo history. */
 export function pushUndo(snapshot: Layer[] = clone(layers())): void {
   const item = currentItem()
   if (!item) return

@@ -22,7 +22,7 @@ function toolbar(canUndo: boolean): Markup {
   </div>`
 }
 
-/** Step 3: text, pictures, a logo and a code over every finished poster. */
+/** Step 3: the editor that adds text, pictures, a logo or a QR code to finished posters. */
 export function attachmentPage(): Markup {
   const [result, item] = [current(), currentItem()]
   if (!result || !item) return html``

@@ -49,7 +49,7 @@ function down(event: PointerEvent): void {
   layerElement(layer.id)?.focus({ preventScroll: true })
 }
 
-/** Scales by the pointer's way along the diagonal of the box. */
+/** Scales by the pointer's movement along the diagonal of the box. */
 function resize(layer: Layer, start: Layer, dx: number, dy: number): void {
   const factor = Math.max(0.05, 1 + (dx * start.w + dy * start.h) / (start.w ** 2 + start.h ** 2))
   layer.w = Math.max(24, start.w * factor)
@@ -58,7 +58,7 @@ function resize(layer: Layer, start: Layer, dx: number, dy: number): void {
 }
 
 function move(event: PointerEvent): void {
-  // The release may happen where the page doesn't hear of it.
+  // No button is pressed any more: the `pointerup` was missed, for example outside the window.
   if (event.buttons === 0) end(event, true)
   const [board, item] = [boardElement(), currentItem()]
   if (!drag || !board || !item || event.pointerId !== drag.pointerId || !layers().includes(drag.layer)) return
@@ -99,11 +99,11 @@ export function removeLayer(layer: Layer): void {
   item.attachmentDraft = layers().filter(other => other !== layer)
   item.selectedLayer = null
   render()
-  // The control that removed it has gone with it.
+  // The focused control has been removed with the layer.
   document.querySelector<HTMLElement>('[data-action="layer-undo"]')?.focus()
 }
 
-/** Answers true for a key that it has used. */
+/** Returns true if it has handled the key. */
 function keys({ key, shiftKey, target }: KeyboardEvent): boolean {
   const layer = layerAt(target)
   if (state.step !== 3 || !layer) return false

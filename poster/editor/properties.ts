@@ -6,7 +6,7 @@ import { html, type Markup } from '../view/index.ts'
 
 let typed: { layer: Layer | undefined; name: string; text: string } | null = null
 
-/** Keeps what stands in a control while the user is typing there: half a colour applies to nothing yet. */
+/** Remembers the raw text of the control being edited, as an incomplete colour can't be stored in the layer. */
 export function keepTyped(name?: string, text = ''): void {
   typed = name === undefined ? null : { layer: selectedLayer(), name, text }
 }
@@ -17,17 +17,17 @@ const isTypingIn = (name: string) =>
   document.activeElement instanceof HTMLElement &&
   document.activeElement.dataset.name === name
 
-/** What the control shows when the page is drawn again meanwhile. */
+/** The value to render: the raw text while the user is editing this control. */
 const typedOr = (name: string, value: number | string): number | string =>
   typed && isTypingIn(name) ? typed.text : value
 
-/** The panel beside the board: what can be set for the selected layer, and the list of all layers. */
+/** The panel beside the board: the selected layer's properties, and the list of all layers. */
 
 type Bounds = readonly [least: number, most: number]
 
 const marks = (name: string) => html`data-input="layer" data-name="${name}"`
 
-/** One property: a number between its bounds, or a colour with a field for its value. */
+/** The control of a property: a bounded number, or a colour with a text field. */
 function prop(label: string, name: string, value: number | string, bounds?: Bounds) {
   if (bounds)
     return html`<label class="field"><span>${label}</span><input class="input" type="number" step="1" min="${bounds[0]}" max="${bounds[1]}"

@@ -10,7 +10,7 @@ import { encoded, imageBlob } from './raster.ts'
 
 export type Choices = { scope: 'current' | 'all' | 'long'; format: Format }
 
-/** The screens of a detail page can be saved as one picture as soon as none of them is missing. */
+/** Whether the screens can be saved as one long picture: those of a complete detail page can. */
 export function canBeLong(): boolean {
   const result = current()
   const isDetail =
@@ -20,7 +20,7 @@ export function canBeLong(): boolean {
   return isDetail && Boolean(result?.items.every(({ status }) => status === 'ready'))
 }
 
-/** What is to be saved, and as what. */
+/** The chosen scope and file format. */
 export function choices(): Choices {
   const { 'download-scope': scope, 'download-format': format } = planState()
   return {
@@ -44,7 +44,7 @@ const archiveOf = async (items: readonly Item[], format: Format, original: boole
   return zip(entries)
 }
 
-/** All screens below each other, as the detail page of a shop shows them. */
+/** Joins all screens vertically, as the detail page of a shop shows them. */
 async function longPicture(items: readonly Item[], format: Format, original: boolean): Promise<Blob> {
   const screens = await Promise.all(items.map(async item => createImageBitmap(await imageBlob(item, 'png', original))))
   const { width, height } = dimensions(items[0] ?? { fields: { ratio: '' } })
@@ -58,7 +58,7 @@ async function longPicture(items: readonly Item[], format: Format, original: boo
 }
 
 async function save({ scope, format }: Choices): Promise<void> {
-  // Copies: what the user changes from here on isn't part of the file.
+  // Works on copies, so that later changes by the user don't get into the file.
   const original = state.downloadOriginal
   const [item, index, items] = [clone(currentItem()), selectedIndex(), clone(readyItems())]
   if (scope === 'all') return downloadBlob(await archiveOf(items, format, original), fileNames.archive)
@@ -70,7 +70,7 @@ async function save({ scope, format }: Choices): Promise<void> {
 
 let isRunning = false
 
-/** The button that saves. What it says of the last export goes with the next change of the page. */
+/** The button that saves the files. The label of the last export is reset at the next render. */
 export const exportButton = (label = '下载文件'): Markup =>
   isRunning
     ? html`<button type="button" class="button" data-action="export" aria-disabled="true" aria-busy="true"><span class="spinner"></span>正在合成文件…</button>`
@@ -81,7 +81,7 @@ function drawButton(label?: string): void {
   if (place) draw(place, exportButton(label))
 }
 
-/** Makes the files that the user has chosen and has them saved; one export at a time. */
+/** Creates and saves the chosen files; one export at a time. */
 export async function exportFiles(): Promise<void> {
   if (isRunning) return
   isRunning = true

@@ -1,20 +1,20 @@
 export type Format = 'png' | 'jpg'
 
-/** A label as part of a file's name: without the signs that names can't hold, and no longer than file systems take. */
+/** Makes a label safe for file names: replaces forbidden characters and limits the length. */
 const named = (label: string) => [...label.replace(/[\\/<>:"|?*\u0000-\u001f]/g, '-')].slice(0, 60).join('')
 
-/** The names that the saved files are offered under. */
+/** The suggested names of saved files. */
 export const fileNames = {
   current: (label: string, format: Format, hasLayers: boolean) =>
     `海报获客-${named(label)}-${hasLayers ? '合成' : '原图'}.${format}`,
-  /** A poster inside the archive; `index` is its place among the finished ones. */
+  /** A poster inside the archive; `index` counts the finished ones. */
   entry: (label: string, format: Format, index: number) =>
     `${String(index + 1).padStart(2, '0')}-${named(label)}.${format}`,
   archive: '海报获客-图组.zip',
   long: (format: Format) => `海报获客-详情长图.${format}`,
 }
 
-/** A plain archive: files as they are, one after the other, with their names in UTF-8. */
+/** Writes ZIP archives without compression, with file names in UTF-8. */
 
 export type ArchiveEntry = { name: string; bytes: Uint8Array<ArrayBuffer> }
 
@@ -24,7 +24,7 @@ const crcTable = Uint32Array.from({ length: 256 }, (_, index) => {
   return value
 })
 
-/** The checksum that archives carry. */
+/** The CRC-32 checksum. */
 export function crc(bytes: Uint8Array): number {
   let value = 0xffffffff
   for (const byte of bytes) value = (value >>> 8) ^ (crcTable[(value ^ byte) & 0xff] ?? 0)
@@ -33,7 +33,7 @@ export function crc(bytes: Uint8Array): number {
 
 type Write = readonly [offset: number, value: number, width?: 2 | 4]
 
-/** A block of zeros with these numbers written into it. */
+/** A zero-filled header with these little-endian numbers. */
 function header(size: number, writes: readonly Write[]): Uint8Array<ArrayBuffer> {
   const view = new DataView(new ArrayBuffer(size))
   for (const [offset, value, width = 4] of writes)
@@ -45,7 +45,7 @@ function header(size: number, writes: readonly Write[]): Uint8Array<ArrayBuffer>
 const version = 20
 const namesInUtf8 = 0x0800
 
-/** What stands in front of a file's bytes and again in the directory at the end, from the version that it needs. */
+/** The fields shared by a file's local header and its entry in the central directory. */
 const common = (at: number, sum: number, size: number, nameLength: number): Write[] => [
   [at, version, 2],
   [at + 2, namesInUtf8, 2],

@@ -7,7 +7,7 @@ import { type Actions, type Entries, html, type Markup, showImage } from '../vie
 import { canBeLong, choices, exportButton, exportFiles } from './export.ts'
 import './download.css'
 
-/** Step 4: the posters as they will be saved. */
+/** Step 4: preview and download. */
 
 const choice = (label: string, name: string, value: string, texts: readonly (readonly [string, string])[]): Markup =>
   html`<label class="field"><span>${label}</span>${dropDown(html`data-input="${name}"`, value, texts)}</label>`

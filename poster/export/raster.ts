@@ -17,7 +17,7 @@ async function readFont(role: FontRole): Promise<string> {
   return dataUrlOf(await response.blob()).catch(cause => Promise.reject(failure(cause)))
 }
 
-/** A typeface's file, read once. One that couldn't be read is tried again by the next export. */
+/** Loads a font file as a data URL, cached. After a failure the next export tries again. */
 function fontFile(role: FontRole): Promise<string> {
   const known = files.get(role)
   if (known) return known
@@ -27,7 +27,7 @@ function fontFile(role: FontRole): Promise<string> {
   return reading
 }
 
-/** The style that gives a drawing its typefaces: a drawing that is shown as a picture sees none of the page. */
+/** `@font-face` rules with embedded fonts: an SVG rendered as an image can't use those of the page. */
 export async function fontCss(item: Item, original: boolean): Promise<string> {
   const layers = [...item.baseLayers, ...(original ? [] : item.attachments)]
   const roles = new Set(layers.flatMap(layer => (layer.type === 'text' ? [fontRole(layer.font)] : [])))
@@ -38,7 +38,7 @@ export async function fontCss(item: Item, original: boolean): Promise<string> {
   return (await Promise.all(rules)).join('')
 }
 
-/** The poster as one document that needs nothing else: its pictures and typefaces are in it. */
+/** The poster as a self-contained SVG file with embedded pictures and fonts. */
 async function posterFile(item: Item, original: boolean): Promise<Blob> {
   const drawing = String(compositeFile(item, original)).replace(unprintable, '')
   const end = drawing.lastIndexOf('</svg>')
@@ -60,7 +60,7 @@ async function pictureOf(file: Blob): Promise<HTMLImageElement> {
   }
 }
 
-/** A canvas with what `paint` draws on it, as a picture file. */
+/** Draws on a canvas and encodes it as a picture file. */
 export async function encoded(
   { width, height }: { width: number; height: number },
   format: Format,
@@ -76,7 +76,7 @@ export async function encoded(
   return blob
 }
 
-/** The finished poster as a picture file. */
+/** Renders the finished poster to a picture file. */
 export async function imageBlob(item: Item, format: Format, original: boolean): Promise<Blob> {
   await warmFonts()
   const picture = await pictureOf(await posterFile(item, original))

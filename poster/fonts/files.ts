@@ -5,5 +5,5 @@ import serif from './NotoSerifSC[wght].ttf'
 import display from './SmileySans-Oblique.ttf'
 import rounded from './ZCOOLKuaiLe-Regular.ttf'
 
-/** Where the page finds the typefaces' files. */
+/** The URLs of the font files. */
 export const fontFiles: Readonly<Record<FontRole, string>> = { sans, serif, rounded, brush, display }

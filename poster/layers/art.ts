@@ -2,18 +2,18 @@ import type { ImageLayer, Layer, TextLayer } from '../state/records.ts'
 import { html, type Markup } from '../view/html.ts'
 import { familyOf, lineHeightOf, strokeOf, unprintable } from './fitting.ts'
 
-/** What a drawing needs of the page that it is made in. */
+/** The browser-dependent functions that drawing needs. */
 export type Drawing = {
   textLines(layer: TextLayer): readonly string[]
-  /** The address that a picture is drawn from: a short one on the screen, its data in a file. */
+  /** The URL of a picture: a blob URL on the screen, a data URL in a file. */
   addressOf(source: string): string
 }
 
-/** Where a line begins inside the layer's box. */
+/** The horizontal start of a line inside the layer's box. */
 const textOffset = (layer: TextLayer, line: number): number =>
   layer.lineOffsets?.[line] ?? (layer.textPadding ?? 0) + strokeOf(layer)
 
-/** The colour of a plate on which a text of that colour can be read. */
+/** The background colour that contrasts with a text colour. */
 export function textBacking(color: string): string {
   const [red = 0, green = 0, blue = 0] = (/^#(..)(..)(..)$/.exec(color) ?? []).slice(1).map(part => Number(`0x${part}`))
   return 0.299 * red + 0.587 * green + 0.114 * blue > 128 ? '#191e23' : 'white'
@@ -33,7 +33,7 @@ const shadow = ({ id, shadow, shadowX, shadowY, shadowBlur, shadowColor }: TextL
     ><feDropShadow dx="${shadowX}" dy="${shadowY}" stdDeviation="${shadowBlur / 2}" flood-color="${shadowColor}" flood-opacity="0.7"
     /></filter>`
 
-// An outline lies half inside the letters, where the fill covers it.
+// Doubled, as the inner half of a stroke is covered by the fill.
 const outline = ({ stroke, strokeColor, strokeWidth }: TextLayer) =>
   stroke && html`stroke="${strokeColor}" stroke-width="${strokeWidth * 2}" stroke-linejoin="round" paint-order="stroke"`
 
@@ -54,11 +54,11 @@ const imageArt = ({ role, src, w, h }: ImageLayer, { addressOf }: Drawing): Mark
   html`${role === '二维码' && html`<rect width="${w}" height="${h}" fill="white"/>`}<image
     href="${addressOf(src)}" width="${w}" height="${h}"/>`
 
-/** One layer, drawn from the top-left corner of its box. */
+/** One layer, with the origin at the top-left corner of its box. */
 const layerArt = (layer: Layer, drawing: Drawing): Markup =>
   layer.type === 'text' ? textArt(layer, drawing) : imageArt(layer, drawing)
 
-/** The whole poster: its picture, scaled to fit, and the layers from the lowest to the topmost. */
+/** The whole poster as SVG: its picture, then the layers from bottom to top. */
 export const posterArt = (
   { width, height }: { width: number; height: number },
   src: string,

@@ -1,21 +1,21 @@
 import { fontRole, posterFonts } from '../state/fonts.ts'
 import type { ImageLayer, Layer, TextLayer } from '../state/records.ts'
 
-/** The width of a text in a font, which is written as a style sheet writes it. */
+/** Measures the width of a text in a font, given in CSS syntax. */
 type Measure = (text: string, font: string) => number
 
-/** The family of a layer's face. A character that the face lacks comes from the system's font. */
+/** The CSS font family of a layer, with the system's font as fallback. */
 export const familyOf = ({ font }: Pick<TextLayer, 'font'>) => `${posterFonts[fontRole(font)].family}, sans-serif`
 
 const fontOf = (layer: TextLayer) => `${layer.bold ? 700 : 400} ${layer.fontSize}px ${familyOf(layer)}`
 
-/** Signs that no drawing may hold, even escaped: a saved one that holds any can't be read. */
+/** Characters that are invalid in XML even if escaped: a saved SVG with one can't be parsed. */
 export const unprintable = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff\p{Cs}]/gu
 
-/** What the outline takes on each side of the text. */
+/** The width of the outline on each side of the text. */
 export const strokeOf = ({ stroke, strokeWidth }: TextLayer) => (stroke ? strokeWidth : 0)
 
-/** How many characters fit into a line; at least one. Measuring costs, so it halves its way there. */
+/** The number of characters that fit into a line, at least one. A binary search, as measuring is slow. */
 function countFitting(characters: readonly string[], isTooWide: (line: string) => boolean): number {
   let [fitting, tooMany] = [1, characters.length]
   while (tooMany - fitting > 1) {
@@ -37,7 +37,7 @@ function breakParagraph(text: string, isTooWide: (line: string) => boolean): str
   return [...lines, rest.join('')]
 }
 
-/** The lines of a text: broken where the box ends, between any two characters. */
+/** Wraps a text at the width of its box, between any two characters. */
 export function breakLines(layer: TextLayer, measure: Measure): readonly string[] {
   if (layer.exactLines) return layer.exactLines
   const font = fontOf(layer)
@@ -54,7 +54,7 @@ export const lineHeightOf = ({ lineHeight, fontSize }: TextLayer) => lineHeight 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value))
 
 function fitText(layer: TextLayer, { width, height }: Size, textLines: TextLines): void {
-  // Rounded before its lines are broken, else the height could be that of other lines.
+  // Rounded before wrapping, as the rounded width could wrap differently.
   layer.w = Math.round(layer.w)
   const needed = () =>
     Math.max(layer.fontSize * 1.35, textLines(layer).length * layer.fontSize * 1.35 + 2 * strokeOf(layer))
@@ -68,7 +68,7 @@ function fitImage(layer: ImageLayer, { height }: Size): void {
   layer.h = layer.w / layer.aspect
 }
 
-/** Changes the layer so that it lies whole inside a poster of that size. */
+/** Moves and resizes the layer so that it is completely inside a poster of this size. */
 export function fitLayer(layer: Layer, size: Size, textLines: TextLines): void {
   layer.w = clamp(layer.w, 24, size.width)
   if (layer.type === 'text') fitText(layer, size, textLines)
@@ -80,13 +80,13 @@ export function fitLayer(layer: Layer, size: Size, textLines: TextLines): void {
   layer.h = Math.round(layer.h)
 }
 
-/** Where the lowest letters of the text end, from the top of its box. */
+/** The bottom of the last line, measured from the top of the box. */
 const textEnd = (layer: TextLayer, lines: number) =>
   (layer.textPadding ?? 0) + (lines - 1) * lineHeightOf(layer) + layer.fontSize * 1.2
 
 /**
- * A text that belongs to the poster, in the largest size up to its own in which it stays in its box: a title that has
- * grown longer must not run over what stands below it.
+ * Shrinks a text of the poster until it fits into its box, so that an edited, longer title doesn't overlap the text
+ * below it.
  */
 export function heldInBox(layer: TextLayer, textLines: TextLines): TextLayer {
   const sized = (fontSize: number): TextLayer => ({

@@ -5,10 +5,10 @@ import { posterArt } from './art.ts'
 import { breakLines, fitLayer, heldInBox } from './fitting.ts'
 import '../fonts/fonts.css'
 
-/** How a poster is drawn: on the screen, in the editor and in the saved file by the same lines of code. */
+/** Draws posters. The preview, the editor and the saved file share this code. */
 
 const context = document.createElement('canvas').getContext('2d')
-// As the posters are drawn: no width is rounded to whole pixels.
+// The same setting as in the SVG, so that widths aren't rounded to whole pixels.
 if (context) context.textRendering = 'geometricPrecision'
 
 function measure(text: string, font: string): number {
@@ -17,11 +17,11 @@ function measure(text: string, font: string): number {
   return context.measureText(text).width
 }
 
-/** The lines of texts that were broken lately, so that moving a layer breaks none of them again. */
+/** LRU cache of wrapped texts, so that moving a layer doesn't wrap its text again. */
 const known = new Map<string, readonly string[]>()
 const kept = 500
 
-/** The lines of a text layer, as they are drawn. */
+/** The wrapped lines of a text layer. */
 export function textLines(layer: TextLayer): readonly string[] {
   if (layer.exactLines) return layer.exactLines
   const { text, w, font, fontSize, bold, stroke, strokeWidth, textPadding } = layer
@@ -34,12 +34,12 @@ export function textLines(layer: TextLayer): readonly string[] {
   return lines
 }
 
-/** Changes the layer so that it lies whole inside the item's poster. */
+/** Moves and resizes the layer so that it is completely inside the item's poster. */
 export function constrainLayer(layer: Layer, item: Item | undefined = currentItem()): void {
   if (item) fitLayer(layer, dimensions(item), textLines)
 }
 
-/** The base layers as they are drawn. A layer of these is never changed, only replaced. */
+/** Cache of fitted base layers, which are immutable. */
 const held = new WeakMap<TextLayer, TextLayer>()
 function heldLayer(layer: TextLayer): TextLayer {
   const known = held.get(layer) ?? heldInBox(layer, textLines)
@@ -58,17 +58,17 @@ const nothingYet = html`<div class="face"><span class="star" aria-hidden="true">
 /** The poster as it was generated, with the text that belongs to it. */
 export const posterSvg = (item: Item): Markup => drawn(item, [])
 
-/** The poster with the layers that the user is working on. */
+/** The poster with the layers being edited. */
 export const draftSvg = (item: Item): Markup => drawn(item, item.attachmentDraft ?? [])
 
 /** The poster with the user's confirmed layers, or without them. */
 export const compositeSvg = (item: Item, original: boolean): Markup => drawn(item, original ? [] : item.attachments)
 
-/** The same drawing as a document that needs nothing else: every picture is in it. */
+/** The same with embedded pictures, for a self-contained file. */
 export const compositeFile = (item: Item, original: boolean): Markup =>
   drawn(item, original ? [] : item.attachments, source => source)
 
-/** Layers are flat records; their pictures are texts that the copies share. */
+/** Compares two lists of layers, which are flat records. */
 export const isSameList = (some: readonly Layer[], others: readonly Layer[]): boolean =>
   some.length === others.length &&
   some.every((layer, index) => {

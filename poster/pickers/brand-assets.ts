@@ -6,7 +6,7 @@ import { currentItem, layers, markInputsChanged, state } from '../state/state.ts
 import { closeDrawer, draw, drawerBody, html, icon, type Markup, openDrawer, render, toast } from '../view/index.ts'
 import { libraryCards, libraryFailure, libraryLoading, loadThumbnails, named, PAGE, searchBox } from './library-list.ts'
 
-/** "从我的资料选择": one picture of the library, for a layer of the editor or for a material of the form. */
+/** "从我的资料选择": picks a picture of the user's library as a layer in the editor or a material in the form. */
 
 const categories = {
   all: '全部',
@@ -36,7 +36,7 @@ export async function openAssetPicker(role: Picker['role'], category = 'all'): P
   }
 }
 
-/** Draws the open picker again. */
+/** Redraws the open picker. */
 export function drawPicker(): void {
   const { picker } = state
   const place = drawerBody()
@@ -81,11 +81,11 @@ const isInUse = (role: Picker['role'], assetId: string): boolean =>
     ? layers().some(layer => layer.type === 'image' && layer.sourceAssetId === assetId)
     : state.assets[role]?.id === assetId
 
-/** What a library picture of this category is as a layer. */
+/** The layer role for a library picture of this category. */
 export const layerRole = (category: string): ImageLayer['role'] =>
   category === 'logo' ? 'Logo' : category === 'qr' ? '二维码' : '图片'
 
-/** Takes a library picture to where the picker was opened for: a poster's layer, or a material of the form. */
+/** Uses the chosen picture as a layer or a material, depending on where the picker was opened. */
 export async function selectBrandAsset(brandId: string, role: Picker['role']): Promise<void> {
   if (!brandId) return
   const [scene, item, assets, picker] = [state.route, currentItem(), state.assets, state.picker]
@@ -95,7 +95,7 @@ export async function selectBrandAsset(brandId: string, role: Picker['role']): P
     const { asset_id: id, name, category } = entry
     const url = await brandImage(id)
     if (state.route !== scene) throw new Failure('页面已切换，请在目标页面重新选择。')
-    // Whoever has closed the picker meanwhile has changed their mind.
+    // The picker was closed meanwhile: the choice is cancelled.
     if (state.picker !== picker) return
     if (role === 'layer') {
       await placeImageLayer(item, layerRole(category), name, url, id)
@@ -109,7 +109,7 @@ export async function selectBrandAsset(brandId: string, role: Picker['role']): P
     toast('已选择品牌图片资产。')
   } catch (error) {
     toast((error instanceof Error && error.message) || '图片选择失败')
-    // The library was read again: what is gone from it leaves the cards, too.
+    // The library has been reloaded: removes the cards of deleted pictures.
     if (picker && state.picker === picker) drawPicker()
   }
 }

@@ -21,7 +21,7 @@ import {
   openMaterialPicker,
 } from './material-picker.ts'
 
-/** Changes the open brand asset picker and draws it again. */
+/** Changes the open library picker and redraws it. */
 function withPicker(change: (picker: Picker) => void): void {
   if (!state.picker) return
   change(state.picker)
@@ -39,7 +39,7 @@ export const pickerActions: Actions = {
   'pick-asset': async ({ id = '' }, card) => {
     const { picker } = state
     if (!picker) return
-    // It keeps the focus, which a disabled button loses.
+    // `aria-disabled` instead of `disabled`, which would lose the focus.
     card.ariaDisabled = 'true'
     await selectBrandAsset(id, picker.role)
     card.ariaDisabled = null

@@ -3,19 +3,19 @@ import { limiter } from '#common/queues.ts'
 import { brandImage, knownImage } from '../pictures/library.ts'
 import { draw, html, icon, type Markup, pictureAddress } from '../view/index.ts'
 
-/** The library's pictures as cards to choose from, in both pickers. */
+/** The cards of library pictures, shared by both pickers. */
 
-/** How many cards are shown at first, and how many more at a press. */
+/** The number of cards shown at first and added by "显示更多". */
 export const PAGE = 48
 
 type Listing = {
-  /** What a press on a card does, and on "显示更多". */
+  /** The actions of a card and of "显示更多". */
   choose: string
   more: string
   limit: number
   isChosen(asset: PosterBrandAsset): boolean
   isPending?(asset: PosterBrandAsset): boolean
-  /** Stands under the name. */
+  /** Shown below the name. */
   note?(asset: PosterBrandAsset): string
 }
 
@@ -42,10 +42,10 @@ export const libraryCards = (assets: readonly PosterBrandAsset[], list: Listing)
     )}</div>
   ${assets.length > list.limit && html`<button type="button" class="button outline sm more-cards" data-action="${list.more}">显示更多</button>`}`
 
-/** Stands in the cards' place while the library is being read. */
+/** Shown while the library is loading. */
 export const libraryLoading = html`<div class="face loading" role="status"><span class="spinner"></span><p>正在载入…</p></div>`
 
-/** Why the library couldn't be read, with a button that tries again; `retry` carries its marks. */
+/** The error of a failed load with a retry button; `retry` contains the button's attributes. */
 export const libraryFailure = (message: string, retry: Markup): Markup =>
   html`<div class="failure" role="alert">${icon('trouble', 20)}<div><b>${message}</b></div>
     <button type="button" class="button outline sm" ${retry}>重新载入</button></div>`
@@ -56,7 +56,7 @@ function thumbnail(assetId: string): Markup {
   return dataUrl ? html`<img src="${pictureAddress(dataUrl)}" alt="" />` : icon('picture', 20)
 }
 
-/** Loads the shown cards' pictures, three at a time and in their order, for as long as they are what is shown. */
+/** Loads the thumbnails in order, three at a time, until `isCurrent` says that other cards are shown. */
 export function loadThumbnails(place: ParentNode, isCurrent: () => boolean): void {
   const slots = limiter(3)
   for (const card of place.querySelectorAll<HTMLElement>('[data-thumbnail]')) {

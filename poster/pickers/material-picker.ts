@@ -25,8 +25,8 @@ import {
 import { libraryCards, libraryFailure, libraryLoading, loadThumbnails, named, PAGE, searchBox } from './library-list.ts'
 
 /**
- * Fills the form's material slots, from this machine or from the library. Nothing of the scene changes before "添加".
- * Every wait is followed by a look whether its picker, source and attempt are still the current ones.
+ * Picks a local or library picture for a material slot of the form, which only changes with "添加". After each wait it is
+ * checked whether picker, source and attempt are still current.
  */
 
 const isCurrent = (picker: MaterialPicker) => state.materialPicker === picker
@@ -55,7 +55,7 @@ export function openMaterialPicker(role: MaterialPicker['role']): void {
   openDrawer(pickerTitle(picker), materialContent(picker))
 }
 
-/** No picture is chosen, and the answer of an earlier attempt counts no more. */
+/** Clears the selection; the new `selectionRequest` cancels a pending attempt. */
 const nothingChosen = () => ({
   selected: null,
   pendingBrandId: null,
@@ -64,7 +64,7 @@ const nothingChosen = () => ({
   selectionRequest: crypto.randomUUID(),
 })
 
-/** The open picker, unless its picture is just being added. */
+/** The open picker; null while its picture is being added. */
 const idlePicker = (): MaterialPicker | null => (state.materialPicker?.busy ? null : state.materialPicker)
 
 export function chooseType(purpose: Purpose): void {
@@ -104,7 +104,7 @@ export async function materialCatalog(picker: MaterialPicker): Promise<void> {
   if (isCurrent(picker)) drawMaterialPicker()
 }
 
-/** True while the picker still waits for the attempt that began now. */
+/** Starts an attempt. The returned function says whether it is still the current one. */
 function attempt(picker: MaterialPicker): () => boolean {
   const { source } = picker
   const token = crypto.randomUUID()
@@ -146,14 +146,14 @@ export async function chooseMaterialBrand(id: string): Promise<void> {
   drawMaterialPicker()
 }
 
-/** The chosen picture as a material: kept on this machine, or still in the library as it was. Null when called off. */
+/** Converts the chosen picture to a material; checks that a library picture hasn't changed. Null if cancelled. */
 async function chosenMaterial(picker: MaterialPicker): Promise<Material | null> {
   const { role, selected } = picker
   if (!selected) return null
   if (selected.local) return keepLocalImage(role, selected)
   const entry = await freshEntry(selected.brandId)
   if (entry?.asset_id !== selected.id) {
-    // Its card is gone or shows another picture, so nothing may look chosen.
+    // The picture was deleted or replaced: clears the selection.
     picker.selected = null
     throw changedFailure()
   }
@@ -161,7 +161,7 @@ async function chosenMaterial(picker: MaterialPicker): Promise<Material | null> 
   return { id, name, url, kind: 'brand_image' }
 }
 
-/** Puts the chosen picture where the picker was opened for. */
+/** "添加": puts the chosen picture into the slot for which the picker was opened. */
 export async function commitMaterial(): Promise<void> {
   const picker = idlePicker()
   if (!picker?.selected) return
@@ -182,7 +182,7 @@ export async function commitMaterial(): Promise<void> {
     state.uploads.delete(mark)
     render()
     closeDrawer()
-    // The place that opened the picker has become the picture's.
+    // The button that opened the picker has been replaced by the picture: focuses that.
     if (document.activeElement === document.body)
       focusIn(document.body, role === 'replacement' ? { action: 'preview-replacement' } : { role })
   } catch (error) {
@@ -195,7 +195,7 @@ export async function commitMaterial(): Promise<void> {
   }
 }
 
-/** False where the list that the picture was meant for is gone. */
+/** Adds the material. Returns false if the list of replacements has been replaced meanwhile. */
 function add({ scene, role, purpose, assets, replacements }: MaterialPicker, material: Material): boolean {
   const used = [assets.reference, ...(assets.replacements ?? [])]
   if (scene === 'remake' && used.some(picture => picture?.id === material.id)) throw new Failure('这张图片已添加。')
@@ -225,7 +225,7 @@ const purposeIcons: Record<Purpose, IconName> = {
   other: 'other',
 }
 
-/** Draws the open picker again. Whoever uses the keyboard stays where they are. */
+/** Redraws the open picker and keeps the keyboard focus. */
 export function drawMaterialPicker(): void {
   const { materialPicker: picker } = state
   const place = drawerBody()
@@ -288,7 +288,7 @@ function localPicture({ selected, busy }: MaterialPicker): Markup {
     <small class="quiet">PNG、JPG或WebP，10MB以内</small>`
 }
 
-/** The library's part of the picker. */
+/** The list of library pictures. */
 function materialLibrary(picker: MaterialPicker): Markup {
   if (picker.loading) return libraryLoading
   if (picker.libraryError) return libraryFailure(picker.libraryError, html`data-action="material-reload"`)

@@ -3,19 +3,19 @@ import type { PosterBrandAsset } from '#common/posters/frame.ts'
 import { api } from '../host.ts'
 import { state } from '../state/state.ts'
 
-/** The account's image library, as the pickers need it. */
+/** The account's picture library, for the pickers. */
 
 export async function readLibrary(): Promise<PosterBrandAsset[]> {
   const { items } = await api({ action: 'brand_assets' })
   return Array.isArray(items) ? items : []
 }
 
-/** Reads the account's image library. The pickers read it again when they open, so a failure here costs nothing. */
+/** Preloads the library. Failures are ignored, as the pickers load it again when they open. */
 export async function refreshBrandAssets(): Promise<void> {
   state.brandAssets = await readLibrary().catch(() => [])
 }
 
-/** The entry as it is now. What the page holds is a preview: the picture may be gone since, or be another one. */
+/** Reloads an entry, as the picture may have been deleted or replaced since the list was loaded. */
 export async function freshEntry(id: string): Promise<PosterBrandAsset | undefined> {
   state.brandAssets = await readLibrary()
   return state.brandAssets.find(asset => asset.id === id)
@@ -25,7 +25,7 @@ export const changedFailure = () => new Failure('这张图片已变化，请重�
 type Read = { picture: Promise<string>; dataUrl?: string; hasFailed?: boolean }
 const reads = new Map<string, Read>()
 
-/** A library picture as a data address, read once. One that failed is read again when it is needed next. */
+/** Loads a library picture as a data URL, cached. A failed one is loaded again at the next call. */
 export function brandImage(assetId: string): Promise<string> {
   const known = reads.get(assetId)
   if (known && !known.hasFailed) return known.picture
@@ -38,7 +38,7 @@ export function brandImage(assetId: string): Promise<string> {
   return read.picture
 }
 
-/** What is known of the picture without waiting: its data address, `null` after a failure. */
+/** The cached data URL of a picture; null after a failure, undefined while loading. */
 export const knownImage = (assetId: string): string | null | undefined => {
   const read = reads.get(assetId)
   return read?.hasFailed ? null : read?.dataUrl

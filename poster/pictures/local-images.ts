@@ -2,7 +2,7 @@ import { Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
 import { limits } from '../state/scenes.ts'
 
-/** A file as a data address. */
+/** Reads a file as a data URL. */
 export const dataUrlOf = (blob: Blob): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader()
@@ -15,13 +15,13 @@ export type LocalImage = { name: string; dataUrl: string }
 
 const types = Object.values(pictureMediaTypes)
 
-/** The code of a file that isn't a picture we can use; its message tells the user which ones are. */
+/** Failure code for an unsupported or damaged picture; the message says which files are supported. */
 export const REFUSED_IMAGE = 'IMAGE_REFUSED'
 const refusal = () => new Failure('请选择10MB以内的PNG、JPG或WebP图片。', { code: REFUSED_IMAGE })
 
 const unread = (cause: unknown) => Promise.reject(new Failure('图片读取失败', { cause }))
 
-/** Reads a picked file. Neither its name nor its first bytes make it a picture: it must be one that can be shown. */
+/** Reads a picked file. Checks type, size and signature, and that the browser can decode it. */
 async function readLocalImage(file: File): Promise<LocalImage> {
   if (!types.includes(file.type) || file.size === 0 || file.size > limits.localPictureBytes) throw refusal()
   const start = await file.slice(0, 16).arrayBuffer().catch(unread)
@@ -43,7 +43,7 @@ const pickFile = () =>
     input.click()
   })
 
-/** The one picture that the user picks from this machine, or nothing. */
+/** Opens the file dialog; resolves to the picked picture, or to an empty list. */
 export async function chooseLocalImages(): Promise<LocalImage[]> {
   const file = await pickFile()
   return file ? [await readLocalImage(file)] : []

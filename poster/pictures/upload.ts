@@ -7,19 +7,19 @@ import { markInputsChanged, state } from '../state/state.ts'
 import { closeDrawer, render, toast } from '../view/index.ts'
 import { chooseLocalImages, type LocalImage } from './local-images.ts'
 
-/** The scene, a colon and the role: names the slot whose picture is being read. */
+/** The key, `scene:role`, of a slot whose picture is being read. */
 export const uploadMark = (scene: string, role: string) => `${scene}:${role}`
 
-/** Hands a picture to the host, which keeps it on this machine until a request needs it. Null when it was called off. */
+/** Passes a picture to the host, which keeps it locally until a request needs it. Null if cancelled. */
 export async function keepLocalImage(role: string, { name, dataUrl }: LocalImage): Promise<LocalPicture | null> {
-  // Files may have longer names than the host takes; a cut never leaves half a character.
+  // Truncates the name to the host's limit without splitting a surrogate pair.
   const items = [{ name: name.slice(0, 160).replace(/[\uD800-\uDBFF]$/, ''), dataUrl }]
   const answer: unknown = await api({ action: 'select_local', role, items, max_files: 1 })
   if (!isRecord(answer) || answer.cancelled || answer.canceled) return null
   return answer as LocalPicture
 }
 
-/** Lets the user pick a picture of this machine as the scene's material for the role. */
+/** Lets the user pick a local picture as the scene's material for the role. */
 export async function upload(role: PosterMaterialRole): Promise<void> {
   const { route: scene, assets } = state
   const mark = uploadMark(scene, role)

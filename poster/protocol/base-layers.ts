@@ -4,9 +4,9 @@ import { plainText, type TextLayer } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'
 import { dimensions, state } from '../state/state.ts'
 
-/** The text that is part of a poster: as the cloud has typeset it, or as the plan's panel describes it. */
+/** The text layers that belong to a poster: typeset by the cloud, or made from the plan's panel. */
 
-/** Models and the cloud wrote these records: a number that is none is drawn as the fallback. */
+/** These records come from models and the cloud: an invalid number is replaced by the fallback. */
 const number = (value: unknown, fallback = 0): number => {
   const found = typeof value === 'number' ? value : Number.NaN
   return Number.isFinite(found) ? found : fallback
@@ -14,7 +14,7 @@ const number = (value: unknown, fallback = 0): number => {
 
 const string = (value: unknown): string => (value === null || value === undefined ? '' : String(value))
 
-/** A corner is at most a half circle; a drawing would make an ellipse of a larger one. */
+/** Limits the radius to half the shorter side, beyond which SVG draws an ellipse. */
 const corner = (radius: unknown, [, , w, h]: PosterBox) => Math.max(0, Math.min(number(radius), w / 2, h / 2))
 
 type Look = Omit<TextLayer, 'id' | 'type' | 'text' | 'x' | 'y' | 'w' | 'h' | keyof typeof plainText>
@@ -38,7 +38,7 @@ const boxOf = (box: readonly unknown[] | undefined): PosterBox => [
   number(box?.[3]),
 ]
 
-/** A panel's box is told in fractions of the canvas. */
+/** Converts a panel's box from fractions of the canvas to pixels. */
 function pixelBox(box: readonly unknown[] | undefined, fields: Draft): PosterBox {
   const [x, y, w, h] = boxOf(box)
   const { width, height } = dimensions({ fields })
@@ -67,7 +67,7 @@ export const layersOfReceipt = (layers: readonly ReceiptLayer[]): TextLayer[] =>
 
 const factNames = ['price', 'start', 'end', 'conditions', 'contact', 'cta'] as const
 
-/** The headline and the rows below it, in which no fact stands twice. */
+/** The headline and the rows below it, without repeated facts. */
 function designedTexts(panel: PosterPanel, fields: Draft): [headline: string, body: string] {
   const headline = fields.headline || panel.headline || ''
   const body = fields.fullCopy || fields.benefits || panel.subtitle || ''
@@ -97,7 +97,7 @@ function designedLayer(content: string, box: PosterBox, style: Partial<PosterTex
   })
 }
 
-/** The panel with a text in every place that must hold one, whatever the model wrote. */
+/** Ensures that all required texts of a panel are strings, since a model wrote it. */
 export const soundPanel = (panel: PosterPanel): PosterPanel => ({
   ...panel,
   label: string(panel.label),
@@ -107,7 +107,7 @@ export const soundPanel = (panel: PosterPanel): PosterPanel => ({
   color: string(panel.color),
 })
 
-/** How many lines a text takes, which only its typeface can tell. */
+/** Wraps a text layer; needs the loaded fonts. */
 export type TextLines = (layer: TextLayer) => readonly string[]
 
 function shrinkToFit(layer: TextLayer, textLines: TextLines): TextLayer {
@@ -130,7 +130,7 @@ function plainLayers(panel: PosterPanel, fields: Draft, textLines: TextLines): T
   return made
 }
 
-/** The text that the page itself draws over a panel's picture. */
+/** The text layers that the page draws over a panel's picture. */
 export function layersOfPanel(panel: PosterPanel, fields: Draft, textLines: TextLines): TextLayer[] {
   const { design } = panel
   if (!design) return plainLayers(panel, fields, textLines)

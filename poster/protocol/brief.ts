@@ -63,7 +63,7 @@ function materialsOf(): PosterMaterial[] {
     })
 }
 
-/** What the planner is asked for, from the shown scene, mode, draft and materials. */
+/** The request to the planner, from the current scene, mode, draft and materials. */
 export function briefBody(): PosterBrief {
   const { route, mode, capabilities } = state
   const values = draft()
@@ -127,11 +127,11 @@ function factsFault(): Fault | null {
   return null
 }
 
-/** What is said while pictures of the shown scene are being read, or "". */
+/** The notice while pictures of the current scene are being read, or "". */
 export const readingNotice = (): string =>
   [...state.uploads].some(mark => mark.startsWith(`${state.route}:`)) ? '图片正在读取，请稍候。' : ''
 
-/** The first thing that keeps the form from being planned, or "". The plan scope learns which field it belongs to. */
+/** Validates the form: returns the first error or "", and stores the field concerned in the plan scope. */
 export function validate(): string {
   const reading = readingNotice()
   const fault: Fault | null = reading

@@ -4,7 +4,7 @@ import type { Item, Result, ResultStatus } from '../state/records.ts'
 import { angleLabels, limits, modeLabels, sceneTitles } from '../state/scenes.ts'
 import { clone, resultKey, state } from '../state/state.ts'
 
-/** Keeps a copy of the result as it is now, in place of the former copy. */
+/** Stores a copy of the result in the history, replacing its earlier copy. */
 export function saveHistory(result: Result, scene: PosterScene, mode: ProductMode): void {
   const row = {
     id: result.id,
@@ -23,10 +23,10 @@ export function saveHistory(result: Result, scene: PosterScene, mode: ProductMod
   state.history.splice(limits.history)
 }
 
-/** Something of the result is on its way, or nobody knows yet what became of it. */
+/** Whether jobs of the result are running or have an unknown outcome. */
 export const isOpen = ({ status }: Result): boolean => ['running', 'loading', 'unknown'].includes(status)
 
-/** Counts what the items say together. */
+/** Derives the status of the result from its items. */
 export function countStatus(result: Result): ResultStatus {
   const has = (...statuses: string[]) => result.items.some(({ status }) => statuses.includes(status))
   result.progress = result.items.filter(({ status }) => status === 'ready').length
@@ -38,10 +38,10 @@ export function countStatus(result: Result): ResultStatus {
   return result.status
 }
 
-/** Planners often label a picture with the name of what it is for, and sometimes with a number. */
+/** Matches technical labels, such as "main_1", which planners often return. */
 const isPlain = (label: string) => /^(moments|remake|activity|product|main|scene)[_ -]?\d*$/i.test(label)
 
-/** The name that the user reads for an item. */
+/** The displayed name of an item. */
 export function displayLabel({ label }: Pick<Item, 'label'>, index = 0): string {
   if (Object.hasOwn(angleLabels, label)) return `${angleLabels[label as PosterAngle]}图`
   if (!label) return `图片${index + 1}`

@@ -11,10 +11,10 @@ import type { Page } from './page.ts'
 import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
 
-/** Planning, ordering and following posters, joined to the page. */
+/** Planning, ordering and polling of posters, connected to the page. */
 export { countStatus, displayLabel, isOpen, saveHistory } from './history.ts'
 
-/** The text that the page draws over a panel's picture. */
+/** The text layers that the page draws over a panel's picture. */
 export const copyLayers = (panel: PosterPanel, fields: Draft): TextLayer[] => layersOfPanel(panel, fields, textLines)
 
 const page: Page = {
@@ -29,12 +29,12 @@ const page: Page = {
 export const { queryJobs, followAgain, stopPolling } = createJobs(page)
 const runPlan = createSubmission(page, copyLayers, queryJobs)
 const preparePlan = createPlanning(page, runPlan)
-/** Starts what the user asked for: new posters, the selected one again, or those that failed. */
+/** Orders new posters, the selected one again, or the failed ones. */
 export const generate = createGenerate(page, preparePlan, runPlan)
 
 const unavailable = '海报生成服务暂不可用，填写的资料会保留。'
 
-/** Asks what the poster service offers at the moment. */
+/** Loads the poster service's current capabilities. */
 export async function refreshCapabilities(redraw = true): Promise<void> {
   try {
     state.capabilities = await api({ action: 'capabilities' })

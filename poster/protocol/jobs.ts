@@ -8,7 +8,7 @@ import { layersOfReceipt } from './base-layers.ts'
 import { countStatus, isOpen, saveHistory } from './history.ts'
 import type { Page } from './page.ts'
 
-/** Sends an item's order and notes what became of it. `resend`: it may have gone out before, and never arrived. */
+/** Sends an item's order and stores the outcome. `resend` marks a repeated request with the same idempotency key. */
 export async function sendOrder(api: Api, item: Item, resend = false): Promise<void> {
   const { key, order } = item
   if (!key || !order) return
@@ -26,7 +26,7 @@ export async function sendOrder(api: Api, item: Item, resend = false): Promise<v
 
 const ended = ['failed', 'cancelled', 'rejected']
 
-/** A quality check that still runs says so in its note. */
+/** Whether the quality check is still running, which only its note says. */
 const isChecking = ({ receipt }: Item) =>
   receipt?.quality?.status === 'not_evaluated' && !!receipt.quality.user_note?.includes('进行中')
 
@@ -37,7 +37,7 @@ function isSettled(item: Item): boolean {
   return status === 'ready' && !!src && receipt?.quality?.status !== 'not_evaluated'
 }
 
-/** Follows the jobs of the shown result until their pictures are there. */
+/** Polls the jobs of the current result until their pictures have loaded. */
 export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -62,7 +62,7 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
 
   async function query(item: Item, result: Result): Promise<void> {
     const { key = '' } = item
-    // While this waits the user may have ordered the picture anew: the old answer says nothing about that.
+    // The answer is stale if the user has ordered the picture again meanwhile, under a new key.
     const isStale = () => item.key !== key
     const isWanted = () => result.items.includes(item) && Object.values(state.results).includes(result)
     try {
@@ -75,16 +75,16 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
         await api({ action: 'recover', job_id: job.id }).catch(error => {
           if (isRefused(error)) throw error
         })
-        // It counts like a picture that can't be read: the next query sees whether it has come.
+        // Counted as a failed attempt to load the picture; the next poll checks again.
         throw new Error(job.error ?? '海报图片尚未载入')
       }
       if (item.receipt?.status === 'unknown') item.status = 'unknown'
       else item.status = ended.includes(job.status) ? 'failed' : 'running'
       item.error = item.status === 'running' ? undefined : (job.error ?? undefined)
     } catch (error) {
-      // A finished poster stays on the screen, even if its check can't be asked for at the moment.
+      // A finished poster stays visible, even if polling its quality check fails.
       if (isStale() || item.status === 'ready' || item.status === 'submitting') return
-      // The order never reached the cloud. Under its own key it can't be made twice, even if it is only late.
+      // Unknown to the cloud: sends the order again. Its idempotency key prevents a duplicate if it was only delayed.
       if (statusOf(error) === 404 && !item.job_id && isWanted()) return sendOrder(api, item, true)
       item.error = messageOf(error)
       item.status = 'unknown'
@@ -101,7 +101,7 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
       timer = setTimeout(() => current() === result && queryJobs(), limits.pollMs)
   }
 
-  /** Looks the open jobs up and loads the pictures that are finished. It never orders anything. */
+  /** Polls the open jobs once and loads finished pictures. Only repeats orders that never arrived. */
   async function queryJobs(): Promise<void> {
     clearTimeout(timer)
     const [result, scene, mode] = [current(), state.route, state.mode]
@@ -118,7 +118,7 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
     pollAgain(result)
   }
 
-  /** Goes on following a result that the user comes back to: whoever leaves one leaves its polling, too. */
+  /** Resumes polling when the user returns to a result; it stops when the result is left. */
   function followAgain(): void {
     const result = current()
     if (result && (isOpen(result) || result.items.some(item => item.artifact_id && !item.src))) void queryJobs()

@@ -1,14 +1,14 @@
 import type { Api } from '../host.ts'
 
-/** What the protocol needs of the page around it. */
+/** The dependencies of planning and ordering, which unit tests replace. */
 export type Page = {
   api: Api
   render(): void
   toast(message: string): void
   closeDrawer(): void
-  /** Brings the first alert of the page into view. */
+  /** Scrolls to the first error message. */
   showAlert(): void
-  /** Resolves when the posters' typefaces are loaded. */
+  /** Resolves when the posters' fonts have loaded. */
   warmFonts(): Promise<void>
 }
 

@@ -10,24 +10,24 @@ import { inputsChanged, type Page, stillRunning } from './page.ts'
 
 const notPrepared = '生成准备失败，请重试。'
 
-/** One press on the button: what was shown then. It lives as long as the page, and so does the order that follows it. */
+/** One planning request, with the state of the form at that moment. */
 type Attempt = {
   scope: PlanScope
   work: string
   values: Draft
   version: number | undefined
-  /** The planning request's key. */
+  /** The idempotency key of the planning request. */
   planKey: string
-  /** How often the cloud didn't know the key. */
+  /** The number of lookups for which the cloud didn't know the key. */
   missed: number
 }
 
 const hasLocalPictures = ({ brief }: PosterBrief) => /"local-[0-9a-f]{32}"/.test(JSON.stringify(brief.materials))
 const hasChanged = ({ scope, version }: Attempt) => scope.inputVersion !== version
-/** A new creation of the scene has begun since, with a plan scope of its own. */
+/** The user has started a new creation since, which has a new plan scope. */
 const isForgotten = ({ scope, work }: Attempt) => state.scenePlans[work] !== scope
 
-/** Makes the plan the one that is ordered next; fails with the reason why it can't be. */
+/** Accepts the plan for the next order; throws if it is outdated or incomplete. */
 function accept(plan: PosterPlan, attempt: Attempt): void {
   const { scope, values } = attempt
   if (hasChanged(attempt)) {
@@ -40,7 +40,7 @@ function accept(plan: PosterPlan, attempt: Attempt): void {
   if (plan.plan.moments_copy) values.copy = plan.plan.moments_copy
 }
 
-/** Turns the form into a plan and orders its pictures. */
+/** Has the form planned, then orders the plan's pictures. */
 export function createPlanning(page: Page, runPlan: () => Promise<void>) {
   const { api, render, toast } = page
 
@@ -56,20 +56,20 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     return { ...body, ...resolved }
   }
 
-  /** What became of a planning request whose answer got lost: its plan, or null while that isn't known. */
+  /** Looks up a planning request whose answer was lost. Resolves to its plan, or null if the outcome is unknown. */
   async function findPlan(attempt: Attempt): Promise<PosterPlan | null> {
     const found = await api({ action: 'plan_status', key: attempt.planKey }).catch(error => {
-      // The request itself may still be on its way: only the second time it counts as lost.
+      // The request may only be delayed, so it counts as lost at the second 404.
       if (statusOf(error) === 404 && ++attempt.missed > 1) return { status: 'failed', result: null }
       return null
     })
-    // A poster is being made anew, from the plan that this one would replace.
+    // A poster is being ordered again from the present plan, which must not be replaced now.
     if (attempt.scope.confirming) return null
     if (found?.status === 'failed' || found?.status === 'cancelled') throw new Error(notPrepared)
     return found?.status === 'succeeded' ? (found.result ?? null) : null
   }
 
-  /** Notes how the request stands. True when there is a plan that can be ordered now. */
+  /** Stores the outcome of a lookup. Resolves to true if there is a plan to order. */
   async function conclude(attempt: Attempt, find: () => Promise<PosterPlan | null>): Promise<boolean> {
     const { scope } = attempt
     try {
@@ -85,7 +85,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     }
   }
 
-  /** Keeps asking for the plan, and orders it while the user still waits for it at the form. */
+  /** Polls for the plan; orders it only if the user is still waiting at the form. */
   async function follow(attempt: Attempt): Promise<void> {
     const { scope, work } = attempt
     while (scope.planUnknown) {
@@ -93,7 +93,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       if (isForgotten(attempt)) return
       const isPlanned = await conclude(attempt, () => findPlan(attempt))
       if (key() === work && !isForgotten(attempt)) render()
-      // A new order replaces the posters on the screen: not while the user is working on earlier ones.
+      // A new order would replace the earlier posters, on which the user may be working.
       if (isPlanned && key() === work && !isForgotten(attempt) && state.step === 1) await runPlan()
     }
   }

@@ -9,14 +9,14 @@ import { inputsChanged, type Page, tasksRunning } from './page.ts'
 
 type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
 
-/** Pictures that are ordered together. The user may leave their scene meanwhile: then `state` speaks of another one. */
+/** Pictures ordered together. Holds its own scene's data, as `state` refers to another scene once the user has left. */
 type Batch = { result: Result; work: string; scope: PlanScope; isRedo: boolean }
 
-/** The panel's prompt as the image model reads it: in a remake the pictures are called 图1, 图2 … */
+/** The panel's prompt for the image model; in a remake, picture references are written as 图1, 图2 … */
 const executableImagePrompt = ({ prompt }: PosterPanel, work: string): string =>
   work === 'remake' ? prompt.replace(/@(?:图片|图像|图)\s*(\d+)/g, '图$1') : prompt
 
-/** What a picture of the bundle is: the first the main one, then one for every angle, then the screens. */
+/** The kind of a planned picture. A bundle consists of the main picture, one for each angle, then the screens. */
 function kindOf(index: number, { angles = [] }: Draft): ProductMode {
   if (state.route !== 'product') return 'main'
   if (state.mode !== 'bundle') return state.mode
@@ -57,8 +57,8 @@ function orderOf({ panel }: Item, index: number, { result, work, scope }: Batch)
 }
 
 /**
- * Gives the item a new key. What belongs to the former request goes, so that no answer of it is taken for the new one.
- * The user's own words stay: the order doesn't carry them, and the new picture would bring the old ones back.
+ * Prepares the item for a new order with a new idempotency key. Data of the former request is cleared, so that its late
+ * answers are ignored. The user's text edits (`copyEdited`) stay, as the new picture would come with the original text.
  */
 function startOver(item: Item, order: PosterOrder, isRedo: boolean): void {
   if (isRedo && item.status === 'ready') {
@@ -78,11 +78,11 @@ function startOver(item: Item, order: PosterOrder, isRedo: boolean): void {
   } satisfies Partial<Item>)
 }
 
-/** Orders the pictures of the pending plan, one request after the other and each under a key of its own. */
+/** Orders the pictures of the pending plan, one at a time, each with its own idempotency key. */
 export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: () => Promise<void>) {
   const { api, render, toast } = page
 
-  /** All that can fail before the first order. Null when the user has gone elsewhere: then nothing is ordered. */
+  /** Everything that can fail before the first order. Null if the user has left the scene: then nothing is ordered. */
   async function begin(scope: PlanScope, work: string, isRedo: boolean): Promise<Result | null> {
     const plan = scope.pendingPlan
     render()
@@ -102,8 +102,8 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
   }
 
   /**
-   * Nothing more is sent while it isn't known what became of a request. A remake has no button for its missing posters:
-   * they keep orders of their own, which go out with the next query.
+   * After an order with unknown outcome, the remaining ones aren't sent. They count as failed and can be retried,
+   * except in a remake, which has no retry button: there, the next poll sends them.
    */
   function putOff(batch: Batch): void {
     for (const [index, item] of batch.result.items.entries()) {
@@ -117,7 +117,7 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     const { result, work } = batch
     for (const item of items) {
       const index = result.items.indexOf(item)
-      // An earlier version has been brought back in its place: nobody wants it made anew any more.
+      // The user has restored an earlier version, which has replaced this item.
       if (index < 0) continue
       startOver(item, orderOf(item, index, batch), batch.isRedo)
       await sendOrder(api, item)
@@ -166,7 +166,7 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
   }
 }
 
-/** Starts what the user asked for: new posters, the selected one again, or those that failed. */
+/** Orders new posters, the selected one again, or the failed ones. */
 export function createGenerate(page: Page, preparePlan: () => Promise<void>, runPlan: () => Promise<void>) {
   const isUnfinished = ({ status, receipt }: Item) =>
     ['unknown', 'running', 'submitting', 'loading'].includes(status) ||

@@ -10,13 +10,13 @@ import { type CopyName, canRestore, isMissing } from './adjustments.ts'
 import { drawSelected } from './page.ts'
 import { downloadWith, goStep, selectFirst } from './steps.ts'
 
-/** Puts the last saved version in the item's place. */
+/** Restores the item's previous version. */
 function restoreVersion(): void {
   const [result, item, index] = [current(), currentItem(), selectedIndex()]
   const version = item?.versions?.at(-1)
   if (!result || !item || !version || !canRestore(item)) return
   const restored = { ...clone(version), versions: item.versions?.slice(0, -1) }
-  // Its layers come back with it. Those that were made since aren't lost: "撤销" in the editor has them.
+  // Its layers are restored, too; those added since stay available through "撤销" in the editor.
   const { attachmentDraft: later = [] } = item
   if (later.length > 0 && !isSameList(later, restored.attachmentDraft ?? restored.attachments))
     restored.layerUndo = [...(restored.layerUndo ?? []), later].slice(-limits.undoSteps)
@@ -26,7 +26,7 @@ function restoreVersion(): void {
   render()
 }
 
-/** Has the text laid out again over the picture that is there, which costs nothing. */
+/** Has the cloud typeset the text again over the existing picture, which is free. */
 async function recompose(): Promise<void> {
   const [result, item] = [current(), currentItem()]
   if (!result || !item?.job_id) return
@@ -42,7 +42,7 @@ async function recompose(): Promise<void> {
     show('ready')
     throw error
   }
-  // Polling may have shown the poster again meanwhile. A text that the user has corrected since isn't replaced.
+  // A text that the user has edited during the request isn't replaced.
   if (item.copyEdited) return
   show('running')
   await queryJobs()
@@ -101,7 +101,7 @@ export const resultActions: Actions = {
   copy: copyCaption,
 }
 
-/** Takes a corrected text into the poster; nothing is ordered for it. */
+/** Applies an edited text to the poster, without ordering a new picture. */
 export function correct(item: Item, name: CopyName, text: string): void {
   item.fields[name] = text
   if (name === 'headline') item.panel.headline = text

@@ -4,12 +4,12 @@ import { current, currentItem, draft, planState, selectedIndex, state } from '..
 import { html, icon, type Markup } from '../view/index.ts'
 import { isAtWork } from './item-pictures.ts'
 
-/** The panel beside the posters, in which the selected one is corrected. */
+/** The panel for adjusting the selected poster. */
 
-/** The item can't be had any more under its present request, and isn't there either. */
+/** The picture was not made, so it has to be ordered again. */
 export const isMissing = ({ status, receipt }: Item) => status === 'failed' && receipt?.status !== 'succeeded'
 
-/** An earlier version can come back as soon as nothing is on its way. */
+/** Whether an earlier version can be restored: not while an order is running. */
 export const canRestore = (item: Item) =>
   Boolean(item.versions?.length) && ['ready', 'failed', 'unknown'].includes(item.status)
 
@@ -18,7 +18,7 @@ function isBusy(items: readonly Item[]): boolean {
   return Boolean(preparing || confirming) || items.some(item => isAtWork(item) || item.status === 'unknown')
 }
 
-/** A text that the page draws itself, and so can change without ordering anything. */
+/** Whether the page draws the poster's text, so that it can be edited without a new order. */
 export const isTextOurs = ({ panel }: Item) => !['native', 'none'].includes(panel.design?.text_mode ?? '')
 
 export type CopyName = 'headline' | 'benefits' | 'price'
@@ -54,7 +54,7 @@ const redoing = (item: Item, disabled: Markup | false): Markup | false =>
 
 function missing({ items }: Result, shown: Item, disabled: Markup | false): Markup | false {
   const count = items.filter(isMissing).length
-  // Nothing else leads on from a poster that failed.
+  // The main button if the selected poster has failed, as there is no other next step.
   const look = isMissing(shown) ? 'sm' : 'link'
   return (
     count > 0 &&
@@ -83,7 +83,7 @@ const title = (item: Item): Markup =>
 
 const laterHere = '图片生成好后，就能在这里调整和下载。可以先去做别的。'
 
-/** What is told of the item and what can be done for it. */
+/** The item's status and its actions. */
 function content(result: Result, item: Item): Markup {
   const isReady = item.status === 'ready'
   const disabled = isBusy(result.items) && html`disabled`
@@ -112,10 +112,10 @@ export function previewBottom(): Markup {
   </aside>`
 }
 
-/** A picture with a problem isn't called ready to use, whatever the check wrote. */
+/** Removes phrases like "ready to use" from the description of a problem. */
 const toned = (problem: unknown) => String(problem).replace(/可直接使用|可以直接使用|可直接发布/g, '需人工核对')
 
-/** What the check of a finished picture found. */
+/** The problems found by the quality check. */
 export function qualitySummary({ receipt, copyEdited }: Item): Markup | null {
   const quality = receipt?.quality
   if (!quality || copyEdited || quality.status === 'pass') return null

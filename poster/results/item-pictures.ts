@@ -14,32 +14,32 @@ const statusTexts: Readonly<Record<Exclude<ItemStatus, 'ready'>, string>> = {
 }
 export const isAtWork = ({ status }: Pick<Item, 'status'>) => ['submitting', 'running', 'loading'].includes(status)
 
-/** Keeps a poster's proportions, so that nothing moves when the picture arrives. */
+/** The aspect ratio as a CSS variable, which avoids a layout shift when the picture loads. */
 export function shapeOf(item: Pick<Item, 'fields'>): string {
   const { width, height } = dimensions(item)
   return `--ratio: ${width / height}`
 }
 
-/** What stands in a poster's place until it is there. */
+/** The placeholder of an unfinished poster. */
 export const stateBox = (item: Pick<Item, 'fields' | 'status'>, content: Markup, isTurning = isAtWork(item)): Markup =>
   html`<span class="waiting" data-status="${item.status}" style="${shapeOf(item)}">${
     isTurning ? html`<span class="spinner"></span>` : icon(item.status === 'failed' ? 'trouble' : 'picture', 20)
   }${content}</span>`
 
-/** The poster, or what has become of it so far. */
+/** The poster, or its status. */
 export const itemPicture = (item: Item): Markup =>
   item.status === 'ready' ? posterSvg(item) : stateBox(item, html`<span>${statusTexts[item.status]}</span>`)
 
 const chosen = (index: number) => index === selectedIndex() && html`aria-current="true"`
 
-/** A finished poster opens large. */
+/** A poster; if finished, a button that opens it enlarged. */
 export const pictureButton = (item: Item, index: number): Markup =>
   item.status === 'ready'
     ? html`<button type="button" class="poster-button" data-action="preview-picture" data-index="${index}" style="${shapeOf(item)}"
         aria-label="查看${displayLabel(item, index)}大图" ${chosen(index)}>${itemPicture(item)}</button>`
     : itemPicture(item)
 
-/** One item among several: its picture, its name, and whether it is the selected one. */
+/** An item in a grid, with its name and selection. */
 export const singleFrame = (item: Item, index: number): Markup =>
   html`<figure class="cell" data-key="${index}">${
     item.status === 'ready'
@@ -50,12 +50,12 @@ export const singleFrame = (item: Item, index: number): Markup =>
     item.kind === 'angles' && html`<small class="quiet">AI 推演</small>`
   }</figcaption></figure>`
 
-/** A small picture in the row below the large one. */
+/** A thumbnail below the large picture. */
 export const thumbnail = (item: Item, index: number): Markup =>
   html`<button type="button" class="poster-button" data-action="${item.status === 'ready' ? 'preview-picture' : 'select'}"
     data-index="${index}" data-key="thumb-${index}" style="${shapeOf(item)}" aria-label="查看第${index + 1}张" ${chosen(index)}>${itemPicture(item)}</button>`
 
-/** The buttons that switch between the posters of a result, on the steps that show one at a time. */
+/** Buttons to switch between the posters of a result. */
 export const itemSwitcher = (items: readonly Item[]): Markup =>
   items.length < 2
     ? html``

@@ -8,7 +8,7 @@ import { itemPicture, pictureButton, singleFrame, stateBox, thumbnail } from './
 import { remakeResultPage } from './remake.ts'
 import './results.css'
 
-/** Step 2: what was generated, and what can be done for it. */
+/** Step 2: the generated posters, and the panel to adjust them. */
 export function resultPage(): Markup {
   if (state.route === 'remake') return remakeResultPage()
   const { preparing, confirming, preparationStage } = planState()
@@ -24,7 +24,7 @@ export function resultPage(): Markup {
   </div>`
 }
 
-/** The posters of the result as its scene shows them. */
+/** The layout of the posters, which depends on the scene. */
 
 function stateTexts({ status }: Result, item: Item): [title: string, text?: string] {
   switch (status) {
@@ -39,7 +39,7 @@ function stateTexts({ status }: Result, item: Item): [title: string, text?: stri
   }
 }
 
-/** A result of one item fills the place with what has become of it. */
+/** The status of a result with a single, unfinished poster. */
 function statePreview(result: Result, item: Item): Markup {
   const [title, text] = stateTexts(result, item)
   const isTurning = result.status === 'loading' || result.status === 'running'
@@ -51,7 +51,7 @@ function progress({ status, items }: Result): Markup | null {
   const ready = items.filter(item => item.status === 'ready').length
   if (items.length < 2) return null
   const isRunning = status === 'running' || status === 'loading'
-  // Its line stays when the last picture is there: nothing below it may jump.
+  // The empty line stays after the last picture, to avoid a layout shift.
   return html`<p class="progress-line quiet" role="status">${
     ready < items.length &&
     html`${isRunning && html`<span class="spinner"></span>`}${isRunning ? '正在生成' : '生成进度'}<b>${ready} / ${items.length}</b>`
@@ -104,7 +104,7 @@ function content(): Markup | null {
 export const visual = (): Markup =>
   html`<div id="visual" class="${isGrid() ? 'visual in-cells' : 'visual'}" data-scroll="results">${content()}</div>`
 
-/** Draws the selected poster again, wherever it is shown, and nothing else: the user is typing. */
+/** Redraws only the selected poster, while the user is typing. */
 export function drawSelected(item: Item): void {
   const places = document.querySelectorAll(`#visual .poster-button[data-index="${selectedIndex()}"]`)
   for (const place of places) draw(place, itemPicture(item))

@@ -4,7 +4,7 @@ import { html, type Markup, pictureAddress } from '../view/index.ts'
 import { isMissing } from './adjustments.ts'
 import { pictureButton, stateBox } from './item-pictures.ts'
 
-/** Step 2 of a remake: the reference beside what was made after it. */
+/** Step 2 of a remake: the reference next to the results. */
 
 const texts: Partial<Record<ItemStatus, string>> = {
   submitting: '正在提交',
@@ -54,12 +54,12 @@ function remakeComparison(): Markup {
 
 const isInVain = () => current()?.items.every(isMissing) ?? false
 
-/** How far it is; with nothing to download yet, why. */
+/** The progress, or why there is nothing to download yet. */
 function progress(): Markup | string | false {
   const { preparing, confirming, preparationStage } = planState()
   const [items, ready] = [current()?.items ?? [], readyItems().length]
   const count = items.length
-  // A further order is being planned while the former posters are still shown.
+  // Another order is being planned while the earlier posters are still shown.
   if (count > 0 && preparing) return html`<span class="spinner"></span>${preparationStage || '正在生成图片'}`
   if (isInVain()) return '没有可以下载的海报，请回到设置重新生成'
   if (count > 1 && (ready < count || confirming)) return html`已完成 ${ready} / ${count}`

@@ -4,7 +4,7 @@ import type { Step } from '../state/scenes.ts'
 import { current, currentItem, key, openAttachmentDrafts, planState, readyItems, state } from '../state/state.ts'
 import { render, toast } from '../view/index.ts'
 
-/** Goes to a step, or says why it can't be reached yet. */
+/** Opens a step, or shows why it isn't available yet. */
 export function goStep(step: Step) {
   const result = current()
   const { preparing, confirming } = planState()
@@ -18,11 +18,11 @@ export function goStep(step: Step) {
   if (step === 3) openAttachmentDrafts()
   state.step = step
   render()
-  // Following ends when a result is left, and what runs has gone on in the cloud.
+  // Resumes polling, which stopped when the result was left.
   if (step === 2 && result && isOpen(result)) void queryJobs()
 }
 
-/** Selects the first item of the result for which this is true. */
+/** Selects the first matching item of the result. */
 export function selectFirst(isWanted: (item: Item) => boolean): void {
   const index = current()?.items.findIndex(isWanted) ?? -1
   if (index >= 0) state.selected[key()] = index
@@ -33,7 +33,7 @@ function showDownload() {
   goStep(4)
 }
 
-/** Goes on to saving with the user's own layers, or without them. The layers stay. */
+/** Opens the download step, with or without the user's layers, which are kept in any case. */
 export function downloadWith(original: boolean): void {
   state.downloadOriginal = original
   showDownload()

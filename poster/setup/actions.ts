@@ -31,14 +31,14 @@ import { remakeReferencePrompt, syncReplacementPrompt } from './remake/guidance.
 
 const segmentValues: Partial<Record<DraftField, readonly string[]>> = { ratio: posterRatios, count: ['1', '3', '5'] }
 
-/** Draws the page after its focused control has gone, and goes on at the first of these that can take the focus. */
+/** Renders after the focused control was removed, and focuses the first available of the given controls. */
 function renderAt(...next: Record<string, string>[]): void {
   render()
   const found = next.map(marks => controlWith(document.body, marks))
   found.find(control => control && !control.matches(':disabled'))?.focus({ preventScroll: true })
 }
 
-/** Changes the list of detail screens, which the bundle shares. */
+/** Changes the list of detail screens, which is shared with the bundle. */
 function editScreens(change: (screens: string[]) => void, ...next: Record<string, string>[]): void {
   const screens = [...(draft().modules ?? [])]
   change(screens)
@@ -47,7 +47,7 @@ function editScreens(change: (screens: string[]) => void, ...next: Record<string
   renderAt(...next)
 }
 
-/** The keyboard follows the screen that it moves. */
+/** Moves a screen up or down and keeps the focus on it. */
 const moveScreen =
   (way: -1 | 1) =>
   ({ index, action = '' }: Marks) => {
@@ -116,10 +116,10 @@ export const setupActions: Actions = {
   },
 }
 
-/** Such as "标题改成：早安小满": a new text that needs no new picture. */
+/** Matches requests like "标题改成：早安小满", which only change a text. */
 const newText = /^(标题|价格)(?:改成|改为|调整为)[:：\s]*(.+)$/
 
-/** "修改这张": corrects the poster's own words at once; for anything else the picture is made anew, as requested. */
+/** "修改这张": applies a new title or price directly; any other request orders a new picture. */
 export async function rewrite(): Promise<void> {
   const scope = planState()
   const [result, item] = [current(), currentItem()]
@@ -139,15 +139,15 @@ export async function rewrite(): Promise<void> {
   if (scope.preparing || scope.confirming) return
   scope.revisionPrompt = request
   await generate(true)
-  // A request that was refused must not go along with the next order, and one that is being ordered must stay.
+  // Cleared if nothing was ordered, as it would otherwise be sent with the next order.
   if (!scope.confirming) scope.revisionPrompt = undefined
 }
 
-/** Clears the scene that is shown, with all that was made in it. The other scenes keep theirs. */
+/** "新建项目": clears the current scene with its results; other scenes are unaffected. */
 export function newCreation(): void {
   const scene = state.route
   const belongs = (name: string) => name === scene || name.startsWith(`${scene}-`)
-  // The work of every product mode goes, so none of them may be about to order something.
+  // All product modes are cleared together, so none of them may have an order in preparation.
   const plans = Object.entries(state.scenePlans).filter(([name]) => belongs(name))
   if (plans.some(([, { preparing, confirming }]) => preparing || confirming)) {
     toast('本次提交正在处理，请稍后开始新创作。')

@@ -2,18 +2,18 @@ import type { DraftField } from '../state/scenes.ts'
 import { draft, planState, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
 
-/** A value with its text, or a text that is also the value. */
+/** An option: value and label, or a text for both. */
 type Choice = string | readonly [value: string, text: string]
 type FieldKind = 'text' | 'textarea' | 'date'
 
-/** Fields whose section's title says already what they hold. */
+/** Fields whose visible label is the title of their section. */
 const isNamedBySection = (name: DraftField) =>
   name === 'fullCopy' || (name === 'brief' && ['moments', 'remake'].includes(state.route))
 
 const isRequired = (name: DraftField) =>
   name === 'name' ? state.route !== 'remake' : name === 'brief' && state.route === 'remake'
 
-/** How much a text area shows and takes. */
+/** The visible rows and maximum length of a text area. */
 function room(name: DraftField): { rows: number; most: number } {
   if (name !== 'brief') return { rows: 2, most: 2000 }
   return state.route === 'remake' ? { rows: 5, most: 1500 } : { rows: 3, most: 3000 }
@@ -21,19 +21,19 @@ function room(name: DraftField): { rows: number; most: number } {
 
 export const must: Markup = html`<span class="must" role="img" aria-label="必填">*</span>`
 
-/** Stands in a text area whose caption isn't seen. */
+/** The placeholder of a text area without a visible label. */
 const example = (name: DraftField): string => {
   if (name === 'fullCopy') return '例如：周末第二杯半价，仅限本周六、周日'
   return name === 'brief' && state.route === 'moments' ? '例如：新出的桂花拿铁，想要温暖的秋天感觉，请老顾客来尝尝' : ''
 }
 
-/** The text of the validation that failed here. */
+/** The validation error of this field, or "". */
 export const troubleAt = (place: string): string => {
   const { error, errorField } = planState()
   return errorField === place ? (error ?? '') : ''
 }
 
-/** Forgets the failed validation of this place; false where there was none. */
+/** Clears the validation error of this field. Returns false if there was none. */
 export function clearError(place: string): boolean {
   const scope = planState()
   if (scope.errorField !== place) return false
@@ -41,7 +41,7 @@ export function clearError(place: string): boolean {
   return true
 }
 
-/** One labelled control that holds a field of the draft. */
+/** A labelled control for a field of the draft. */
 export function field(label: string, name: DraftField, kind: FieldKind = 'text', choices?: readonly Choice[]): Markup {
   const value = String(draft()[name] ?? '')
   const id = `field-${name}`
@@ -64,14 +64,14 @@ function textArea(common: Markup, name: DraftField, value: string): Markup {
 ${value}</textarea>`
 }
 
-/** A list that drops down; `control` carries its marks. */
+/** A `select` element; `control` contains its attributes. */
 export const dropDown = (control: Markup, value: string, choices: readonly Choice[]): Markup =>
   html`<span class="select"><select class="input" ${control}>${choices.map(choice => {
     const [own, text] = typeof choice === 'string' ? [choice, choice] : choice
     return html`<option value="${own}" ${own === value && html`selected`}>${text}</option>`
   })}</select>${icon('fold')}</span>`
 
-/** A few values side by side; a press chooses one. */
+/** A group of buttons of which one is selected. */
 export function segments(label: string, name: 'ratio' | 'count', choices: readonly Choice[]): Markup {
   const value = String(draft()[name] ?? '')
   return html`<div class="field">
@@ -84,14 +84,14 @@ export function segments(label: string, name: 'ratio' | 'count', choices: readon
   </div>`
 }
 
-/** The outline of a poster in that ratio. */
+/** An icon with the aspect ratio. */
 function shape(ratio: string): Markup {
   const [width = 1, height = 1] = ratio.split(':').map(Number)
   const scale = 14 / Math.max(width, height)
   return html`<i class="ratio" style="width: ${Math.round(width * scale)}px; height: ${Math.round(height * scale)}px"></i>`
 }
 
-/** A titled block of the form; a number stands before the title and `extra` after it. */
+/** A section of the form, with an optional number before its title and `extra` after it. */
 export const section = (title: string, content: Markup, extra?: Markup | string, number?: number): Markup =>
   html`<section class="part" data-key="${title}">
     <h2 class="beside">${number && html`<span class="number">${number}</span>`}${title}${extra && html`<span class="quiet extra">${extra}</span>`}</h2>

@@ -1,8 +1,8 @@
 import { html } from '../view/index.ts'
 
-/** What stands in the large places before their first picture is there. */
+/** The illustrations in large, empty picture slots. */
 export const drawings = {
-  /** A poster that one likes, and the own one after it. */
+  /** A reference poster behind a new one. */
   poster: html`<svg class="drawing" viewBox="30 6 180 140" aria-hidden="true">
     <ellipse cx="120" cy="94" rx="90" ry="44" fill="var(--draw-sand)" stroke="none"/>
     <rect x="52" y="30" width="78" height="102" rx="6" fill="var(--sheet)" transform="rotate(-8 91 81)" stroke-dasharray="5 6"/>
@@ -13,7 +13,7 @@ export const drawings = {
       <path d="M98 82c14-18 28-18 43-4 14-12 30-12 43 0M112 98h58M112 110h58M112 122h28"/>
     </g>
   </svg>`,
-  /** A product in front of a camera's corners. */
+  /** A product in the frame of a viewfinder. */
   product: html`<svg class="drawing" viewBox="30 6 180 140" aria-hidden="true">
     <ellipse cx="120" cy="102" rx="90" ry="36" fill="var(--draw-sand)" stroke="none"/>
     <path d="M62 40V22c0-4 2-6 6-6h18M154 16h18c4 0 6 2 6 6v18M178 110v18c0 4-2 6-6 6h-18M86 134H68c-4 0-6-2-6-6v-18"/>

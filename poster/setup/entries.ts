@@ -5,10 +5,10 @@ import { type Control, type Entries, render } from '../view/index.ts'
 import { clearError } from './controls.ts'
 import { noteVisit } from './remake/form.ts'
 
-/** The product's facts, which every product mode shares. */
+/** Fields that are shared by all product modes. */
 const shared: readonly string[] = ['name', 'price', 'benefits']
 
-/** Takes the error away from the field that it was about, without drawing the page anew. */
+/** Removes a field's validation error from the DOM without a render. */
 function clearTrouble(control: Control, name: string): void {
   if (!clearError(name)) return
   document.getElementById(control.getAttribute('aria-describedby') ?? '')?.remove()
@@ -55,7 +55,7 @@ export const setupEntries: Entries = {
       if (!material) return
       material.view = control.value as PosterAngle | ''
       markInputsChanged(state.route, true)
-      // The angle cards say which angles have a picture.
+      // Updates the angle checkboxes, which show the angles that have a picture.
       render()
     },
   },

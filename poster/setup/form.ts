@@ -14,12 +14,12 @@ import { modeTabs, productFacts, productWishes } from './product.ts'
 import { remakePictures, remakeWishes } from './remake/form.ts'
 import './setup.css'
 
-/** Beside the heading of step 1. */
+/** The controls next to the heading of step 1. */
 export const setupHead = (): Markup =>
   html`${state.route === 'product' && modeTabs()}
     <button type="button" class="button outline push" data-action="new-creation">${icon('plus')}新建项目</button>`
 
-/** Step 1: what the user gives at the left, what is to be made of it at the right. */
+/** Step 1: materials and facts on the left, requirements and settings on the right. */
 export function form(): Markup {
   const [given, wanted] = columns()
   return html`<div class="setup" data-scene="${state.route}">
@@ -88,7 +88,7 @@ const activityWishes = () =>
         ${outputSettings()}`,
     )}`
 
-/** The next step, with whatever stands in its way. */
+/** The button that starts the generation, with the reason if it is disabled. */
 function generateRow(): Markup {
   const { error, errorField, preparing, confirming, planUnknown } = planState()
   const result = current()
@@ -111,7 +111,7 @@ function generateRow(): Markup {
 const failure = (text: string, action?: Markup): Markup =>
   html`<div class="failure" role="alert">${icon('trouble', 20)}<div><b>${text}</b></div>${action}</div>`
 
-/** How many pictures the form would order. */
+/** The number of pictures that the form would order. */
 function countItems(scene: PosterScene, mode: ProductMode, { count, angles, modules }: Draft): number {
   const [views, screens] = [angles?.length ?? 0, modules?.length ?? 0]
   if (scene === 'product' && mode === 'angles') return views

@@ -7,13 +7,13 @@ import { html, icon, type Markup, openDrawer, pictureAddress } from '../view/ind
 import { dropDown, must, troubleAt } from './controls.ts'
 import type { drawings } from './drawings.ts'
 
-/** The product's further pictures, in the order in which they are offered. */
+/** The additional pictures of a product, in display order. */
 const extraRoles = ['front', 'side', 'back', 'top', 'detail', 'person'] as const
 type Role = PosterMaterialRole | 'replacement'
 
 export const isReading = (role: Role) => state.uploads.has(uploadMark(state.route, role))
 
-/** The sides that the user wants to see and that only a photograph can show. */
+/** Whether the chosen angles include this side, which requires a photograph. */
 const isWantedSide = (role: PosterMaterialRole) =>
   state.route === 'product' &&
   ['angles', 'bundle'].includes(state.mode) &&
@@ -27,7 +27,7 @@ const isRequired = (role: PosterMaterialRole) =>
 
 type Tile = { label: string; show: string; remove: string; marks: Markup; number?: number }
 
-/** A picture that the user gave, to be looked at or taken away. */
+/** A material's picture, with buttons to enlarge and to delete it. */
 export const imageTile = ({ url }: Material, { label, show, remove, marks, number }: Tile): Markup =>
   html`<div class="tile">
     <button type="button" class="picture" data-action="${show}" ${marks} aria-label="放大查看${label}"
@@ -36,13 +36,13 @@ export const imageTile = ({ url }: Material, { label, show, remove, marks, numbe
     <button type="button" class="tool" data-action="${remove}" ${marks} aria-label="删除${label}" title="删除">${icon('close')}</button>
   </div>`
 
-/** What an empty place says: that its picture is being read, or what a press adds. */
+/** The content of an empty slot: its label, or a spinner while the picture is being read. */
 export const emptyPlace = (role: Role, invitation: Markup): Markup =>
   isReading(role) ? html`<span class="spinner"></span><b>正在读取…</b>` : invitation
 
 type Look = { drawing?: (typeof drawings)[keyof typeof drawings]; caption?: string }
 
-/** The place of one material: empty it opens the picker, filled it shows the picture. */
+/** The slot of a material: shows the picture, or opens the picker if it is empty. */
 export function asset(role: PosterMaterialRole, label: string, { drawing, caption }: Look = {}): Markup {
   const material = state.assets[role]
   const isMissing = !material && !(role === 'product' && state.assets.front)
@@ -77,7 +77,7 @@ const visibleAngle = ({ view }: Material): Markup =>
     ])}
   </div>`
 
-/** What else is known of the product: what was given, and what the chosen angles need. */
+/** The slots of additional pictures: those present, and those that the chosen angles need. */
 export function extraMaterials(): Markup {
   const shown = extraRoles.filter(role => state.assets[role] || isWantedSide(role))
   return html`<div class="extras">
@@ -88,12 +88,12 @@ export function extraMaterials(): Markup {
   </div>`
 }
 
-/** Opens the user's image library for the role. */
+/** The button that opens the picture library for the role. */
 const brandSelect = (role: PosterMaterialRole): Markup =>
   html`<button type="button" class="button outline sm" data-action="asset-picker" data-role="${role}"
     ${isReading(role) && html`disabled`}>${icon('library')}从我的资料选择</button>`
 
-/** The drawer with every further picture that helps. */
+/** Opens the dialog with all additional pictures. */
 export const openExtraMaterials = (): void =>
   openDrawer(
     '补充素材',

@@ -4,7 +4,7 @@ import { html, icon, type Markup } from '../view/index.ts'
 import { field, segments } from './controls.ts'
 import { asset } from './materials.ts'
 
-/** How the pictures come out, in every scene but the remake. */
+/** The output settings of all scenes except the remake. */
 export const outputSettings = (): Markup =>
   html`${segments('画幅', 'ratio', posterRatios)}
     <div class="${state.route === 'product' ? 'pair' : ''}">

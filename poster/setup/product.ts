@@ -6,7 +6,7 @@ import { drawings } from './drawings.ts'
 import { asset, extraMaterials } from './materials.ts'
 import { outputSettings } from './output.ts'
 
-/** The row that switches between the product scene's five tasks. */
+/** The tabs of the five product modes. */
 export const modeTabs = (): Markup =>
   html`<nav class="tabs modes" aria-label="商品图片任务">${productModes.map(
     mode => html`<button type="button" data-action="mode" data-mode="${mode}" aria-pressed="${String(mode === state.mode)}"
@@ -48,7 +48,7 @@ function planning(): Markup {
 
 export const amounts = (...numbers: number[]) => numbers.map(number => [String(number), `${number} 张`] as const)
 
-/** The angles to make, each with where it comes from. */
+/** The checkboxes of the angles, which say whether a photograph or the AI provides the view. */
 function angleChecks(): Markup {
   const covered = materialAngles()
   const chosen = draft().angles ?? []
@@ -60,7 +60,7 @@ function angleChecks(): Markup {
   )}</div>`
 }
 
-/** The screens of the detail page, in their order. */
+/** The ordered list of the detail page's screens. */
 function moduleList(): Markup {
   const screens = draft().modules ?? []
   const move = (index: number, way: 'up' | 'down') => {
@@ -81,7 +81,7 @@ function moduleList(): Markup {
   <button type="button" class="button outline sm" data-action="module-add">${icon('plus')}添加一屏</button>`
 }
 
-/** What the bundle consists of; each part is set on its own tab. */
+/** The parts of the bundle, with links to the tabs on which they are configured. */
 function bundlePlan(): Markup {
   const { main, angles, detail } = state.productDrafts
   const parts = [

@@ -1,4 +1,4 @@
-/** The typefaces of a poster's text, by role, in the order in which they are offered. The files lie in `fonts/`. */
+/** The fonts of poster texts by role, in display order. The files are in `fonts/`. */
 export const posterFonts = {
   sans: { label: '思源黑体', family: 'MorviaPosterSans' },
   serif: { label: '思源宋体', family: 'MorviaPosterSerif' },
@@ -10,6 +10,6 @@ export const posterFonts = {
 export type FontRole = keyof typeof posterFonts
 export const fontRoles = Object.keys(posterFonts) as readonly FontRole[]
 
-/** The role itself, or `sans` for one that the table lacks: models name fonts, too. */
+/** Falls back to `sans` for an unknown role, as models also choose fonts. */
 export const fontRole = (role: unknown): FontRole =>
   typeof role === 'string' && Object.hasOwn(posterFonts, role) ? (role as FontRole) : 'sans'

@@ -10,13 +10,13 @@ import type {
 import type { PosterScene } from '#common/posters/places.ts'
 import type { Draft, Purpose } from './scenes.ts'
 
-/** The records that the page keeps in its state. */
+/** The types of the page's state. */
 
-/** A picture that the user gave: from the library, or from this machine until planning uploads it. */
+/** A picture provided by the user: from the library, or a local one that is uploaded for planning. */
 export type Material = {
   id: string
   name: string
-  /** What the page shows. */
+  /** The displayed picture. */
   url: string
   kind?: string
   /** The angle that the picture shows. */
@@ -27,13 +27,13 @@ export type Replacement = Material & { role?: Purpose }
 /** One scene's materials by role, shared by all product modes. */
 export type Materials = Partial<Record<PosterMaterialRole, Material>> & { replacements?: Replacement[] }
 
-/** Everything is in pixels of the finished poster. */
+/** In pixels of the finished poster. */
 type LayerBox = { id: number; x: number; y: number; w: number; h: number }
 
 export type TextLayer = LayerBox & {
   type: 'text'
   text: string
-  /** A role of the font table, or whatever a model wrote. */
+  /** A font role; may be an unknown one, written by a model. */
   font: string
   fontSize: number
   bold: boolean
@@ -46,7 +46,7 @@ export type TextLayer = LayerBox & {
   stroke: boolean
   strokeColor: string
   strokeWidth: number
-  /** What follows comes with the text that is part of a poster, never with the user's own layers. */
+  /** The following properties are only set in base layers, not in the user's own. */
   weight?: number
   lineHeight?: number
   exactLines?: readonly string[]
@@ -57,7 +57,7 @@ export type TextLayer = LayerBox & {
   regionBackground?: string | null
   regionRadius?: number
 }
-/** A text without shadow and outline, and how these begin when they are switched on. */
+/** Defaults: no shadow and no outline, and their initial settings when switched on. */
 export const plainText = {
   shadow: false,
   shadowColor: '#ffffff',
@@ -73,7 +73,7 @@ export type ImageLayer = LayerBox & {
   type: 'image'
   role: '图片' | 'Logo' | '二维码'
   name: string
-  /** A data address. */
+  /** A data URL. */
   src: string
   /** Width divided by height. */
   aspect: number
@@ -91,24 +91,24 @@ export type Item = {
   panel: PosterPanel
   status: ItemStatus
   revision: number
-  /** Earlier versions, oldest first, each without versions of its own. */
+  /** Earlier versions, oldest first, without nested versions. */
   versions?: Item[]
   key?: string
-  /** What is ordered under the key: sent again, it has to be the same to the letter. */
+  /** The order belonging to the idempotency key; a repeated request must be identical. */
   order?: PosterOrder
   job_id?: string
   receipt?: PosterReceipt
   artifact_id?: string
-  /** The finished picture as a data address; on the screen it is drawn from `pictureAddress`. */
+  /** The finished picture as a data URL; displayed through `pictureAddress`. */
   src?: string
-  /** The asset that `src` was read from. */
+  /** The id of the asset in `src`. */
   shownAsset?: string
   baseLayers: TextLayer[]
   attachments: Layer[]
   copyEdited?: boolean
   error?: string
   previewAttempts?: number
-  /** The layer editor's own: its working list, what is selected in it, and the way back. */
+  /** The state of the layer editor: unconfirmed layers, selection and undo history. */
   attachmentDraft?: Layer[]
   selectedLayer?: number | null
   layerUndo?: Layer[][]
@@ -116,7 +116,7 @@ export type Item = {
 
 export type ResultStatus = 'running' | 'loading' | 'unknown' | 'ready' | 'partial' | 'failed'
 
-/** One batch of pictures that was ordered together. */
+/** A batch of pictures ordered together. */
 export type Result = {
   id: number
   fields: Draft
@@ -126,23 +126,23 @@ export type Result = {
   progress?: number
 }
 
-/** Planning and its troubles, for one result key. */
+/** The state of planning and ordering, for one result key. */
 export type PlanScope = {
-  /** The last planning request ended without a definite answer: it is asked for, and the scene is locked until then. */
+  /** The outcome of the last planning request is unknown: it is polled, and the scene is locked meanwhile. */
   planUnknown?: boolean
   pendingPlan?: PosterPlan
   preparing?: boolean
   preparationStage?: string
   confirming?: boolean
   error?: string
-  /** The draft field, or "asset-" and a role, that the error belongs to. */
+  /** The field with the error: a field of the draft, or `asset-<role>`. */
   errorField?: string
   regenerateIndex?: number
   retryIndexes?: number[]
   revisionPrompt?: string
   inputVersion?: number
   planDirty?: boolean
-  /** The text of the box "调整要求". */
+  /** The text of the field "调整要求". */
   rewriteText?: string
   'download-scope'?: string
   'download-format'?: string
@@ -160,9 +160,9 @@ export type HistoryRow = {
   job: Result
 }
 
-/** The open brand asset picker. */
+/** The state of the open library picker. */
 export type Picker = {
-  /** `layer` for the editor, else the material role that it fills. */
+  /** `layer` in the editor, otherwise the role of the material. */
   role: 'layer' | PosterMaterialRole
   category: string
   search: string
@@ -175,11 +175,11 @@ type MaterialChoice =
   | { local: true; name: string; dataUrl: string; url: string }
   | { local?: false; brandId: string; id: string; name: string; url: string }
 
-/** The open material picker. */
+/** The state of the open material picker. */
 export type MaterialPicker = {
   role: PosterMaterialRole | 'replacement'
   scene: PosterScene
-  /** The scene's own map and list, not copies. */
+  /** References to the scene's own objects, not copies, to detect that they were replaced. */
   assets: Materials
   replacements: Replacement[] | null
   step: 'type' | 'image'

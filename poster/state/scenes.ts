@@ -1,7 +1,7 @@
 import type { PosterAngle, PosterMaterialRole, ProductMode } from '#common/posters/orders.ts'
 import { type PosterScene, type PosterStep, posterSceneLabels, posterSteps } from '#common/posters/places.ts'
 
-/** The fixed tables of the workspace: what can be made, from what, and what every form starts with. */
+/** Constants of the workspace: labels, limits and default values. */
 
 export { posterAngles, productModes } from '#common/posters/orders.ts'
 export { posterStepLabels } from '#common/posters/places.ts'
@@ -43,7 +43,7 @@ export const angleLabels: Readonly<Record<PosterAngle, string>> = {
   top: '顶部',
 }
 
-/** What a replacement picture of the remake scene replaces, in the order of its buttons. */
+/** What a picture can replace in the remake scene, in display order. */
 export const purposeLabels = {
   product: '产品',
   person: '人物',
@@ -75,7 +75,7 @@ const initialScreens = ['商品首屏', '核心卖点', '使用场景', '细节�
 export const defaultRemakePrompt =
   '以参考图@图片1为复刻基准，保留原图的构图、版式、配色和光影。只替换我指定的内容，其余遵循参考图。文字以我填写的替换文案为准，不新增未提供的信息。'
 
-/** What the user filled in for one scene, or for one mode of the product scene. */
+/** The form's values for a scene or, in the product scene, for a mode. */
 export type Draft = {
   name: string
   brief: string
@@ -98,7 +98,7 @@ export type Draft = {
   angles?: PosterAngle[]
   modules?: string[]
 }
-/** The fields of a draft that hold a text. */
+/** The text fields of a draft. */
 export type DraftField = Exclude<keyof Draft, 'angles' | 'modules'>
 
 const common: Draft = {
@@ -115,7 +115,7 @@ const common: Draft = {
   notes: '',
 }
 
-/** A fresh draft of the scene. */
+/** The initial draft of a scene. */
 export function sceneDefaults(scene: PosterScene): Draft {
   switch (scene) {
     case 'moments':

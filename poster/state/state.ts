@@ -22,30 +22,30 @@ import type {
 } from './records.ts'
 import { type Draft, initialRatios, type Step, sceneDefaults } from './scenes.ts'
 
-/** Everything that the page knows. It lives as long as the page and is stored nowhere. */
+/** The whole state of the page. It is only in memory. */
 type Stored = {
   route: PosterScene
   mode: ProductMode
   step: Step
   drafts: Record<PosterScene, Draft>
   productDrafts: Record<ProductMode, Draft>
-  /** The ratio that each product mode remembers. */
+  /** The last aspect ratio chosen in each product mode. */
   productRatios: Record<ProductMode, string>
   sceneAssets: Partial<Record<PosterScene, Materials>>
-  /** These four by result key. */
+  /** The following four are indexed by result key. */
   scenePlans: Record<string, PlanScope>
   results: Record<string, Result>
   selected: Record<string, number>
   downloadModes: Record<string, boolean>
   history: HistoryRow[]
-  /** The detail pictures are shown as one long image. */
+  /** Whether detail pictures are shown as one long image. */
   long: boolean
   nextId: number
   layerId: number
   brandAssets: PosterBrandAsset[]
   capabilities?: PosterCapabilities
   serviceError: string
-  /** A scene, a colon and a role for every picture that is being read. */
+  /** The slots whose pictures are being read, as `scene:role`. */
   uploads: Set<string>
   picker: Picker | null
   materialPicker: MaterialPicker | null
@@ -53,13 +53,13 @@ type Stored = {
 }
 
 export type PosterState = Stored & {
-  /** The shown scene's materials. */
+  /** The materials of the current scene. */
   assets: Materials
-  /** The shown posters are seen and saved without the user's own layers. */
+  /** Whether the current posters are previewed and saved without the user's layers. */
   downloadOriginal: boolean
 }
 
-/** What a new page knows. */
+/** The initial state. */
 export function startState(): Stored {
   const drafts = {
     moments: sceneDefaults('moments'),
@@ -108,7 +108,7 @@ Object.defineProperties(state, {
   },
 })
 
-/** The product modes' drafts. They share the product's facts, and the bundle has the angles and screens of their modes. */
+/** Creates the drafts of the product modes, which share fields through accessors: facts, angles and screens. */
 function productDraftsOf(
   drafts: Record<PosterScene, Draft>,
   ratios: Readonly<Record<ProductMode, string>>,
@@ -130,12 +130,12 @@ function productDraftsOf(
   return made
 }
 
-/** Fresh drafts for the product modes, each in the ratio that its mode remembers. */
+/** Resets the drafts of the product modes, except for their aspect ratios. */
 export function resetProductDrafts(): void {
   state.productDrafts = productDraftsOf(state.drafts, state.productRatios)
 }
 
-/** The name of one piece of work: results, plans and selections are kept by it. */
+/** The key under which results, plans and selections are stored. */
 export const resultKey = (scene: PosterScene, mode: ProductMode) => (scene === 'product' ? `product-${mode}` : scene)
 export const key = () => resultKey(state.route, state.mode)
 
@@ -147,7 +147,7 @@ const materialsOf = (scene: PosterScene): Materials => {
   return state.sceneAssets[scene]
 }
 
-/** The plan scope of what is shown. Whoever waits keeps the one it started with. */
+/** The plan scope of the current scene and mode. Asynchronous code must keep the one with which it started. */
 export function planState(): PlanScope {
   const name = key()
   state.scenePlans[name] ??= {}
@@ -167,14 +167,14 @@ export const readyItems = (): Item[] => current()?.items.filter(item => item.sta
 export const layers = (): Layer[] => currentItem()?.attachmentDraft ?? []
 export const selectedLayer = (): Layer | undefined => layers().find(layer => layer.id === currentItem()?.selectedLayer)
 
-/** The remake scene's replacement pictures, whatever scene is shown. */
+/** The replacement pictures of the remake scene, even if another scene is shown. */
 export function replacementAssets(): Replacement[] {
   const materials = materialsOf('remake')
   materials.replacements ??= []
   return materials.replacements
 }
 
-/** The angles that the shown scene's materials cover. */
+/** The angles covered by the current scene's materials. */
 export function materialAngles(): PosterAngle[] {
   const { replacements, reference, ...byRole } = state.assets
   const angles = Object.entries(byRole).map(([role, material]) => material?.view || (role as PosterMaterialRole))
@@ -187,21 +187,21 @@ export function dimensions({ fields }: { fields: Pick<Draft, 'ratio'> }): { widt
   return { width: 1080, height }
 }
 
-/** A deep copy of plain data. Texts are shared, since pictures are texts of several megabytes. */
+/** Deep copy of plain data that shares strings, unlike `structuredClone`: pictures are strings of several megabytes. */
 export function clone<Value>(value: Value): Value {
   if (Array.isArray(value)) return value.map(clone) as Value
   if (typeof value !== 'object' || value === null) return value
   return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, clone(part)])) as Value
 }
 
-/** Gives every item of the shown result the working list that the layer editor needs. */
+/** Initialises the layer editor's working copy of each item's layers. */
 export function openAttachmentDrafts(): void {
   for (const item of current()?.items ?? []) item.attachmentDraft ??= clone(item.attachments)
 }
 
 /**
- * Records that what would be planned for a scene has changed, so that no plan of the former inputs is ordered. `shared`:
- * the change concerns every mode of the product scene.
+ * Marks the scene's plans as outdated after a change of the form, so that they aren't ordered. `shared`: the change
+ * affects all modes of the product scene.
  */
 export function markInputsChanged(scene: PosterScene = state.route, shared = false): void {
   const isConcerned = (name: string) =>

@@ -1,8 +1,8 @@
 import type { Markup } from './html.ts'
 
 /**
- * What tells an element from its neighbours of the same kind. A button never turns into another one: the user may be
- * pressing it.
+ * The attributes that identify an element when comparing old and new markup. A button is never reused for another one,
+ * as the user may be clicking it.
  */
 const marks = ['id', 'class', 'type', 'data-action', 'data-input', 'data-name'] as const
 
@@ -20,7 +20,7 @@ function later(old: Node | null, next: Node): Node | null {
   return node
 }
 
-/** Elements that the user opens and closes keep their state. */
+/** Attributes that are controlled by the user and not overwritten. */
 const ownAttributes: Readonly<Record<string, string>> = { DETAILS: 'open' }
 
 function takeAttributes(old: Element, next: Element): void {
@@ -34,7 +34,7 @@ export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 export const isControl = (target: unknown): target is Control =>
   target instanceof HTMLInputElement || target instanceof HTMLSelectElement || target instanceof HTMLTextAreaElement
 
-/** What a control holds doesn't follow its markup once it has been touched. */
+/** Sets the control's value as a property, since the attribute has no effect after user input. */
 function hold(control: Control, value: string, checked: boolean): void {
   if (control instanceof HTMLInputElement && ['checkbox', 'radio'].includes(control.type)) control.checked = checked
   else if (control.type !== 'file' && control.value !== value) control.value = value
@@ -75,8 +75,8 @@ function takeChildren(place: Node, next: Node): void {
 }
 
 /**
- * Makes the place hold what the markup says and keeps every element that is there already. So a rebuild neither reloads a
- * picture nor takes the caret out of a field.
+ * Updates the element's content to the markup by DOM diffing. Existing elements are reused, so pictures aren't reloaded
+ * and fields keep the caret.
  */
 export function draw(place: Element, markup: Markup): void {
   const template = document.createElement('template')

@@ -3,18 +3,18 @@ import { type Control, isControl } from './draw.ts'
 import { closeDrawer, isOverlayOpen, keepFocusInside, toast } from './overlay.ts'
 import { isRendering } from './render.ts'
 
-/** What the control says in `data-…`. */
+/** The `data-…` attributes of a control. */
 export type Marks = Readonly<Partial<Record<string, string>>>
 
-/** What a press does. A failure that escapes it is shown as a notice. */
+/** A click handler. Its uncaught errors are shown as a toast. */
 export type Action = (marks: Marks, control: HTMLElement) => void | Promise<void>
 export type Actions = Readonly<Record<string, Action>>
 
-/** What happens to a value that the user enters. */
+/** The handlers of an input control. */
 export type Entry = {
-  /** At every key. Stores the value and never rebuilds the page. */
+  /** Called at each key press. Must store the value and must not render the page. */
   input?(control: Control, marks: Marks): void
-  /** When the user is done with it. */
+  /** Called when the user has finished the input. */
   change?(control: Control, marks: Marks): void
   focus?(control: Control, marks: Marks): void
 }
@@ -23,7 +23,7 @@ export type Entries = Readonly<Record<string, Entry>>
 export type Handlers = {
   actions: Actions
   entries: Entries
-  /** Pointer and keys of the layer editor. `keys` answers true for a key that it has used. */
+  /** Pointer and key handlers of the layer editor. `keys` returns true if it has handled the key. */
   board: Readonly<Record<'down' | 'move' | 'up' | 'cancel', (event: PointerEvent) => void>> & {
     keys(event: KeyboardEvent): boolean
   }
@@ -31,7 +31,7 @@ export type Handlers = {
 
 const isDisabled = (control: Element) => control.matches(':disabled, [aria-disabled="true"]')
 
-/** The page's handlers: one for each kind of event, for the whole document. */
+/** Event delegation: registers one listener for each type of event on the document. */
 export function listen({ actions, entries, board }: Handlers): void {
   const entryOf = (target: unknown) => {
     if (!isControl(target)) return null
@@ -40,7 +40,7 @@ export function listen({ actions, entries, board }: Handlers): void {
   }
   for (const kind of ['input', 'change'] as const)
     document.addEventListener(kind, ({ target }) => {
-      // A field that a rebuild takes away says once more what it holds, and by then another draft is shown.
+      // A field that a render removes fires a last `change`, which would end up in the draft now shown.
       if (isRendering()) return
       const found = entryOf(target)
       found?.entry[kind]?.(found.control, found.control.dataset)
@@ -63,7 +63,7 @@ export function listen({ actions, entries, board }: Handlers): void {
   })
 
   document.addEventListener('keydown', event => {
-    // A key that chooses among the characters of an input method is no key of the page.
+    // Ignores keys that belong to an input method (IME).
     if (event.isComposing) return
     if (isOverlayOpen()) {
       if (event.key === 'Escape') closeDrawer()

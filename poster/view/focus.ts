@@ -1,10 +1,10 @@
-/** What a control says of itself in `data-…`: enough to know it again after a rebuild. */
+/** The `data-…` attributes of a control, by which it is found again after a render. */
 export const marksOf = (control: Element): Record<string, string> =>
   control instanceof HTMLElement ? { ...(control.dataset as Record<string, string>) } : {}
 
 const controls = 'input, textarea, select, button, [tabindex]'
 
-/** The first control of the place that bears all the marks. */
+/** The first control inside the element that has all these `data-…` attributes. */
 export function controlWith(place: ParentNode, marks: Record<string, string>): HTMLElement | null {
   const names = Object.keys(marks)
   if (!names.length) return null
@@ -20,7 +20,7 @@ const holdsText = (control: Element | null): control is HTMLInputElement | HTMLT
   control instanceof HTMLTextAreaElement ||
   (control instanceof HTMLInputElement && ['text', 'search'].includes(control.type))
 
-/** A fold is known by its title: others may come and go above it. */
+/** Identifies a `details` element by its title, as its position can change. */
 const titleOf = (fold: HTMLDetailsElement) => fold.querySelector('summary')?.textContent
 
 type ViewSnapshot = {
@@ -31,7 +31,7 @@ type ViewSnapshot = {
   scroll: [region: string, offset: number][]
 } & Caret
 
-/** Where the user is in the workspace. */
+/** Captures focus, caret, scroll positions and open `details` elements. */
 export function captureView(workspace: HTMLElement): ViewSnapshot {
   const control = workspace.contains(document.activeElement) ? document.activeElement : null
   return {
@@ -48,7 +48,7 @@ export function captureView(workspace: HTMLElement): ViewSnapshot {
   }
 }
 
-/** Brings the user back there after a rebuild. */
+/** Restores them after a render. */
 export function restoreView(workspace: HTMLElement, view: ViewSnapshot): void {
   for (const fold of workspace.querySelectorAll('details')) fold.open = view.folds.get(titleOf(fold)) ?? fold.open
   const control = (view.id && document.getElementById(view.id)) || controlWith(workspace, view.focus ?? {})

@@ -1,4 +1,4 @@
-/** Markup that `html` made. Nothing else can make one, so no text becomes markup unseen. */
+/** Escaped markup. Only `html` creates it, which prevents the injection of unescaped text. */
 class Made {
   readonly #text: string
   constructor(text: string) {
@@ -12,7 +12,7 @@ export type Markup = Made
 
 const references: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
-/** The text as it may stand in markup, in attributes too. */
+/** Escapes a text for HTML, including attributes. */
 const esc = (text: unknown): string => String(text ?? '').replace(/[&<>"']/g, sign => references[sign] ?? sign)
 
 type Value = Markup | string | number | boolean | null | undefined | readonly Value[]
@@ -24,8 +24,8 @@ const written = (value: Value): string => {
 }
 
 /**
- * The only way to markup: every value is escaped, unless it is markup itself. Lists are joined; false, true, null and
- * undefined leave nothing. Attribute values stand in double quotes: `html`<b title="${title}">${text}</b>``.
+ * Template tag for markup: escapes every value that isn't markup itself. Lists are joined; booleans, null and undefined
+ * are omitted. Attribute values must be in double quotes: `html`<b title="${title}">${text}</b>``.
  */
 export const html = (texts: TemplateStringsArray, ...values: Value[]): Markup =>
   new Made(texts.reduce((before, text, index) => before + written(values[index - 1]) + text))

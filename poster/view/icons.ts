@@ -25,6 +25,6 @@ const drawings = {
 } as const
 export type IconName = keyof typeof drawings
 
-/** A small line icon. */
+/** A line icon. */
 export const icon = (name: IconName, size = 16): Markup =>
   html`<svg class="icon" viewBox="0 0 24 24" style="--icon: ${size}px" aria-hidden="true">${drawings[name]}</svg>`

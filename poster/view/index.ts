@@ -1,23 +1,23 @@
 /**
- * How the page is drawn. It is rebuilt from the state by `render()` after every change, and what hasn't changed stays in
- * the document as it is: pictures aren't loaded again, and the user keeps focus, caret, open folds and scroll offsets.
+ * The page's small view library. `render()` renders the page from the state after each change, by DOM diffing:
+ * unchanged elements stay, so pictures aren't reloaded, and focus, caret, open `details` and scroll positions are kept.
  *
- * A view is a function `(state) => Markup`. All markup comes from `html`, which escapes what it is given; attribute values
- * stand in double quotes. main.ts names the view of each step.
+ * A view is a function `(state) => Markup`. All markup comes from `html`, which escapes its values; attribute values
+ * must be in double quotes. main.ts registers the view of each step.
  *
- * - A press: the control bears `data-action="name"` and what the action must know in further `data-…` (`data-role`,
+ * - Clicks: the control has `data-action="name"` and passes parameters in further `data-…` attributes (`data-role`,
  *   `data-index`, `data-id` …). Its folder exports a table `…Actions: Actions` with `name: (marks, control) => …`,
- *   which changes the state and calls `render()`. A failure that escapes an action becomes a notice.
- * - A value: the control bears `data-input="name"`; its folder exports a table `…Entries: Entries` with what happens at
- *   every key (`input`: store it, draw a region at most) and when the user is done (`change`). A control's value stands in
- *   its markup and in the state, else the next rebuild clears it. In a text area a line feed stands before the value:
- *   the first one is dropped.
- * - Part of a screen again: `draw(place, markup)`. Repeated elements that come and go bear a `data-key`.
- * - What scrolls by itself bears `data-scroll="name"`.
- * - Pictures are drawn from `pictureAddress(dataUrl)`; data addresses go into saved files only.
- * - Over the page: `openDrawer`, `drawerBody`, `showImage`, `closeDrawer`; notices: `toast`.
+ *   which changes the state and calls `render()`. Uncaught errors are shown as a toast.
+ * - Input: the control has `data-input="name"`; its folder exports a table `…Entries: Entries` with handlers for each
+ *   key press (`input`: stores the value, redraws a region at most) and for the finished input (`change`). The value
+ *   must also be in the state and the markup, otherwise the next render clears it. In a `textarea` it follows a line
+ *   feed, as HTML drops the first one.
+ * - `draw(place, markup)` redraws a part of a screen. Elements that can be added and removed need a `data-key`.
+ * - Scroll containers need `data-scroll="name"`.
+ * - Pictures are displayed from `pictureAddress(dataUrl)`; data URLs are only for saved files.
+ * - Dialogs: `openDrawer`, `drawerBody`, `showImage`, `closeDrawer`. Notices: `toast`.
  *
- * main.ts joins the tables of all folders. Nothing here and in `state/` imports a screen.
+ * main.ts joins the tables of all folders. Neither this folder nor `state/` imports a screen.
  */
 export { type Control, draw } from './draw.ts'
 export type { Action, Actions, Entries, Entry, Marks } from './events.ts'

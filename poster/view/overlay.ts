@@ -5,7 +5,7 @@ import { focusIn, marksOf } from './focus.ts'
 import { html, type Markup } from './html.ts'
 import { icon } from './icons.ts'
 
-/** The page's three elements: the workspace, the notice line, and what comes up over the workspace. */
+/** The page's root elements: workspace, toasts and dialogs. */
 const place = (id: 'workspace' | 'notice' | 'overlay'): HTMLElement => {
   const element = document.getElementById(id)
   if (!element) throw new Error(`The page has no element "${id}"`)
@@ -15,7 +15,7 @@ export const workspacePlace = () => place('workspace')
 const noticePlace = () => place('notice')
 const overlayPlace = () => place('overlay')
 
-/** Puts the three elements into the page, which says that it is loading until the host's first route arrives. */
+/** Creates the root elements, with a loading state until the host has sent the first route. */
 export function setUpPlaces(): void {
   draw(
     document.body,
@@ -27,14 +27,14 @@ export function setUpPlaces(): void {
 
 let hiding: ReturnType<typeof setTimeout> | undefined
 
-/** Shows one notice; a later one takes its place. */
+/** Shows a toast, which replaces the previous one. */
 export function toast(message: string): void {
   clearTimeout(hiding)
   draw(noticePlace(), html`<div class="toast">${message}</div>`)
   hiding = setTimeout(() => draw(noticePlace(), html``), limits.noticeMs)
 }
 
-/** Where the focus goes when the overlay closes: the control itself, or the one that was drawn in its place. */
+/** The control that opened the dialog. Its attributes find its replacement if a render has removed it. */
 let opener: { control: Element; marks: Record<string, string> } | null = null
 
 export const isOverlayOpen = () => overlayPlace().childElementCount > 0
@@ -42,7 +42,7 @@ export const isOverlayOpen = () => overlayPlace().childElementCount > 0
 function open(markup: Markup): void {
   const control = document.activeElement
   if (!isOverlayOpen() && control) opener = { control, marks: marksOf(control) }
-  // Always a fresh dialog, never what is left of the last one.
+  // Cleared first, so that no element of the previous dialog is reused.
   overlayPlace().replaceChildren()
   draw(overlayPlace(), markup)
   workspacePlace().inert = true
@@ -51,7 +51,7 @@ function open(markup: Markup): void {
 
 const closing = html`<button class="tool" data-action="close" aria-label="关闭" title="关闭">${icon('close', 20)}</button>`
 
-/** Shows a dialog over the workspace. Its body is `drawerBody()`, to be drawn again as needed. */
+/** Opens a dialog. Its body, `drawerBody()`, can be redrawn. */
 export const openDrawer = (title: string | Markup, content: Markup): void =>
   open(html`<div class="shade">
     <div class="closable" role="dialog" aria-modal="true" aria-labelledby="drawer-title">
@@ -65,7 +65,7 @@ export const openDrawer = (title: string | Markup, content: Markup): void =>
 
 export const drawerBody = (): HTMLElement | null => document.getElementById('drawer-body')
 
-/** Shows a picture, or a poster's drawing, large. */
+/** Shows a picture or poster enlarged. */
 export function showImage(content: Markup): void {
   state.picker = null
   state.materialPicker = null
@@ -74,7 +74,7 @@ export function showImage(content: Markup): void {
   </div>`)
 }
 
-/** Closes whatever is open and gives the focus back. */
+/** Closes the open dialog and restores the focus. */
 export function closeDrawer(): void {
   state.picker = null
   state.materialPicker = null
@@ -87,7 +87,7 @@ export function closeDrawer(): void {
   else if (marks) focusIn(document.body, marks)
 }
 
-/** Tab goes round inside the overlay, never to the workspace behind it. */
+/** Focus trap: keeps Tab inside the dialog. */
 export function keepFocusInside(event: KeyboardEvent): void {
   const controls = [
     ...overlayPlace().querySelectorAll<HTMLElement>(

@@ -2,7 +2,7 @@ import { bytesOfBase64 } from '#common/base64.ts'
 import { Failure } from '#common/failure.ts'
 import { posterFonts } from '../state/fonts.ts'
 
-/** Loads the typefaces of all posters, so that text is measured and drawn with its own. */
+/** Loads all fonts of the posters, which measuring and drawing text require. */
 export async function warmFonts(): Promise<void> {
   const loads = Object.values(posterFonts).map(({ family }) => document.fonts.load(`700 32px ${family}`))
   await Promise.all(loads).catch(cause => {
@@ -10,7 +10,7 @@ export async function warmFonts(): Promise<void> {
   })
 }
 
-/** How many pictures stay ready to be drawn; older ones are made again when they are needed. */
+/** Size of the LRU cache of blob URLs. */
 const kept = 200
 const addresses = new Map<string, string>()
 
@@ -23,8 +23,8 @@ function blobOf(type: string, data: string): Blob | null {
 }
 
 /**
- * The address to draw a picture from on the screen. A data address is decoded once, so a rebuild doesn't carry its
- * megabytes through the markup again; any other address is given back.
+ * Converts a data URL to a cached blob URL, so that renders don't copy megabytes of markup. Other URLs are returned
+ * unchanged.
  */
 export function pictureAddress(source: string): string {
   const known = addresses.get(source)
@@ -35,7 +35,7 @@ export function pictureAddress(source: string): string {
   }
   const [, type, data] = /^data:(image\/[a-z+.-]+);base64,(.*)$/s.exec(source) ?? []
   const picture = type && data ? blobOf(type, data) : null
-  // What can't be decoded is left to the browser, which shows a broken picture.
+  // An undecodable picture is returned as it is; the browser then shows a broken image.
   if (!picture) return source
   const address = URL.createObjectURL(picture)
   addresses.set(source, address)

@@ -9,17 +9,17 @@ import { workspacePlace } from './overlay.ts'
 
 type View = (state: PosterState) => Markup
 type Views = Readonly<Record<PosterStep, View>> & {
-  /** What stands beside the heading, such as "新建项目" and the tabs of the product scene. */
+  /** The controls next to the heading, such as "新建项目". */
   head: View
 }
 
 let views: Views | null = null
-/** Names what is drawn for each step; main.ts does it once. */
+/** Registers the view of each step. */
 export function showViews(all: Views): void {
   views = all
 }
 
-/** Where the page stands between the host, the window's history and what is drawn. */
+/** Flags that coordinate the host's route, the window's history and rendering. */
 export const routing = {
   /** The host's first route has been applied. */
   routed: false,
@@ -35,7 +35,7 @@ let isWanted = false
 
 export const isRendering = () => isRunning
 
-/** The position as it stands in the page's address. */
+/** The current place as the URL's hash. */
 const address = () => `#/poster/${state.route}/${state.mode}/${pageName(state.step)}`
 
 function writeAddress(isFirst: boolean): void {
@@ -55,7 +55,7 @@ function workspace(all: Views): Markup {
     <div class="screen" data-key="${key()}/${page}">${all[page](state)}</div>`
 }
 
-/** Draws the workspace from the state. The user keeps focus, caret, open folds and scroll offsets on the same page. */
+/** Renders the workspace from the state. On the same page, focus, caret and scroll positions are kept. */
 export function render(): void {
   if (!views) return
   if (isRunning) {
@@ -74,7 +74,7 @@ export function render(): void {
     draw(place, workspace(views))
     if (hasChanged) {
       window.scrollTo({ top: 0, behavior: 'instant' })
-      // The control that led here is gone; the keyboard goes on from the new page's heading.
+      // The clicked control is gone, so the new page's heading gets the focus.
       if (view.focus) place.querySelector('h1')?.focus({ preventScroll: true })
     } else restoreView(place, view)
     if (routing.routed && !routing.routeBusy) tellPosition()

@@ -3,9 +3,9 @@ import type { Item } from '../../state/records.ts'
 declare global {
   interface Window {
     posterTrial: {
-      /** Shows the poster as the last step does, that many pixels wide. */
+      /** Shows the poster as the last step does, with this width in pixels. */
       show(item: Item, width: number): Promise<void>
-      /** The poster's file as a data address. */
+      /** The exported poster as a data URL. */
       save(item: Item): Promise<string>
     }
   }

@@ -7,7 +7,7 @@ import { asset, emptyPlace, imageTile, isReading } from '../materials.ts'
 import { amounts } from '../product.ts'
 import { pictureToken } from './guidance.ts'
 
-/** What is remade and what comes in its place. */
+/** The reference poster, and the pictures and texts that replace parts of it. */
 export const remakePictures = (): Markup => {
   const amount = `${replacementAssets().length} / ${limits.replacements}`
   return html`${section('参考海报', asset('reference', '参考海报', { drawing: drawings.poster }), undefined, 1)}
@@ -44,7 +44,7 @@ const replacementCopy = (): Markup =>
     ${field('替换文案', 'fullCopy', 'textarea')}
   </details>`
 
-/** What the user wants, with a button for every picture that can be named in it. */
+/** The instructions, with buttons that insert references to the pictures. */
 export const remakeWishes = (): Markup => {
   const numbers = [...(state.assets.reference ? [1] : []), ...replacementAssets().map((_, index) => index + 2)]
   return html`${section(
@@ -65,13 +65,13 @@ export const remakeWishes = (): Markup => {
   )}`
 }
 
-/** The fields in which the user has been: in any other the caret stands at the start, where no token belongs. */
+/** Fields that have had the focus. In others the caret is at the start, so references are appended instead. */
 const visited = new WeakSet<Control>()
 export const noteVisit = (control: Control): void => void visited.add(control)
 
 const briefField = () => document.querySelector<HTMLTextAreaElement>('textarea[data-name="brief"]')
 
-/** Writes the picture's token into the brief, where the caret is. */
+/** Inserts a reference to a picture at the caret. */
 export function insertImageReference(number: number): void {
   const token = pictureToken(number)
   const { brief } = draft()

@@ -1,12 +1,12 @@
 import { defaultRemakePrompt, type Purpose } from '../../state/scenes.ts'
 import { state } from '../../state/state.ts'
 
-/** The sentences in the remake brief that tell which picture replaces what, and how they follow the user's pictures. */
+/** Generates the sentences of the remake brief that say which picture replaces what, and updates them. */
 
-/** A record without a purpose counts as a product. */
+/** `role` defaults to 'product'. */
 export type Replacement = { id: string; role?: Purpose }
 
-/** Picture 1 is the poster to remake, so the replacements follow from 2 on. */
+/** Picture 1 is the reference poster, so the replacements are numbered from 2. */
 const FIRST = 2
 export const pictureToken = (number: number) => `@图片${number}`
 const replacementToken = (index: number) => pictureToken(index + FIRST)
@@ -29,14 +29,14 @@ function replacementGuidance(list: readonly Replacement[]): string {
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join('\n')
 
-/** The brief as it stands while the user hasn't changed it. */
+/** The default brief for these replacements. */
 export const remakeReferencePrompt = (list: readonly Replacement[]) =>
   joined(defaultRemakePrompt, replacementGuidance(list))
 
-/** Users also write "图2" or "图像 2", with or without the at sign. */
+/** References as users write them: also "图2" or "图像 2", with or without "@". */
 const anyToken = /(@?(?:图片|图像|图)\s*)(\d+)/g
 
-/** Lets the tokens in the user's own words go on naming the same pictures. */
+/** Renumbers the references in the user's text, so that they still refer to the same pictures. */
 function renumbered(text: string, previous: readonly Replacement[], next: readonly Replacement[]): string {
   return text.replace(anyToken, (token, word: string, number: string) => {
     const before = previous[Number(number) - FIRST]
@@ -47,8 +47,8 @@ function renumbered(text: string, previous: readonly Replacement[], next: readon
 }
 
 /**
- * The brief after the list of replacements has changed. The guidance in it is ours and is replaced, unless the user has
- * rewritten it: then only the tokens follow.
+ * Updates the brief after the list of replacements has changed. The generated sentences are replaced, unless the user
+ * has edited them: then only the references are renumbered.
  */
 export function briefAfterChange(
   brief: string,
@@ -63,7 +63,7 @@ export function briefAfterChange(
   return joined(renumbered(own, previous, next), replacementGuidance(next))
 }
 
-/** Lets the remake brief follow its replacement pictures. */
+/** Updates the remake scene's brief after a change of its replacement pictures. */
 export function syncReplacementPrompt(previous: readonly Replacement[], next: readonly Replacement[]): void {
   const draft = state.drafts.remake
   draft.brief = briefAfterChange(draft.brief, previous, next)
