@@ -9,11 +9,12 @@ import type { ModelCatalog } from '#common/creation/models.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { responseJSON } from '#main/cloud/exchange.ts'
 import { cloudForEachTest } from '#platform/cloud/fixture.ts'
+import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/default-settings.ts'
 import { type DirectorShot, parseDirectorResult, type TextRequestRecord } from '#ui/creation/model/form/director.ts'
 import { initialCreationForm } from '#ui/creation/model/form/form.ts'
-import { creationJobBody } from '#ui/creation/model/form/job-body.ts'
+import { creationJobBody } from '#ui/creation/model/form/intents.ts'
 import { modelsForScene } from '#ui/creation/model/form/models.ts'
-import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
+import { validateCreation } from '#ui/creation/model/form/validation.ts'
 import { parseDeleteReceipt } from '#ui/creation/model/projects/cleanup.ts'
 import { canRecoverCoverOutput, canRecoverVideoOutput } from '#ui/creation/model/projects/recovery.ts'
 import {
@@ -24,7 +25,6 @@ import {
   voiceJobBody,
 } from '#ui/creation/model/requests/bodies.ts'
 import { settleJob } from '#ui/creation/model/requests/jobs.ts'
-import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/settings/apply.ts'
 import {
   collapsePackagingFamilies,
   isUsablePackagingTemplate,

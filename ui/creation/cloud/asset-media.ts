@@ -7,7 +7,7 @@ import { callCloud } from './call-cloud.ts'
 import { localMedia } from './local-media.ts'
 
 /** `dataUrl` and `cached` come with brand images, which this machine keeps. */
-export type AssetMedia = MediaLink & { cached?: boolean; dataUrl?: string }
+type AssetMedia = MediaLink & { cached?: boolean; dataUrl?: string }
 
 type MediaNeeds = {
   bridge(): Pick<DovrelDesktop, 'getSession'> & Partial<Pick<DovrelDesktop, 'getBrandImage'>>

@@ -88,7 +88,7 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
 export const packagingTemplates = async () =>
   parsePackagingTemplateCatalog(await callCloud('GET', '/v1/packaging-templates'))
 
-export const createJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })
+const createJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })
 
 /** What a search or a list is narrowed by. */
 export type Filters = Readonly<Record<string, string | number | boolean | null | undefined>>

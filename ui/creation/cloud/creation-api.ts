@@ -7,8 +7,7 @@ import type { PlatformPortraitFilters, PortraitLookRequest } from '#common/creat
 import type { CreationProject } from '#common/creation/projects.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { parseDirectorResult, type TextRequestRecord } from '../model/form/director.ts'
-import type { PromptIntent } from '../model/form/intents.ts'
-import type { CreationJobBody } from '../model/form/job-body.ts'
+import type { CreationJobBody, PromptIntent } from '../model/form/intents.ts'
 import { callCloud } from './call-cloud.ts'
 import { cloudApi, queryOf } from './cloud-api.ts'
 

@@ -68,7 +68,7 @@ export function BrandImageFileInput({ ref, ...rest }: Omit<ComponentProps<'input
 type ChooserProps = { accept: string; multiple: boolean; onFiles(files: File[]): void }
 
 /** The user's brand images to choose from, for the inside of a dialog. */
-export function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
+function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
   const { user, generation } = useSession()
   const { items, error, loading, refresh } = useBrandAssets()
   const [ids, setIds] = useState<readonly string[]>([])

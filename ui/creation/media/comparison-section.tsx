@@ -9,7 +9,7 @@ import './comparison-section.css'
 
 type Compared = { id: string; width?: number; height?: number }
 
-export type ComparisonSectionProps = {
+type ComparisonSectionProps = {
   /** Empty while there is nothing to play: the message stands in its place. */
   resultUrl: string
   referenceUrl: string

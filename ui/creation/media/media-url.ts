@@ -9,10 +9,10 @@ import { cloudApi } from '../cloud/cloud-api.ts'
 import { createSignedUrlRefresher, type SignedLink } from '../model/media/signed-url.ts'
 import type { WorkflowArtifact } from '../model/workflow/state.ts'
 
-export const isPageVisible = () => !document.hidden
+const isPageVisible = () => !document.hidden
 
 /** Calls whenever the user comes back to the page, until the answered function is called. */
-export function onPageReturn(listener: () => void): () => void {
+function onPageReturn(listener: () => void): () => void {
   window.addEventListener('focus', listener)
   document.addEventListener('visibilitychange', listener)
   return () => {
@@ -149,7 +149,7 @@ export function useAssetMedia(artifact: WorkflowArtifact | null | undefined, ref
   }
 }
 
-export type SignedMediaUrl = {
+type SignedMediaUrl = {
   source: string | undefined
   /** Belongs into the key of the element that loads `source`: a new one must load anew. */
   revision: number

@@ -31,8 +31,7 @@ export type PendingGenerationEntry = {
 const MOST_ENTRIES = 20
 const MOST_BYTES = 1_048_576
 
-export const storageFailure = (cause?: unknown) =>
-  new Failure('无法保存或读取待确认生成请求，请检查本地存储后重试', { cause })
+const storageFailure = (cause?: unknown) => new Failure('无法保存或读取待确认生成请求，请检查本地存储后重试', { cause })
 
 const isEntry = (value: unknown, kind: GenerationKind): value is PendingGenerationEntry =>
   hasOnly(value, ['key', 'fingerprint', 'body', 'serialized', 'jobId']) &&
@@ -49,7 +48,7 @@ const areDifferent = (values: readonly string[]) => new Set(values).size === val
  * The orders of one kind that are open for one user and project. A list that breaks a rule is never written, and one
  * that is found broken stops its kind: whatever it held may have been paid for.
  */
-export function createPendingEntries({
+function createPendingEntries({
   storage,
   owner,
   kind,
@@ -102,7 +101,7 @@ export function createPendingEntries({
   }
 }
 
-export type LedgerNeeds = {
+type LedgerNeeds = {
   /** The user, with the project if there is one. */
   owner: string
   storage: MirroredStorage
@@ -113,7 +112,7 @@ export type LedgerNeeds = {
   newKey?(): string
 }
 
-export type SubmittedJob = { jobId: string; fingerprint: string }
+type SubmittedJob = { jobId: string; fingerprint: string }
 export type PendingGenerationLedger = ReturnType<typeof createPendingGenerationLedger>
 
 type Named = Pick<PendingGenerationEntry, 'key' | 'fingerprint'>

@@ -18,7 +18,7 @@ import type { Workflow } from '../workspace/workflow/workflow-store.ts'
 import { checkableKinds, coverBodyOf, type PendingGenerationLedger } from './ledger.ts'
 import type { GenerationState, TrackedJob } from './state.ts'
 
-export type JobHandlers = {
+type JobHandlers = {
   job(id: string): Promise<GenerationJob>
   media(assetId: string): Promise<MediaLink>
   /** Hears of every state that was read, before anything else does. */

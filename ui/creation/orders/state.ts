@@ -7,7 +7,7 @@ import type { QuickVideoStage } from '../model/requests/quick-video-run.ts'
 import type { PhotoEditTarget, WorkflowState } from '../model/workflow/state.ts'
 
 /** How the making of a whole video in one go stands. */
-export type QuickState = { busy: boolean; stage: QuickVideoStage; message: string; progress?: JobProgress }
+type QuickState = { busy: boolean; stage: QuickVideoStage; message: string; progress?: JobProgress }
 
 /** What a job under way says of itself. */
 export type TrackedJob = { id: string; snapshot: PlainRecord; progress?: JobProgress }

@@ -33,7 +33,7 @@ import { type CloudGeneration, type GenerationState, initialGenerationState } fr
 import { createTitleRequestController, type TitleNeeds } from './titles.ts'
 import { createVoicePreviewController } from './voice-preview.ts'
 
-export type StepNeeds = {
+type StepNeeds = {
   workflow(): Workflow
   workspace(): Pick<WorkspaceState, 'loading' | 'active'> & { flush(): Promise<unknown> }
   speech(): SpeechCapabilityState
@@ -66,7 +66,7 @@ export async function saveCopy(cloud: Pick<StepNeeds, 'saveCopyHistory'>, { copy
 type Prepared = { state: WorkflowState; body(): GenerationRequest }
 
 /** Orders single steps. `ledger` answers the open ledger, or nothing while nobody is signed in. */
-export function createStepOrdering(
+function createStepOrdering(
   needs: StepNeeds,
   store: Store<GenerationState>,
   ledger: () => PendingGenerationLedger | undefined,
@@ -194,7 +194,7 @@ export function createStepOrdering(
   }
 }
 
-export type GenerationNeeds = StepNeeds &
+type GenerationNeeds = StepNeeds &
   JobResultNeeds &
   Pick<TitleNeeds, 'generate' | 'lookup'> & {
     snapshot: SnapshotSource
@@ -370,5 +370,3 @@ export function createGeneration(needs: GenerationNeeds) {
     },
   }
 }
-
-export type Generation = ReturnType<typeof createGeneration>

@@ -14,7 +14,7 @@ import type { PreviewPhase } from './state.ts'
 /** The trial that was ordered last. `done`: it has ended, and the next one may be ordered. */
 export type VoicePreviewRequest = { key: string; body: GenerationRequest; jobId?: string; done?: boolean }
 
-export type VoicePreviewNeeds = {
+type VoicePreviewNeeds = {
   /** The user, with the project if there is one. */
   owner: string
   storage: MirroredStorage
@@ -27,8 +27,6 @@ export type VoicePreviewNeeds = {
   complete(job: GenerationJob, media: MediaLink, body: string): void
   newKey?(): string
 }
-
-export type VoicePreviewController = ReturnType<typeof createVoicePreviewController>
 
 function checked(job: GenerationJob): GenerationJob {
   const design = isRecord(job) && isRecord(job.snapshot) && job.snapshot.voice_design

@@ -15,7 +15,7 @@ import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
 import { IconButton } from './layout/controls.tsx'
 import './artifact.css'
 
-export type ArtifactPreviewPlayerProps = {
+type ArtifactPreviewPlayerProps = {
   /** The name of what is shown. */
   label: string
   artifact?: WorkflowArtifact | null

@@ -17,7 +17,7 @@ import {
   Slider,
 } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
-import { isTemplateHandledSetting, optionsWithPictures, type SettingChoice } from '../model/settings/choices.ts'
+import { isTemplateHandledSetting, optionsWithPictures, type SettingChoice } from '../model/default-settings.ts'
 import { type Adjustment, beginAdjustment } from './cards.ts'
 import { settingPictures } from './pictures.ts'
 import { SettingPicture } from './setting-picture.tsx'

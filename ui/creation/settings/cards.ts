@@ -3,15 +3,16 @@ import {
   type DefaultSettingKey,
   type DefaultSettings,
 } from '#common/creation/default-settings.ts'
-import { applyCoverDefaults, applyEffectDefaults } from '../model/settings/apply.ts'
 import {
+  applyCoverDefaults,
+  applyEffectDefaults,
   chosenSetting,
   defaultSettingSummary,
   isTemplateHandledSetting,
   optionsWithPictures,
   type SettingChoice,
   type SettingPictures,
-} from '../model/settings/choices.ts'
+} from '../model/default-settings.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 
 /** What a packaging template makes of the settings that it decides, whatever is stored. */

@@ -5,7 +5,7 @@ import {
 } from '#common/creation/cover-pictures.ts'
 import { COLOR_GRADE_IDS, stylePackagingIds } from '#common/creation/effects.ts'
 import { byFileName } from '#ui/kit/shipped-files.ts'
-import type { SettingPictures } from '../model/settings/choices.ts'
+import type { SettingPictures } from '../model/default-settings.ts'
 
 const files = byFileName(
   import.meta.glob('#common/assets/covers/*.webp', { eager: true, query: '?url', import: 'default' }),

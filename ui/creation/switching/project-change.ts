@@ -3,7 +3,7 @@ import { usePicked } from '#ui/kit/store.ts'
 import { copyAndVoiceRoutes, digitalStepRoutes } from '../model/projects/routes.ts'
 import { useWorkspaceStore } from '../workspace/creation-workspace.tsx'
 
-export type ProjectChange = 'awaited' | 'unread' | 'leaving' | null
+type ProjectChange = 'awaited' | 'unread' | 'leaving' | null
 
 /**
  * Whether the open project can take what is typed or ordered on a step: one that is opened later mounts the step anew,

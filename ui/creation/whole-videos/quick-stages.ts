@@ -30,11 +30,11 @@ export class QuickVideoWaiting extends Error {}
 export class QuickVideoConflict extends Error {}
 
 const kinds = [QuickVideoStopped, QuickVideoWaiting, QuickVideoConflict]
-export const isQuickVideoStop = (error: unknown) => kinds.some(Kind => error instanceof Kind)
+const isQuickVideoStop = (error: unknown) => kinds.some(Kind => error instanceof Kind)
 
-export const accountChanged = () => new QuickVideoWaiting('登录状态已变化，请重新登录原账号后继续核对同一请求')
+const accountChanged = () => new QuickVideoWaiting('登录状态已变化，请重新登录原账号后继续核对同一请求')
 
-export type JobStage = Exclude<GenerationKind, 'outfit'>
+type JobStage = Exclude<GenerationKind, 'outfit'>
 
 export type QuickStageNeeds = {
   snapshot: SnapshotSource

@@ -15,7 +15,7 @@ import { useGeneration, useLatestProject } from '../orders/use-generation.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { createQuickVideoRunner, hasPendingJob, isOpen } from './quick-video.ts'
 
-export type QuickVideo = {
+type QuickVideo = {
   /** True when a video was begun or goes on. `auto`: with the effects of the account's default settings. */
   start(mode: 'auto' | 'custom'): Promise<boolean>
   busy: boolean
@@ -23,7 +23,7 @@ export type QuickVideo = {
   waiting?: QuickVideoRun
 }
 
-export const QuickVideoContext = createContext<QuickVideo | null>(null)
+const QuickVideoContext = createContext<QuickVideo | null>(null)
 
 export function useQuickVideo(): QuickVideo {
   const quick = useContext(QuickVideoContext)

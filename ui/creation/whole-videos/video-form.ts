@@ -8,11 +8,10 @@ import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { createStore, type Store, whenState } from '#ui/kit/store.ts'
 import { type CreationForm, creationFormDefaults, initialCreationForm } from '../model/form/form.ts'
-import { patchFormMediaUrl, videoIntentOf } from '../model/form/intents.ts'
-import type { CreationJobBody } from '../model/form/job-body.ts'
+import { type CreationJobBody, patchFormMediaUrl, videoIntentOf } from '../model/form/intents.ts'
 import { modelsForScene } from '../model/form/models.ts'
 import { promptFingerprint, rebaseOmniPrompt } from '../model/form/prompts.ts'
-import { validateCreation } from '../model/form/validation/index.ts'
+import { validateCreation } from '../model/form/validation.ts'
 import type { WorkspaceOperations } from '../workspace/projects/projects.ts'
 import { createPromptWriting } from './prompts.ts'
 import { createVideoOrder } from './video-order.ts'
@@ -46,7 +45,7 @@ export type CreationGenerationNeeds = {
   page?: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>
 }
 
-export type CreationState = {
+type CreationState = {
   form: CreationForm
   /** A line about the order. */
   status: string

@@ -7,8 +7,7 @@ import { cleanBridgeError, codeOf, isGone, statusOf } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
 import { follow } from '#common/waiting.ts'
 import type { CreationForm } from '../model/form/form.ts'
-import { type VideoIntent, videoIntentOf, voiceOverBody } from '../model/form/intents.ts'
-import { creationJobBody } from '../model/form/job-body.ts'
+import { creationJobBody, type VideoIntent, videoIntentOf, voiceOverBody } from '../model/form/intents.ts'
 import {
   answerOf,
   generationFailureMessage,
@@ -27,7 +26,7 @@ type Part<Body> = { key: string; body: Body; send(body: Body, key: string): Prom
  * One attempt at the order of a video, for as long as its screen is there. The order stays in the project's draft until
  * it has ended for certain: the next attempt goes on with it.
  */
-export function createVideoAttempt(
+function createVideoAttempt(
   { needs, state, scope }: VideoFormContext,
   project: CreationProject,
   begun: VideoIntent,

@@ -2,7 +2,7 @@ import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
 
 const EVERY_MS = 240_000
 
-export type WatchedMedia = Pick<MediaAsset, 'id' | 'expires_at'> & { url?: string }
+type WatchedMedia = Pick<MediaAsset, 'id' | 'expires_at'> & { url?: string }
 
 /**
  * Fetches an address for all media that have none yet. With `fresh` it fetches new ones before they end, and when the

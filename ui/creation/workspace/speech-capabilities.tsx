@@ -7,7 +7,7 @@ import {
   type SpeechCapabilityState,
 } from '../model/voice/profiles.ts'
 
-export type SpeechCapabilitiesValue = { state: SpeechCapabilityState; refresh(): Promise<void> }
+type SpeechCapabilitiesValue = { state: SpeechCapabilityState; refresh(): Promise<void> }
 
 const SpeechCapabilitiesContext = createContext<SpeechCapabilitiesValue | null>(null)
 

@@ -99,7 +99,7 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
 }
 
 /** Asks before a new copy takes the place of the one that voice and videos were made from. */
-export function CopyReplacementDialog({ text, onAnswer }: { text: string | null; onAnswer(accepted: boolean): void }) {
+function CopyReplacementDialog({ text, onAnswer }: { text: string | null; onAnswer(accepted: boolean): void }) {
   return (
     <AlertDialog open={text !== null} onOpenChange={open => !open && onAnswer(false)}>
       <AlertDialogContent>

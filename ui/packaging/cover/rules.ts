@@ -2,8 +2,8 @@ import { hasExactly } from '#common/checks.ts'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { messageOf } from '#common/failure.ts'
+import { applyCoverDefaults } from '#ui/creation/model/default-settings.ts'
 import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
-import { applyCoverDefaults } from '#ui/creation/model/settings/apply.ts'
 import { initialCoverSelection, sameCoverRequest } from '#ui/creation/model/templates/cover-requests.ts'
 import {
   coverDocumentForRequest,

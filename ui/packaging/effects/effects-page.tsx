@@ -30,7 +30,7 @@ import {
 import './effects.css'
 import type { CustomStyle } from '#common/creation/templates.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/settings/apply.ts'
+import { applyCoverDefaults, applyEffectDefaults } from '#ui/creation/model/default-settings.ts'
 import { BgmCard } from '../music/bgm-card.tsx'
 import { BigTextCard } from './big-text-card.tsx'
 import { GradeCard } from './grade-card.tsx'

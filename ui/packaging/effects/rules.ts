@@ -1,7 +1,7 @@
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
-import { issuesExcept } from '#ui/creation/model/settings/choices.ts'
+import { issuesExcept } from '#ui/creation/model/default-settings.ts'
 import { isUsablePackagingTemplate } from '#ui/creation/model/templates/catalog.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { CustomStyles } from './style/styles.ts'

@@ -4,7 +4,6 @@ import type { LibraryAsset } from '#common/creation/media.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useAssetMedia } from '#ui/creation/media/media-url.ts'
 import { hasFrameMaterial, ratioLabel } from '#ui/creation/model/form/models.ts'
-import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
 import { CreationHeading, shownAsset, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { type CreationGeneration, useCreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
@@ -18,6 +17,7 @@ import { GuidancePart } from './guidance-part.tsx'
 import { IdeaPart } from './idea-part.tsx'
 import '../pieces/composer.css'
 import './creative.css'
+import { validateCreation } from '#ui/creation/model/form/validation.ts'
 
 /** "灵感创意": a short video from an idea in words. */
 export function CreativePage() {

@@ -4,8 +4,8 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { type DirectorResult, type DirectorScript, directorFingerprint } from '#ui/creation/model/form/director.ts'
 import type { CreationForm } from '#ui/creation/model/form/form.ts'
-import { creationJobBody } from '#ui/creation/model/form/job-body.ts'
-import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
+import { creationJobBody } from '#ui/creation/model/form/intents.ts'
+import { validateCreation } from '#ui/creation/model/form/validation.ts'
 import { createStore } from '#ui/kit/store.ts'
 import {
   type CommerceDirectorDraft,

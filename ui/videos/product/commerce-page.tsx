@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import { directorScriptIssues } from '#ui/creation/model/form/director.ts'
-import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
+import { validateCreation } from '#ui/creation/model/form/validation.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 import { CreationHeading, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { CreationModePage } from '#ui/creation/pieces/layout/creation-mode-page.tsx'

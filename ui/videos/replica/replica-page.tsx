@@ -3,7 +3,6 @@ import { memo, useCallback, useEffect, useRef, useState } from 'react'
 import type { ModelCapabilities } from '#common/creation/models.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import type { CreationForm, ReferenceVideo } from '#ui/creation/model/form/form.ts'
-import { validateCreation } from '#ui/creation/model/form/validation/index.ts'
 import {
   ChoiceRow,
   CreationHeading,
@@ -26,6 +25,7 @@ import { ReplicaVoiceSettings, RequestPart, type RequestWriter, SettingsPart } f
 import { ShotsTable } from './shots-table.tsx'
 import '../pieces/composer.css'
 import './replica.css'
+import { validateCreation } from '#ui/creation/model/form/validation.ts'
 
 /** "复刻创作": a new video that moves like another one. */
 export function ReplicaPage() {

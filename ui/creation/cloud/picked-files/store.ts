@@ -10,7 +10,7 @@ import { type ReadSession, signedIn } from '../account.ts'
 export type MediaDescription = Pick<LibraryAsset, 'duration' | 'width' | 'height' | 'format' | 'extension' | 'poster'>
 
 /** An asset with the address that it is shown from. */
-export type ShownAsset = LibraryAsset & { url: string }
+type ShownAsset = LibraryAsset & { url: string }
 
 /** A picked file with everything that is known about it. */
 export type DeferredMediaRecord = {

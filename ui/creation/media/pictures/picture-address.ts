@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
 
 /** `lasting`: a file on this machine, whose address holds as long as the account's session. */
-export type FoundAddress = { url: string; lasting: boolean }
+type FoundAddress = { url: string; lasting: boolean }
 
 type Entry = { result: Promise<string>; until: number; url?: string }
 
-export type AddressMemo = ReturnType<typeof createAddressMemo>
+type AddressMemo = ReturnType<typeof createAddressMemo>
 
 const SIGNED_FOR = 60_000
 

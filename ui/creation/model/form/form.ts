@@ -37,7 +37,7 @@ export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expi
   has_audio?: boolean
 }
 
-export type VoiceAudio = Pick<MediaAsset, 'id' | 'duration' | 'expires_at'> & { name?: string; url?: string }
+type VoiceAudio = Pick<MediaAsset, 'id' | 'duration' | 'expires_at'> & { name?: string; url?: string }
 
 /** The script that the user has confirmed, with the request and the `directorFingerprint` that it was planned for. */
 export type ConfirmedDirector = { requestKey: string; source: string; confirmed: true; script: DirectorScript }

@@ -6,7 +6,7 @@ import { parseLegacyCoverTemplates, parseStaticCoverCatalog } from '../templates
 
 /** The covers of an account; `legacy` is absent where the cloud sends none. */
 export type CoverCatalog = { items: readonly StaticCoverTemplate[]; legacy?: readonly LegacyCoverTemplate[] }
-export type Cached<Data> = Data & { savedAt: number }
+type Cached<Data> = Data & { savedAt: number }
 
 type Reads = Pick<KeyValueStore, 'getItem'>
 type Writes = Pick<KeyValueStore, 'setItem'>

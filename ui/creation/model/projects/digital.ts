@@ -54,7 +54,7 @@ export function saysTheSame(project: Pick<CreationProject, 'draft'>, other: Pick
   return text === otherText && (!dubbing || dubbing.id === dubbingOf(other)?.id)
 }
 
-export type ArchiveItem = { assetId: string; kind: 'audio' | 'image' | 'video' | 'avatar' }
+type ArchiveItem = { assetId: string; kind: 'audio' | 'image' | 'video' | 'avatar' }
 
 const archiveKinds = new Map<string, ArchiveItem['kind']>([
   ['audio', 'audio'],

@@ -2,7 +2,7 @@ import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import { type KeyValueStore, storageKeys, textWithoutMediaUrls } from './storage.ts'
 
 /** A project's draft on this machine. `unread`: there is one, but this program can't read it. */
-export type StoredDraft = { state: 'none' } | { state: 'read'; draft: PlainRecord } | { state: 'unread' }
+type StoredDraft = { state: 'none' } | { state: 'read'; draft: PlainRecord } | { state: 'unread' }
 
 export function parseStoredDraft(text: string | null): StoredDraft {
   if (text === null) return { state: 'none' }

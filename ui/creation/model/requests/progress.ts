@@ -45,7 +45,7 @@ export function wantedEffectParts(state: WorkflowState, remix = false): EffectPa
   }
 }
 
-export type EffectStep = { name: string; state: 'done' | 'active' | 'waiting' }
+type EffectStep = { name: string; state: 'done' | 'active' | 'waiting' }
 
 const stages = [['recognizing', 'planning', 'generating'], ['mixing'], ['validating', 'saving', 'retrieving']]
 

@@ -2,8 +2,13 @@ import { expect, test } from 'vitest'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { fetchStaticCoverCatalog, parseLegacyCoverTemplates, parseStaticCoverCatalog } from './cover-catalog.ts'
 import { coverSlotLabel, coverTemplateDisplayName } from './cover-names.ts'
-import { buildCoverRequest, initialCoverSelection, sameCoverRequest } from './cover-requests.ts'
-import { automaticCoverSource, updateCoverSource } from './cover-source.ts'
+import {
+  automaticCoverSource,
+  buildCoverRequest,
+  initialCoverSelection,
+  sameCoverRequest,
+  updateCoverSource,
+} from './cover-requests.ts'
 
 const id = 'purchased-cover-68-s03-v1'
 const slot = { key: 'headline', label: 'headline', max_length: 20 }

@@ -104,7 +104,7 @@ export function sanitizePackagingDrafts(value: unknown): PackagingDrafts {
 }
 
 /** The chosen template with what is filled in for it. */
-export type PackagingChoice = {
+type PackagingChoice = {
   packagingTemplate: string
   packagingInputs: PackagingInputs
   packagingInputSchema?: PackagingInputSchema

@@ -4,7 +4,6 @@ import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
 import { annotationLabel, shiftAnnotations } from './annotations.ts'
 import { isValidClipRange, referenceLanguage } from './creation.ts'
 import { defaultVoiceDesign, normalizeVoiceDesign, previewRange } from './design.ts'
-import { clustersByRule } from './grapheme-rules.ts'
 import {
   createSpeechCapabilityLoader,
   isSpeechCapabilities,
@@ -12,7 +11,7 @@ import {
   selectableSpeechProfiles,
   speechProfileIssue,
 } from './profiles.ts'
-import { codePointOffset, codeUnitOffset, graphemeBoundaries, snapToGraphemes } from './text-offsets.ts'
+import { clustersByRule, codePointOffset, codeUnitOffset, graphemeBoundaries, snapToGraphemes } from './text-offsets.ts'
 
 const mark = (text: string, start: number, end: number): VoiceAnnotation => ({
   id: '1',

@@ -2,8 +2,13 @@ import { isHash, isId, isRecord, isWhole, type PlainRecord } from '#common/check
 import { gradeNumberOf } from '#common/creation/effects.ts'
 import { restoreDraftPortraitConfig } from '#common/creation/portrait.ts'
 import { parseStoredCoverSchema } from '../templates/cover-catalog.ts'
-import { isCoverAutomatic, sanitizeCoverContent, sanitizeCoverImageAssets } from '../templates/cover-requests.ts'
-import { automaticCoverSource, normalizeCoverSource } from '../templates/cover-source.ts'
+import {
+  automaticCoverSource,
+  isCoverAutomatic,
+  normalizeCoverSource,
+  sanitizeCoverContent,
+  sanitizeCoverImageAssets,
+} from '../templates/cover-requests.ts'
 import { isPackagingTemplateId, parseStoredPackagingSchema } from '../templates/input-schema.ts'
 import { sanitizePackagingDrafts, sanitizePackagingInputs } from '../templates/inputs.ts'
 import { normalizeVoiceDesign } from '../voice/design.ts'

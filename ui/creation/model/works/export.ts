@@ -1,7 +1,7 @@
 import { isRecord } from '#common/checks.ts'
 import type { WorkflowArtifact } from '../workflow/state.ts'
 
-export type ExportItem = {
+type ExportItem = {
   status: 'missing' | 'waiting' | 'submitted' | 'cancelled' | 'failed' | 'saved'
   path?: string
   error?: string

@@ -29,7 +29,7 @@ export const shownAsset = ({ id, name, kind, created_at, expires_at }: MediaAsse
   ...(expires_at && { expiresAt: expires_at }),
 })
 
-export type AvatarThumbnailProps = {
+type AvatarThumbnailProps = {
   asset: LibraryAsset
   /** A low strip. */
   compact?: boolean

@@ -110,10 +110,10 @@ function useFirstFrame(file: File | null | undefined): FirstFrame | 'failed' | u
 const PATIENCE = 15_000
 const LONGEST_SIDE = 960
 
-export type FirstFrame = { picture: string; width: number; height: number }
+type FirstFrame = { picture: string; width: number; height: number }
 
 /** The first picture of a video that was picked, unseen and unheard; fails when the page can't show it. */
-export function readFirstFrame(file: File, signal: AbortSignal): Promise<FirstFrame> {
+function readFirstFrame(file: File, signal: AbortSignal): Promise<FirstFrame> {
   const video = document.createElement('video')
   const address = URL.createObjectURL(file)
   video.muted = true

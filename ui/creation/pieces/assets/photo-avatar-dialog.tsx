@@ -73,7 +73,7 @@ export function PhotoAvatarDialog({ open, onOpenChange, initialTab = 'upload' }:
 }
 
 /** What is filled in to upload a photo avatar, which becomes the one in use. */
-export function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
+function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
   const { user, generation } = useSession()
   const { update } = useWorkflow()
   const { isStill: holds } = useWork()
@@ -106,14 +106,7 @@ export function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
 }
 
 /** Uploads a clear photo of a person. */
-export function PhotoAvatarForm({
-  name,
-  setName,
-  file,
-  setFile,
-  saving,
-  save,
-}: ReturnType<typeof usePhotoAvatarUpload>) {
+function PhotoAvatarForm({ name, setName, file, setFile, saving, save }: ReturnType<typeof usePhotoAvatarUpload>) {
   const address = useFileAddress(file)
   const missing = file ? (name.trim() ? '' : '请先填写形象名称') : '请先上传照片'
   return (
@@ -183,7 +176,7 @@ type PhotoAvatarListProps = {
 }
 
 /** The photo avatars, to be found, chosen and deleted. */
-export function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAvatarListProps) {
+function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAvatarListProps) {
   const { assets, refresh } = photos
   const { state, update } = useWorkflow()
   const work = useWork()

@@ -70,7 +70,7 @@ const cameras = ['单镜头', '双镜头'] as const
 type Picked = { front?: File; side?: File }
 
 /** What is filled in to upload a filmed avatar. `onSaved` is told whether two cameras filmed it. */
-export function useVideoAvatarUpload(onSaved: (isPair: boolean) => void) {
+function useVideoAvatarUpload(onSaved: (isPair: boolean) => void) {
   const [name, setName] = useState('')
   const [isPair, setIsPair] = useState(false)
   const [picked, setPicked] = useState<Picked>({})
@@ -128,7 +128,7 @@ function missingOf(name: string, isPair: boolean, { front, side }: Picked): stri
 }
 
 /** Uploads a person filmed with one camera, or with two at once. */
-export function VideoAvatarForm(props: ReturnType<typeof useVideoAvatarUpload>) {
+function VideoAvatarForm(props: ReturnType<typeof useVideoAvatarUpload>) {
   const { name, isPair, picked, uploading, error, missing, save, setName, setIsPair, pick } = props
   const picker = { paired: isPair, disabled: uploading }
   return (
@@ -192,7 +192,7 @@ export function VideoAvatarForm(props: ReturnType<typeof useVideoAvatarUpload>) 
 }
 
 /** The filmed avatars, to be found and deleted. */
-export function VideoAvatarList({ search, onSearch }: { search: string; onSearch(text: string): void }) {
+function VideoAvatarList({ search, onSearch }: { search: string; onSearch(text: string): void }) {
   const videos = useCloudAssets('avatar')
   const { update } = useWorkflow()
   const work = useWork()

@@ -3,7 +3,7 @@ import { useId } from 'react'
 import filming from './filming.jpg'
 import './guides.css'
 
-export type RecordingGuide = {
+type RecordingGuide = {
   title: string
   subtitle: string
   specs: readonly { value: string; label: string }[]
@@ -11,12 +11,12 @@ export type RecordingGuide = {
   footer: string
 }
 
-export type RecordingKind = 'voice' | 'avatar'
+type RecordingKind = 'voice' | 'avatar'
 
 const light = { title: '光线与画面', description: '保持光线明亮，不背光，不使用明显的美颜滤镜。' }
 
 /** What makes a recording usable, shown where one is uploaded. */
-export const recordingGuides: Readonly<Record<RecordingKind, RecordingGuide>> = {
+const recordingGuides: Readonly<Record<RecordingKind, RecordingGuide>> = {
   voice: {
     title: '音色录制指引',
     subtitle: '',

@@ -9,7 +9,7 @@ const ORIENTATION = 0x0112
 const UNSIGNED_SHORT = 3
 const EXIF_FLAG = 8
 
-export const unreadableWebp = 'WEBP照片无法读取，请更换图片'
+const unreadableWebp = 'WEBP照片无法读取，请更换图片'
 
 const nameAt = (bytes: Uint8Array, at: number) => String.fromCharCode(...bytes.subarray(at, at + 4))
 const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) => new DataView(buffer, byteOffset, byteLength)

@@ -7,7 +7,7 @@ import { DropPlace } from './drop-place.tsx'
 import './pictures.css'
 
 /** Which pictures can be used here, and the sentences for those that can't. */
-export type PictureRules = {
+type PictureRules = {
   /** As of a file input: types, endings, or both. */
   accept: string
   wrongKind: string

@@ -81,7 +81,7 @@ export function useLinkImport(onVideo: (video: ReferenceVideo) => void) {
   }
 }
 
-export type LinkImport = ReturnType<typeof useLinkImport>
+type LinkImport = ReturnType<typeof useLinkImport>
 
 const { douyinShort, douyinWeb, wechatChannels } = outsideHosts
 const shortLink = `https://${douyinShort}/…`

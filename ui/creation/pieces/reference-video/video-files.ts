@@ -3,7 +3,7 @@ import { releaseVideoElement } from '#ui/kit/parts/player/index.ts'
 const MIB = 1024 ** 2
 const PROBE_MS = 15_000
 
-export type VideoFileRules = {
+type VideoFileRules = {
   maxMB: number
   /** Extensions, separated by "/". */
   formats: string

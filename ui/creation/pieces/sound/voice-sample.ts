@@ -4,7 +4,7 @@ import { takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 /** What a sample needs of an audio element. */
-export type SamplePlayer = Pick<HTMLAudioElement, 'play' | 'pause' | 'paused' | 'currentTime'> & {
+type SamplePlayer = Pick<HTMLAudioElement, 'play' | 'pause' | 'paused' | 'currentTime'> & {
   onplay: unknown
   onpause: unknown
   onended: unknown

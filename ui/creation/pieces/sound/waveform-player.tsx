@@ -11,7 +11,7 @@ import { readSound } from './use-voice-sample.ts'
 import { createWaveform, NOT_LOADED, scaleOf, type WaveEvents, type WaveformState, type WaveView } from './waveform.ts'
 import './sound.css'
 
-export type WaveformPlayerProps = {
+type WaveformPlayerProps = {
   /** The address of the sound; without one there is nothing to hear yet. */
   source: string | undefined
   /** Why there is no address although there is a sound: it must not look as if it had yet to be made. */
@@ -127,7 +127,7 @@ function PlaceholderWave({ label }: { label?: string }) {
 }
 
 /** Draws the sound into `container`: what has been played is ink. */
-export function openWaveView(container: HTMLElement, events: WaveEvents): WaveView {
+function openWaveView(container: HTMLElement, events: WaveEvents): WaveView {
   const colours = getComputedStyle(container)
   const view = WaveSurfer.create({
     container,

@@ -32,7 +32,7 @@ const STEP = 5
 export const NOT_LOADED = '配音声波加载失败，请重新打开此页面'
 
 /** Where a key moves the playback to, or nothing for keys that don't. */
-export function seekTarget(key: string, { time, duration }: Pick<WaveformState, 'time' | 'duration'>) {
+function seekTarget(key: string, { time, duration }: Pick<WaveformState, 'time' | 'duration'>) {
   const targets: Record<string, number> = {
     ArrowLeft: time - STEP,
     ArrowDown: time - STEP,

@@ -34,7 +34,7 @@ function Status({ text, look, jobId, onMade }: CardStatus & { onMade(): void }) 
   )
 }
 
-export type WorkCardProps = {
+type WorkCardProps = {
   work: WorksItem
   view: WorkCardView
   refreshes: number

@@ -11,7 +11,7 @@ import { openDownloadFolder } from './download-queue.tsx'
 type Desktop = Pick<DovrelDesktop, 'getSettings' | 'getDownloadDirectory' | 'chooseDirectory' | 'saveSettings'>
 
 /** The folder into which results are saved. */
-export function createDownloadFolder(desktop: () => Desktop) {
+function createDownloadFolder(desktop: () => Desktop) {
   /** `chosen`: by the user; otherwise it is the system's own. */
   const store = createStore({ folder: '', chosen: false, busy: false })
 

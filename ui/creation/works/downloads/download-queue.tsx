@@ -75,7 +75,7 @@ export async function openDownloadFolder(): Promise<void> {
 }
 
 /** The downloads of this window, over every screen. */
-export function DownloadList({ tasks }: { tasks: readonly DownloadTask[] }) {
+function DownloadList({ tasks }: { tasks: readonly DownloadTask[] }) {
   const status = useId()
   return (
     <section className="downloads" aria-label="后台下载">

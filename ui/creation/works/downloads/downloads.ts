@@ -19,7 +19,7 @@ export type DownloadTask = {
 }
 
 /** Replaced as a whole at every change. */
-export type DownloadSnapshot = { ownerId: string | null; generation: number; tasks: readonly DownloadTask[] }
+type DownloadSnapshot = { ownerId: string | null; generation: number; tasks: readonly DownloadTask[] }
 
 export type DownloadQueue = ReturnType<typeof createDownloadQueue>
 

@@ -22,7 +22,7 @@ const MOST_SINGLE = 200
  * open last, is read by itself at the same time, and so are those that the list doesn't hold. One that the cloud no
  * longer has is dropped; one that can't be read for now is named in `unread` with the reason for the first of them.
  */
-export async function readKnownProjects(ids: readonly string[], api: Pick<ProjectsApi, 'project' | 'projects'>) {
+async function readKnownProjects(ids: readonly string[], api: Pick<ProjectsApi, 'project' | 'projects'>) {
   const inSlots = limiter(SLOTS)
   const listed = (ids.length > SLOTS ? api.projects() : Promise.resolve([])).then(
     projects => new Map(projects.map(project => [project.id, project])),
@@ -57,7 +57,7 @@ type Migration = {
 }
 
 /** Whether a project may take over the work of the time before there were projects. */
-export function takesOldWorkflow(
+function takesOldWorkflow(
   { mode, draft, source }: CreationProject,
   projects: readonly CreationProject[],
   { storage, userId }: Pick<Migration, 'storage' | 'userId'>,
@@ -68,7 +68,7 @@ export function takesOldWorkflow(
 }
 
 /** The project with that work and its digital human as the source. */
-export async function withOldWorkflow(
+async function withOldWorkflow(
   project: CreationProject,
   { storage, userId, confirm }: Migration,
 ): Promise<CreationProject> {

@@ -10,7 +10,7 @@ import { draftText, parseStoredDraft, recentProjectsText } from '../../model/pro
 import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
 
 /** The drafts of a user's projects on this machine. They are in no cloud: each may be the only copy. */
-export function createLocalDrafts(storage: KeyValueStore, userId?: string) {
+function createLocalDrafts(storage: KeyValueStore, userId?: string) {
   /** Projects whose stored draft can be written over. */
   const readable = new Set<string>()
   const texts = new WeakMap<PlainRecord, string>()

@@ -78,8 +78,6 @@ export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
   recoverHeartfeltIntent(project: CreationProject, job: GenerationJob, source?: MediaAsset): CreationProject
 }
 
-export type Workspace = ReturnType<typeof createWorkspace>
-
 /** The signed-in user's creation projects: which are known, which one is open, and their drafts. */
 export function createWorkspace(needs: WorkspaceNeeds) {
   const { userId, storage, api, bridge, route, now, newId } = needs

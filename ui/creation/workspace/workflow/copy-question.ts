@@ -3,7 +3,7 @@ import type { WorkflowState } from '../../model/workflow/state.ts'
 
 type Change = (state: WorkflowState) => WorkflowState
 
-export type CopyQuestionNeeds = {
+type CopyQuestionNeeds = {
   read(): WorkflowState
   change(apply: Change): void
   /** Stands for the copy as it is now. */

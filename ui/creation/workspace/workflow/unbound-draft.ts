@@ -3,7 +3,7 @@ import { serialQueue } from '#common/queues.ts'
 import { withoutDataUrls } from '../../model/projects/storage.ts'
 import type { WorkflowState } from '../../model/workflow/state.ts'
 
-export type UnboundDraftNeeds = {
+type UnboundDraftNeeds = {
   userId: string
   bridge(): Partial<Pick<DovrelDesktop, 'readWorkflowDraft' | 'writeWorkflowDraft'>>
   read(): WorkflowState

@@ -12,7 +12,7 @@ import {
 import type { WorkflowState } from '../../model/workflow/state.ts'
 
 /** What the account's devices share of the workflow. */
-export type VoiceDraftContent = Required<Omit<VoiceDraft, 'version'>>
+type VoiceDraftContent = Required<Omit<VoiceDraft, 'version'>>
 
 export function voiceDraftContent(state: WorkflowState): VoiceDraftContent {
   const { copy, voiceId, speechProfile, speed, emotion, voiceDesign = defaultVoiceDesign(emotion) } = state

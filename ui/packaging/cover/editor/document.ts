@@ -4,10 +4,10 @@ import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { withoutPreviewUrl } from '#ui/creation/model/templates/cover-catalog.ts'
 import {
   type CoverContent,
+  normalizeCoverSource,
   sanitizeCoverContent,
   sanitizeCoverImageAssets,
 } from '#ui/creation/model/templates/cover-requests.ts'
-import { normalizeCoverSource } from '#ui/creation/model/templates/cover-source.ts'
 import {
   type CoverEditorDocument,
   coverDocumentForRequest,

@@ -5,12 +5,12 @@ import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { useBrandAssets, useCloudAssets, useCoverCatalog } from '#ui/creation/media/queries.ts'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { withoutPreviewUrl } from '#ui/creation/model/templates/cover-catalog.ts'
-import { automaticCoverSource, updateCoverSource } from '#ui/creation/model/templates/cover-source.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { Button, Field, NativeSelect, NumberInput, Segments, Textarea } from '#ui/kit/parts/index.ts'
 import { isPersonTemplate } from '../rules.ts'
 import './settings.css'
 import { useAssetMediaUrl } from '#ui/creation/media/media-url.ts'
+import { automaticCoverSource, updateCoverSource } from '#ui/creation/model/templates/cover-requests.ts'
 import * as rules from './rules.ts'
 
 /**

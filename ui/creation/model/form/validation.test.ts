@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { CreationModel, ModelCapabilities } from '#common/creation/models.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
-import { formWith, modelWith, picture, referenceVideo } from '../fixture.ts'
-import { type CommerceBrief, type CreationForm, commerceBriefDefaults } from '../form.ts'
-import { promptFingerprint } from '../prompts.ts'
-import { validateCreation } from './index.ts'
+import { formWith, modelWith, picture, referenceVideo } from './fixture.ts'
+import { type CommerceBrief, type CreationForm, commerceBriefDefaults } from './form.ts'
+import { promptFingerprint } from './prompts.ts'
+import { validateCreation } from './validation.ts'
 
 type Case = [
   problems: string[],

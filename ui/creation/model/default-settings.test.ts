@@ -7,10 +7,14 @@ import {
   type SettingValues,
 } from '#common/creation/default-settings.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
-import { commitWorkflow } from '../workflow/changes.ts'
-import { fullState } from '../workflow/fixture.ts'
-import { applyCoverDefaults, applyEffectDefaults } from './apply.ts'
-import { defaultSettingChoices, defaultSettingSummary } from './choices.ts'
+import {
+  applyCoverDefaults,
+  applyEffectDefaults,
+  defaultSettingChoices,
+  defaultSettingSummary,
+} from './default-settings.ts'
+import { commitWorkflow } from './workflow/changes.ts'
+import { fullState } from './workflow/fixture.ts'
 
 const values: SettingValues = {
   packaging: '',
