@@ -1,6 +1,6 @@
 import { onFirstUse } from '#ui/kit/on-first-use.ts'
 
-/** Times of the cloud, in Unix seconds, as records show them: "2025-01-07 09:30:05". Swedes write them that way. */
+/** Formats the cloud's Unix seconds as "2025-01-07 09:30:05", which is what the Swedish locale writes. */
 
 const local = onFirstUse(() => new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'medium' }))
 const beijing = { timeZone: 'Asia/Shanghai', dateStyle: 'short' } as const
@@ -10,9 +10,9 @@ const beijingTime = onFirstUse(() => new Intl.DateTimeFormat('sv-SE', { ...beiji
 const written = (format: () => Intl.DateTimeFormat, seconds: number) =>
   Number.isFinite(seconds) ? format().format(seconds * 1000) : '-'
 
-/** On this computer's clock; a dash for what is no time. */
+/** In this computer's time zone; a dash for an invalid time. */
 export const formatLocalDateTime = (seconds: number): string => written(local, seconds)
 
-/** On Beijing's clock, wherever this computer is. */
+/** In Beijing's time zone, whatever this computer's is. */
 export const formatBeijingTime = (seconds: number, withTime = false): string =>
   written(withTime ? beijingTime : beijingDay, seconds)

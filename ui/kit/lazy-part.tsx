@@ -1,8 +1,8 @@
 import { type ComponentType, lazy, useState } from 'react'
 
 /**
- * A component with a chunk of its own. What `fetch` has brought by then is drawn at once: React keeps the sign of loading
- * in the place of a lazy component for 300 ms, even where its chunk was there all along.
+ * A component with a chunk of its own. One that `fetch` has loaded in advance is drawn at once: React shows the
+ * fallback of a lazy component for 300 ms, even when its chunk is there already.
  */
 export function lazyPart<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let fetched: ComponentType<Props> | null = null
@@ -17,6 +17,6 @@ export function lazyPart<Props extends object>(load: () => Promise<ComponentType
     const [Shown] = useState(() => fetched ?? Late)
     return <Shown {...props} />
   }
-  /** For a screen that still waits for what this will show. A chunk that doesn't arrive is told of where it's missing. */
+  /** Preloads the chunk while a screen still waits for its data. A failure is reported where the component is drawn. */
   return Object.assign(Part, { fetch: () => void fetch().catch(() => {}) })
 }

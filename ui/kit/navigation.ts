@@ -3,12 +3,12 @@ import type { AnyRouter, NavigateFn } from '@tanstack/react-router'
 type Held = Pick<AnyRouter, 'history'> & { navigate: NavigateFn }
 let router: Held | undefined
 
-/** The frame hands over its router once, before anything is drawn. */
+/** Stores the frame's router; called once, before anything is drawn. */
 export function holdRouter(given: Held): void {
   router = given
 }
 
-/** Opens a screen from outside the components, such as after a wait that may have mounted the page anew. */
+/** Navigates from outside the components, such as after a wait during which the page may have been remounted. */
 export const navigate: NavigateFn = async options => {
   if (!router) throw new Error('页面尚未就绪')
   await router.navigate(options)

@@ -1,6 +1,6 @@
 /**
- * Has something made when it's first asked for. Code that screens share runs at the page's start, whether or not a screen
- * needs it, and a page's first formatter of dates is slow to make.
+ * Creates a value when it is first asked for. Code that screens share runs when the page starts, even if no screen
+ * needs it, and a page's first date formatter is slow to create.
  */
 export function onFirstUse<Value>(make: () => Value): () => Value {
   let made: { value: Value } | undefined

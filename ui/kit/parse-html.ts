@@ -1,10 +1,10 @@
-/** So many characters are read at a time. */
+/** Characters that are parsed at a time. */
 const PIECE = 200
 
 /**
- * The body of markup that came from outside, in a document where nothing runs and nothing loads. The parser repeats a
- * format that was left open in every later paragraph: a short hostile text can grow into millions of elements and stop
- * the page. Where there are more of them than characters, reading ends and only the words stay.
+ * Parses untrusted markup in a document where nothing runs and nothing loads, and returns its body. The parser repeats
+ * an unclosed format in every later paragraph, so a short hostile text can grow into millions of elements and freeze
+ * the page. When there are more elements than characters, parsing stops and only the text is kept.
  */
 export function parseHtml(html: string): HTMLElement {
   const page = document.implementation.createHTMLDocument('')

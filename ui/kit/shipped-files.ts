@@ -1,3 +1,6 @@
-/** The addresses that a glob over shipped files found, by file name. Only addresses: no file is read before it is shown. */
+/**
+ * Maps the results of a glob over shipped files from file name to address. The files themselves are loaded when they
+ * are shown.
+ */
 export const byFileName = (found: Record<string, string>): Readonly<Record<string, string>> =>
   Object.fromEntries(Object.entries(found).map(([path, address]) => [path.slice(path.lastIndexOf('/') + 1), address]))

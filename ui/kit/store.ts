@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react'
 
 export type Store<State> = ReturnType<typeof createStore<State>>
 
-/** State that rules change outside the components; `useStore` shows it in them. */
+/** State outside the components, which plain functions change; `useStore` subscribes a component to it. */
 export function createStore<State>(initial: State) {
   let state = initial
   const listeners = new Set<() => void>()
@@ -19,7 +19,7 @@ export function createStore<State>(initial: State) {
   }
 }
 
-/** Resolves once the state fits. */
+/** Resolves once the state satisfies `fits`. */
 export const whenState = <State>(store: Store<State>, fits: (state: State) => boolean) =>
   new Promise<void>(resolve => {
     const look = () => {
@@ -33,6 +33,9 @@ export const whenState = <State>(store: Store<State>, fits: (state: State) => bo
 
 export const useStore = <State>(store: Store<State>): State => useSyncExternalStore(store.subscribe, store.read)
 
-/** One value of a store, which must be the same for the same state: the component is drawn anew only when it changes. */
+/**
+ * Subscribes to one value of a store, so that the component renders only when it changes. `pick` must return the same
+ * value for the same state.
+ */
 export const usePicked = <State, Value>(store: Store<State>, pick: (state: State) => Value): Value =>
   useSyncExternalStore(store.subscribe, () => pick(store.read()))

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 
-/** One thing at a time: work that is asked for while other work runs isn't begun, and its answer is null. */
+/** Runs one piece of work at a time: `alone` returns null without starting anything while other work runs. */
 export function useAlone() {
   const running = useRef(false)
   const [busy, setBusy] = useState(false)

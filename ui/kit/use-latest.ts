@@ -1,8 +1,8 @@
 import { type RefObject, useInsertionEffect, useRef } from 'react'
 
 /**
- * A value as it was drawn last, for callbacks and work that outlive the drawing that they were made in. Every effect
- * finds the new value there already.
+ * The newest value in a ref, for callbacks and async work that would otherwise keep a stale closure. It is updated
+ * before any effect of the same render runs.
  */
 export function useLatest<Value>(value: Value): Readonly<RefObject<Value>> {
   const latest = useRef(value)

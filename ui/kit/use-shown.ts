@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react'
 
-/** Whether the component still stands on the screen: for what comes back after a wait. */
+/** True until the component is unmounted: for results that arrive after a wait. */
 export function useShown(): Readonly<RefObject<boolean>> {
   const shown = useRef(true)
   useEffect(() => {

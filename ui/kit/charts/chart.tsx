@@ -30,26 +30,26 @@ ChartJs.register(
 
 export type Series = {
   label: string
-  /** Null where nothing is known: a gap, never a zero. */
+  /** Null means no data: the line has a gap there, not a zero. */
   values: readonly (number | null)[]
-  /** The name of a token. */
+  /** The name of a colour token. */
   color: string
-  /** Tells a line from another of its colour. */
+  /** Tells it apart from another series of the same colour. */
   dashed?: boolean
 }
 
 export type ChartProps = {
   kind: 'line' | 'bar' | 'ring'
-  /** What it shows, for those who can't see it. */
+  /** The text alternative for screen readers. */
   label: string
-  /** The names along the axis, or of the ring's parts. */
+  /** Labels of the axis, or of the ring's segments. */
   names: readonly string[]
-  /** A ring has one series, with a colour a part. */
+  /** A ring has one series; its segments take their colours from `colors`. */
   series: readonly Series[]
   colors?: readonly string[]
   unit?: string
   height?: number
-  /** The axis begins near the lowest value: for what grows slowly. */
+  /** Starts the axis near the lowest value instead of at 0, so that slow growth can be seen. */
   near?: boolean
 }
 
@@ -108,7 +108,7 @@ type Color = (token: string) => string
 
 const shared = { animation: false, responsive: true, maintainAspectRatio: false } as const
 
-/** A point without neighbours has no line that would show it. */
+/** A point between two gaps has no line segment: it is drawn as a dot. */
 const isAlone = (values: Series['values'], place: number) =>
   (values[place - 1] ?? null) === null && (values[place + 1] ?? null) === null
 

@@ -20,7 +20,7 @@ export class CloudCallError extends Error {
   }
 }
 
-/** The answer itself, or the failure that it carries, thrown. */
+/** Returns the answer, or throws the error that it carries. */
 export function unwrapCloudResult<Answer>(answer: Answer | CloudErrorEnvelope): Answer {
   if (isCloudError(answer)) throw new CloudCallError(answer.cloudError)
   return answer
@@ -28,12 +28,12 @@ export function unwrapCloudResult<Answer>(answer: Answer | CloudErrorEnvelope): 
 
 export type { CloudMethod }
 
-/** Calls the cloud. The idempotency key belongs to calls that create something or cost money. */
+/** Calls the cloud. Calls that create something or cost money take an idempotency key. */
 export type CloudCall = CallerOf<CloudRequests>
 
 /**
- * A way to the cloud. `prepare` may put another body in the place of the given one before it is sent; `read` gives the
- * answer its form.
+ * Creates a function that calls the cloud. `prepare` may replace the request's body before it is sent; `read` parses
+ * the answer.
  */
 export const cloudCaller = (
   prepare = async (_: CloudMethod, __: string, body: unknown) => body,
@@ -59,7 +59,7 @@ export const cloudCaller = (
     return readBy(read, method, path, answer)
   }) as CloudCall
 
-/** A broken answer counts as none: status 0. */
+/** An answer that can't be parsed counts as no answer: status 0. */
 function readBy(read: typeof readAnswer, method: CloudMethod, path: string, answer: unknown): unknown {
   try {
     return read(method, path, answer)
@@ -68,5 +68,5 @@ function readBy(read: typeof readAnswer, method: CloudMethod, path: string, answ
   }
 }
 
-/** For requests that never name media: what uploads media itself uses this one. */
+/** For requests whose body refers to no media files. The upload of media itself uses it, too. */
 export const requestCloud = cloudCaller()

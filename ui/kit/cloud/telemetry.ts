@@ -14,7 +14,9 @@ type Batch = CloudBody<'POST', typeof PATH>
 type StampedEvent = Batch['events'][number]
 export type TelemetryEvent = Omit<StampedEvent, 'event_id' | 'session_id' | 'source' | 'occurred_at'>
 
-/** Queues events of one user at a time and sends them in batches. Failures are silent and bounded. */
+/**
+ * Queues one user's events and sends them in batches. Failures are silent; a batch is dropped after the fifth in a row.
+ */
 export function createTelemetryBatcher(
   source: StampedEvent['source'],
   send: (events: StampedEvent[]) => Promise<void>,
@@ -62,7 +64,7 @@ export function createTelemetryBatcher(
   }
 
   return {
-    /** The signed-in user's id, or nothing. Another subject starts with an empty queue and a new session. */
+    /** The signed-in user's id, or an empty text. Another user starts with an empty queue and a new session. */
     setSubject(id: string) {
       if (id === subject) return
       subject = id
@@ -114,7 +116,7 @@ export function telemetryFeatureOf(path: string): Feature {
   return features.get(segment) ?? 'other'
 }
 
-/** Notes how a cloud call went and how long it took; telemetry doesn't report itself. */
+/** Records the outcome and duration of a cloud call, except for telemetry's own requests. */
 export function trackApiRequest(path: string, start: number, outcome: NonNullable<TelemetryEvent['outcome']>) {
   if (path.startsWith('/v1/telemetry/')) return
   const elapsed = Math.round(performance.now() - start)

@@ -14,15 +14,16 @@ declare global {
 export const isDesktopShell = (): boolean => typeof window !== 'undefined' && window.dovrelDesktop !== undefined
 
 /**
- * The way to the main process; in an ordinary browser a substitute that says what only the program can do.
- * Ask for it at every call. The substitute lacks some methods: test for one before you call it there.
+ * The bridge to the main process; an ordinary browser gets a substitute whose errors say that only the program can do
+ * it. Call this anew each time instead of keeping the bridge. The substitute lacks some methods: test for one before
+ * you call it there.
  */
 export const getDesktopBridge = (): DovrelDesktop =>
   window.dovrelDesktop ?? (browserPreviewBridge as Partial<DovrelDesktop> as DovrelDesktop)
 
-/** A development run talks to a cloud of its own, which the build can't know. */
+/** A development run uses a local cloud, whose address isn't known when the page is built. */
 export const cloudApiBase = (): string => window.dovrelDevelopment?.cloudApiBase ?? productionApiOrigin
-/** The one origin beside the product's own that media may come from. */
+/** The only origin beside the product's own from which media may be loaded. */
 export const developmentOrigin = (): string | null => window.dovrelDevelopment?.cloudApiBase ?? null
 export const webSite = (): string => window.dovrelDevelopment?.webSite ?? webSiteOrigins[0]
 
@@ -38,7 +39,10 @@ const context = refuse('请在Morvia桌面客户端登录后管理上下文')
 const signIn = refuse('请在Morvia桌面客户端登录')
 const upload = refuse('请使用已登录的Morvia桌面客户端上传素材')
 
-/** Answers in an ordinary browser: harmless where a screen can still be shown, a sentence where it can't. */
+/**
+ * The bridge in an ordinary browser: harmless answers where a screen can still be shown, an error message where it
+ * can't.
+ */
 export const browserPreviewBridge = {
   getDesktopRelayState: async () => ({ state: 'unavailable', transport: 'cloud-relay' }),
   privateCustomerRequest: refuse('请在已登录的Morvia桌面客户端使用AI客服'),

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 
 export type SketchLines = { box: string; Lines: () => ReactNode }
 
-/** One of the drawings in lines, as a picture beside the words that say the same. */
+/** A line drawing. It is decorative: the words beside it say the same. */
 export const Sketch = ({ box, Lines, className }: SketchLines & { className?: string }) => (
   <svg className={className ? `drawing ${className}` : 'drawing'} viewBox={box} aria-hidden="true">
     <Lines />
@@ -48,7 +48,7 @@ const Failed = () => (
   </>
 )
 
-/** What stands in place of a list. */
+/** Shown in place of an empty or failed list. */
 export const faceDrawings = {
   empty: { box: '0 0 200 140', Lines: Empty },
   chat: { box: '0 0 200 140', Lines: Chat },
@@ -58,7 +58,7 @@ export const faceDrawings = {
 export type DrawingName = keyof typeof faceDrawings
 export const drawingNames = Object.keys(faceDrawings) as DrawingName[]
 
-/** A drawing for places that are empty or have failed: any page may need it. */
+/** A drawing for empty and failed places, which any page may need. */
 export const Drawing = ({ name, className }: { name: DrawingName; className?: string }) => (
   <Sketch {...faceDrawings[name]} className={className} />
 )

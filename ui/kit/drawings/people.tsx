@@ -6,7 +6,7 @@ export type HairCut = 'bob' | 'short' | 'side' | 'bun' | 'long' | 'curls' | 'tai
 
 const ink = 'var(--ink)'
 
-/** What of the hair lies behind the neck, and what lies on the forehead. */
+/** `behind` is drawn behind the neck, `before` over the forehead. */
 const cuts: Record<HairCut, { behind?: ReactNode; before: ReactNode }> = {
   bob: {
     behind: <path d="M100 27c-24 0-32 20-32 47 0 22-10 38-3 50 9 9 61 9 70 0 7-12-3-28-3-50 0-27-8-47-32-47z" />,
@@ -48,12 +48,12 @@ export type Look = {
   hair?: HairCut
   /** The colour of the hair. */
   hue?: string
-  /** The colour of what is worn above. */
+  /** The colour of the clothes above the waist. */
   top?: string
   glasses?: boolean
   /** On the head, over the hair. */
   hat?: ReactNode
-  /** On the chest: apron, tie, coat. */
+  /** On the chest: an apron, a tie, a coat. */
   wears?: ReactNode
 }
 
@@ -83,7 +83,7 @@ const Behind = ({ hair = 'bob', hue = ink }: Look) => (
   </g>
 )
 
-/** Head, shoulders and chest, for who stands behind something. */
+/** Head, shoulders and chest, for people behind a counter or a desk. */
 export const Person = (look: Look) => (
   <>
     <Behind {...look} />
@@ -116,7 +116,7 @@ const ArmShape = ({ pose, fill }: { pose: Arm; fill: string }) => (
 )
 
 export type FigureProps = Look & {
-  /** The person's arms as the viewer sees them. */
+  /** The arms at the viewer's left and right. */
   left?: Arm
   right?: Arm
   legs?: string
@@ -125,7 +125,7 @@ export type FigureProps = Look & {
   below?: ReactNode
 }
 
-/** Someone on their feet. */
+/** A standing person. */
 export const Figure = ({ left = 'down', right = 'down', legs = ink, shoes = ink, below, ...look }: FigureProps) => {
   const top = look.top ?? 'var(--sheet)'
   const leftArm = (
@@ -167,7 +167,7 @@ export const Suit = ({ tie = 'var(--accent)' }: { tie?: string }) => (
   </>
 )
 
-/** The open coat of those who treat or cut. */
+/** The open coat of doctors and hairdressers. */
 export const Coat = ({ under = 'var(--draw-sky)' }: { under?: string }) => (
   <>
     <path d="M86 128l14 44 14-44c-2 6-8 10-14 10s-12-4-14-10z" fill={under} />
@@ -185,7 +185,7 @@ export const headset = (
   </>
 )
 
-/** Those whom users know by name; `Figure` shows them on their feet. */
+/** The personas that users know by name; `Figure` draws them standing. */
 export const looks = {
   owner: { hair: 'bob', wears: <Apron /> },
   mentor: { hair: 'short', hue: 'var(--draw-clay)', top: 'var(--draw-leaf)', glasses: true },

@@ -8,7 +8,7 @@ export const personas = Object.keys(faces) as Persona[]
 
 type PortraitProps = {
   size?: number
-  /** Its text alternative; without one it is only an ornament. */
+  /** The text alternative; without one the portrait is decorative. */
   label?: string
 }
 export type PersonaPortraitProps = PortraitProps & { persona: Persona }
@@ -35,7 +35,7 @@ function Portrait({ size = 40, label, children }: PortraitProps & { children: Re
   )
 }
 
-/** One who speaks for the product. */
+/** The portrait of a persona that speaks for the product. */
 export function PersonaPortrait({ persona, ...rest }: PersonaPortraitProps) {
   const Face = faces[persona]
   return (

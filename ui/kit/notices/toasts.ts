@@ -1,7 +1,7 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '../store.ts'
 
-/** Notices to the user. They live outside the components, so one raised right before a remount is still seen. */
+/** Toasts. Their store lies outside the components, so that one raised right before a remount is still seen. */
 
 export type ToastKind = 'info' | 'success' | 'error' | 'warning'
 export type Toast = {
@@ -22,7 +22,7 @@ export const toastStore = { read: () => store.read().shown, subscribe: store.sub
 
 const allBut = (id: string) => toastStore.read().filter(toast => toast.id !== id)
 
-/** Says nothing that the other doesn't say. What offers something to do belongs to its own occasion. */
+/** Whether both say the same. Toasts with an action are never duplicates, since each acts on its own occasion. */
 const repeats = (toast: Toast, other: Toast) =>
   toast.kind === other.kind &&
   toast.text === other.text &&
@@ -32,12 +32,12 @@ const repeats = (toast: Toast, other: Toast) =>
 
 export const dismissToast = (id: string) => store.set({ shown: allBut(id) })
 
-/** Nothing shows notices while nobody is signed in; what was meant for one account must not wait there for the next. */
+/** Nothing shows toasts while nobody is signed in: those of one account must not wait there for the next. */
 export const dismissAllToasts = () => store.set({ shown: [] })
 
 const MOST = 4
 
-/** The newest ones. What would leave by itself makes room before what stays until it is closed. */
+/** Keeps the newest toasts; those that leave by themselves are dropped before those that stay until they are closed. */
 function fitting(toasts: readonly Toast[]): readonly Toast[] {
   if (toasts.length <= MOST) return toasts
   const first = toasts.slice(0, -1).find(({ duration }) => Number.isFinite(duration)) ?? toasts[0]
@@ -46,7 +46,7 @@ function fitting(toasts: readonly Toast[]): readonly Toast[] {
 
 type More = Partial<Pick<Toast, 'id' | 'description' | 'action' | 'duration'>>
 
-/** One with the same id, or the same words, replaces the earlier one, so that a repeated failure is one notice. */
+/** Replaces a toast with the same id or the same words, so that a repeated failure is one toast. */
 const raise =
   (kind: ToastKind, duration: number) =>
   (text: string, more: More = {}): string => {
@@ -63,10 +63,13 @@ export const toast = {
   error: raise('error', 6000),
 }
 
-/** Says what became of something that the user asked for, with a sentence of its own where the failure has none. */
+/** Shows a failure's message, or a general one where it has none. */
 export const toastFailure = (error: unknown): void => void toast.error(cleanBridgeError(error, '操作未完成，请重试'))
 
-/** For work without a button that could turn: says what is going on if it takes more than a moment, until it ends. */
+/**
+ * For work without a button that could show a spinner: shows a toast if the work takes longer than 300 ms, until it
+ * ends.
+ */
 export async function tellWhile<T>(text: string, work: Promise<T>): Promise<T> {
   const timer = setTimeout(() => toast.info(text, { id: text, duration: Number.POSITIVE_INFINITY }), 300)
   try {

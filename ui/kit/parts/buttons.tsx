@@ -7,9 +7,9 @@ export type ButtonSize = 'default' | 'sm' | 'lg' | 'icon'
 export type ButtonProps = ComponentProps<'button'> & {
   variant?: ButtonVariant
   size?: ButtonSize
-  /** Gives the look to the single child element, such as a link. */
+  /** Applies the look to the single child element, such as a link. */
   asChild?: boolean
-  /** Work that this button began is running: it turns, keeps the focus and can't be pressed again. */
+  /** The work that this button started is running: it shows a spinner, keeps the focus and can't be pressed again. */
   busy?: boolean
 }
 
@@ -22,10 +22,12 @@ export const buttonVariants = ({
     ? 'tool'
     : classes('button', variant !== 'default' && variant, size === 'icon' ? 'only-icon' : size !== 'default' && size)
 
-/** A view has one plain Button: its next step. */
+/** A view has one Button of the default variant: its next step. */
 export function Button({ variant, size, asChild, busy = false, className, onClick, children, ...rest }: ButtonProps) {
   const Element = asChild ? Slot.Root : 'button'
-  /** After a quick answer the second press of a double one would have the same work done, and paid, again. */
+  /**
+   * Ignores the second click of a double click if the work has already ended: it would be done, and paid for, twice.
+   */
   const hasRun = useRef<boolean>(null)
   if (hasRun.current === false && (busy || rest.disabled)) hasRun.current = true
   const press = (event: MouseEvent<HTMLButtonElement>) => {
@@ -48,7 +50,7 @@ export function Button({ variant, size, asChild, busy = false, className, onClic
   )
 }
 
-/** Something is running; the words beside it say what. */
+/** Says that something is running; the words beside it say what. */
 export const Spinner = ({ className }: { className?: string }) => (
   <span className={classes('spinner', className)} aria-hidden="true" />
 )

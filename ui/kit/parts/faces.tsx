@@ -4,7 +4,7 @@ import { Drawing, type DrawingName } from '../drawings/drawing.tsx'
 import { Button, Spinner } from './buttons.tsx'
 import { classes } from './classes.ts'
 
-/** How far work has come, from 0 to 100; without a value it only says that work is going on. `text` says the same in words. */
+/** Progress in per cent; without a value it is indeterminate. `text` says the same in words. */
 export const Progress = ({ value, label, text }: { value?: number; label: string; text?: string }) => (
   <progress className="progress" max={100} value={value} aria-label={label} aria-valuetext={text} />
 )
@@ -16,7 +16,7 @@ export type EmptyFaceProps = {
   action?: ReactNode
 }
 
-/** In place of a list that holds nothing yet. */
+/** Shown in place of an empty list. */
 export const EmptyFace = ({ drawing = 'empty', title, text, action }: EmptyFaceProps) => (
   <section className="face">
     {typeof drawing === 'string' ? <Drawing name={drawing} /> : drawing}
@@ -26,7 +26,7 @@ export const EmptyFace = ({ drawing = 'empty', title, text, action }: EmptyFaceP
   </section>
 )
 
-/** In place of what is still on its way. */
+/** Shown while content is loading. */
 export const LoadingFace = ({ label = '正在加载' }: { label?: string }) => (
   <section className="face loading" role="status">
     <Spinner />
@@ -36,7 +36,7 @@ export const LoadingFace = ({ label = '正在加载' }: { label?: string }) => (
 
 export type FailedFaceProps = { title: ReactNode; text?: ReactNode; retryLabel?: string; onRetry?(): void }
 
-/** In place of what couldn't be had: a headline of its own, the cause as `text`, and what to do next. */
+/** Shown in place of content that couldn't be loaded: a headline, the cause as `text`, and a way to retry. */
 export const FailedFace = ({ title, text, retryLabel = '重试', onRetry }: FailedFaceProps) => (
   <section className="face" role="alert">
     <Drawing name="failed" />
@@ -56,12 +56,12 @@ export type FailureProps = {
   cause?: ReactNode
   /** What to do next: a small button. */
   action?: ReactNode
-  /** `status` where it is a standing state, and no news. */
+  /** `status` for a standing state, which isn't announced as news. */
   role?: 'alert' | 'status'
   className?: string
 }
 
-/** Trouble beside the thing that it concerns; where it takes the thing's whole place, a `FailedFace`. */
+/** An error beside the thing that it concerns; where it replaces the whole thing, use a `FailedFace`. */
 export const Failure = ({ title, cause, action, role = 'alert', className }: FailureProps) => (
   <div className={classes('failure', className)} role={role}>
     <CircleAlert className="icon" />

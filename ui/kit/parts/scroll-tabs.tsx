@@ -7,27 +7,29 @@ export type ScrollTabsProps = {
   ref?: Ref<ScrollTabsHandle>
   label: string
   tabs: readonly (readonly [id: string, label: string])[]
-  /** Where to begin, if not at the top. */
+  /** The section to start at, if not the first. */
   start?: string
-  /** Holds an element with the attribute `data-tab` for each tab. */
+  /** Contains an element with the attribute `data-tab` for each tab. */
   children: ReactNode
 }
 
-/** Below this line of the scroller a section hasn't begun yet. */
+/** Pixels below the scroller's top at which a section counts as reached. */
 const LINE = 70
 
-/** What scrolls the element; the page where nothing else does. */
+/** The nearest scrolling ancestor, or the page. */
 export function scrollerOf(element: Element): Element {
   let parent = element.parentElement
   while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement
   return parent ?? document.documentElement
 }
 
-/** Sections below each other, with tabs above that lead to them and tell which one is being read. */
+/** Sections below each other, with sticky tabs that scroll to them and mark the section that is being read. */
 export function ScrollTabs({ ref, label, tabs, start, children }: ScrollTabsProps) {
   const whole = useRef<HTMLDivElement>(null)
   const [active, setActive] = useState(start ?? tabs[0]?.[0])
-  /** On the way to a tab that was pressed: a short last section never reaches the line, and is still the one meant. */
+  /**
+   * True while the page scrolls to a pressed tab. That tab stays marked: a short last section never reaches the line.
+   */
   const leading = useRef(false)
 
   const sectionOf = (id: string | undefined) =>
@@ -65,7 +67,7 @@ export function ScrollTabs({ ref, label, tabs, start, children }: ScrollTabsProp
     return () => life.abort()
   }, [])
 
-  // Where the tabs have no room for all of them, the one that is being read stays in sight.
+  // Where the tabs need more room than there is, the marked one is scrolled into view.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another one is marked
   useLayoutEffect(() => {
     const marked = whole.current?.querySelector<HTMLElement>('[aria-selected="true"]')

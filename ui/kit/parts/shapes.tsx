@@ -8,13 +8,13 @@ export type PageHeadProps = {
   title: ReactNode
   description?: ReactNode
   actions?: ReactNode
-  /** Before the title: the way back. */
+  /** Before the title: the back button. */
   lead?: ReactNode
-  /** Beside the title: the screen's views, a badge. */
+  /** Beside the title: tabs of the screen's views, a badge. */
   children?: ReactNode
 }
 
-/** The top of every screen: what it is for, a quiet line about it, and at the right what concerns the whole. */
+/** The top of every screen: its title, a short description, and at the right the buttons for the whole screen. */
 export const PageHead = ({ title, description, actions, lead, children }: PageHeadProps) => (
   <header className="page-head">
     {lead}
@@ -36,7 +36,7 @@ export type StepFooterProps = {
   children: ReactNode
 }
 
-/** The bottom of a step: its buttons at the right. */
+/** The footer of a step, with its buttons at the right. */
 export const StepFooter = ({ reason, children }: StepFooterProps) => (
   <footer className="step-footer">
     {reason && <div className="reason">{reason}</div>}
@@ -45,7 +45,7 @@ export const StepFooter = ({ reason, children }: StepFooterProps) => (
 )
 
 export type MediaCardProps = Omit<ComponentProps<'button'>, 'title' | 'children'> & {
-  /** Fills the place that `ratio` keeps. */
+  /** Fills the place that `ratio` reserves. */
   picture: ReactNode
   /** Width by height, such as "3 / 4". */
   ratio?: string
@@ -53,9 +53,9 @@ export type MediaCardProps = Omit<ComponentProps<'button'>, 'title' | 'children'
   text?: ReactNode
   /** Lies in the picture's lower left corner. */
   badge?: ReactNode
-  /** Absent where a press opens the thing and doesn't choose it. */
+  /** Left out where a click opens the card instead of choosing it. */
   chosen?: boolean
-  /** Buttons of their own in the picture's upper right corner. */
+  /** Separate buttons in the picture's upper right corner. */
   tools?: ReactNode
 }
 
@@ -82,11 +82,11 @@ export function MediaCard(props: MediaCardProps) {
 
 export type MediaGridProps = ComponentProps<'div'> & {
   label: string
-  /** The narrowest that a card gets, in pixels. */
+  /** The smallest width of a card, in pixels. */
   least?: number
 }
 
-/** Media cards in as many columns as fit; one stop for the keyboard, with arrow keys. */
+/** Media cards in as many columns as fit. Tab stops at one of them, and the arrow keys lead to the others. */
 export const MediaGrid = ({ label, least = 132, className, style, ...rest }: MediaGridProps) => (
   <Slot.Root ref={oneStop}>
     {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend */}

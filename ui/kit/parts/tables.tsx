@@ -18,7 +18,7 @@ export const Table = ({ className, ...rest }: ComponentProps<'table'>) => (
 
 export type PagerProps = { page: number; pages: number; onPage(page: number): void }
 
-/** Leafs through a long list; pages count from 1. */
+/** Turns the pages of a long list; pages count from 1. */
 export const Pager = ({ page, pages, onPage }: PagerProps) => (
   <nav className="pager" aria-label="分页">
     <Button variant="ghost" size="sm" disabled={page <= 1} onClick={() => onPage(page - 1)}>
@@ -41,7 +41,7 @@ export type ScriptTableProps = {
   minWidth?: number
 }
 
-/** The wide tables of shots and lines; they scroll sideways, with the keyboard too. */
+/** The wide tables of shots and lines. They scroll sideways, also by the keyboard. */
 export const ScriptTable = ({ label, columns, children, minWidth = 1000 }: ScriptTableProps) => (
   // biome-ignore lint/a11y/noNoninteractiveTabindex: a region that scrolls must be reachable with the keyboard
   <section className="script-table" aria-label={label} tabIndex={0}>
@@ -66,7 +66,7 @@ export const ScriptTable = ({ label, columns, children, minWidth = 1000 }: Scrip
   </section>
 )
 
-/** The pictures that a shot refers to. */
+/** The reference pictures of a shot. */
 export const ReferenceThumbs = ({ items }: { items: readonly { id: string; url?: string; label: string }[] }) => (
   <div className="reference-thumbs">
     {items.map(({ id, url, label }) => (
@@ -92,13 +92,13 @@ export type EditableScriptCellProps = {
   value: string
   onChange(value: string): void
   disabled?: boolean
-  /** Takes numbers above 0 only; what else is typed is dropped. */
+  /** Accepts only numbers above 0; other input is dropped. */
   numeric?: boolean
   suffix?: ReactNode
   placeholder?: string
 }
 
-/** A value of a script table that is edited in its place. */
+/** A cell of a script table that is edited in place. */
 export function EditableScriptCell(props: EditableScriptCellProps) {
   const { label, value, disabled = false, suffix, placeholder = '点击编辑' } = props
   const [editing, setEditing] = useState(false)
@@ -134,7 +134,7 @@ export function EditableScriptCell(props: EditableScriptCellProps) {
 }
 
 type EditorProps = EditableScriptCellProps & {
-  /** By hand: with a key or a button, so that the focus belongs to the cell again. */
+  /** True when a key or a button ended the editing: the cell then gets the focus back. */
   onEnd(byHand: boolean): void
 }
 
@@ -153,7 +153,8 @@ function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorPr
     event.stopPropagation()
     end(does === 'save' ? draft : null)
   })
-  // A dialog around the table hears Escape on the document, before any handler of an element inside it.
+  // Listens on the window in the capture phase: a surrounding dialog handles Escape on the document, before any handler
+  // of an element inside it.
   useEffect(() => {
     window.addEventListener('keydown', onKey, true)
     return () => window.removeEventListener('keydown', onKey, true)
@@ -191,7 +192,7 @@ function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorPr
 
 type Key = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'isComposing'>
 
-/** What a key does in the editor of a cell; Enter alone breaks the line of a text. */
+/** What a key does in a cell's editor; Enter without Ctrl or Command breaks the line of a text. */
 export function cellKey({ key, ctrlKey, metaKey, isComposing }: Key, numeric: boolean): 'save' | 'cancel' | undefined {
   if (isComposing) return
   if (key === 'Escape') return 'cancel'
@@ -200,11 +201,11 @@ export function cellKey({ key, ctrlKey, metaKey, isComposing }: Key, numeric: bo
 
 const isPositive = (text: string) => Number.isFinite(Number(text)) && Number(text) > 0
 
-/** One editing of one cell. It ends once: that the focus leaves after 保存 or 取消 changes nothing more. */
+/** One editing session of a cell. Only the first end counts: the blur after 保存 or 取消 changes nothing more. */
 export function startCellSession({ numeric }: { numeric: boolean }) {
   let ended = false
   return {
-    /** Stores the draft (null when given up) if it can stand; tells whether this call was the end. */
+    /** Stores the draft if it is valid (null cancels); true if this call ended the session. */
     end(draft: string | null, store: (value: string) => void): boolean {
       if (ended) return false
       ended = true

@@ -5,7 +5,7 @@ import { classes } from './classes.ts'
 export const Tabs = Radix.Root
 export const TabPanel = Radix.Content
 
-/** A pressed tab is focused by script, which the browser takes for the keyboard's doing: it would draw a frame around it. */
+/** Radix focuses a pressed tab by script, which the browser takes for keyboard use: it would draw a focus ring. */
 export const Tab = (props: ComponentProps<typeof Radix.Trigger>) => (
   <Radix.Trigger
     {...props}
@@ -15,7 +15,7 @@ export const Tab = (props: ComponentProps<typeof Radix.Trigger>) => (
   />
 )
 
-/** Views of the same thing, on a line. */
+/** A row of tabs for several views of the same thing. */
 export const TabList = ({ className, ...rest }: ComponentProps<typeof Radix.List>) => (
   <Radix.List {...rest} className={classes('tabs', className)} />
 )

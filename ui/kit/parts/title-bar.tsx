@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { getDesktopBridge, isDesktopShell } from '../desktop/bridge.ts'
 
-/** Stands in for the system's title bar: the window is moved by it, `children` stay clickable. */
+/** Replaces the system's title bar: dragging it moves the window, `children` stay clickable. */
 export function NativeTitleBar({ children, login = false }: { children?: ReactNode; login?: boolean }) {
   const [platform, setPlatform] = useState(() => (isDesktopShell() ? 'unknown' : 'browser'))
   useEffect(() => {
@@ -11,7 +11,7 @@ export function NativeTitleBar({ children, login = false }: { children?: ReactNo
       .getPlatform()
       .then(
         answer => mounted && setPlatform(answer),
-        () => {}, // The bar keeps room on neither side; nothing is lost.
+        () => {}, // Without an answer the bar reserves no room for the system's buttons, which does no harm.
       )
     return () => {
       mounted = false

@@ -4,13 +4,13 @@ const controls = [
 ].join()
 const written = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])'
 
-/** What the press is meant for; a label stands for its field. */
+/** The control at the press; a label stands for its field. */
 function controlAt(target: Element): Element | null {
   const found = target.closest(controls)
   return (found instanceof HTMLLabelElement && found.control) || found
 }
 
-/** What a control offers: its words, and whether it is on or open. */
+/** What the user sees of a control: its words, and whether it is on or open. */
 const offerOf = (control: Element | null) =>
   control &&
   [
@@ -23,14 +23,14 @@ const offerOf = (control: Element | null) =>
   ].join('\n')
 
 /**
- * Many users press everything twice. The first press may put something else under the pointer: a dialog, the screen below
- * it, the next row, or the same button with another meaning. The second press was meant for none of these, and is dropped.
- * Where words are written it stays: there it chooses a word. Returns how to stop.
+ * Many users double-click everything. The first click may bring something else under the pointer: a dialog, the screen
+ * below it, the next row, or the same button with another meaning. The second click wasn't meant for any of these and
+ * is dropped, except in text fields, where a double click selects a word. Returns a function that stops it.
  */
 export function dropSecondPresses(): () => void {
   const life = new AbortController()
   let first: { target: Element; control: Element | null; offer: string | null } | null = null
-  /** Settled as the button goes down: by the time of its click a box is already ticked. */
+  /** Decided on mousedown: by the time of the click a checkbox has already changed. */
   let isMeant = true
 
   function isForFirst(target: Element): boolean {

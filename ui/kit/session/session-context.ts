@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { PublicUser } from '#common/account.ts'
 
-/** Who is signed in, for every account-bound screen. `user` is null in an ordinary browser only. */
+/** The signed-in account, for every screen that depends on it. `user` is null only in an ordinary browser. */
 export type SessionContextValue = { user: PublicUser | null; generation: number; logout(): Promise<void> }
 
 export const SessionContext = createContext<SessionContextValue>({
@@ -12,6 +12,6 @@ export const SessionContext = createContext<SessionContextValue>({
 
 export const useSession = () => useContext(SessionContext)
 
-/** Changes with every change of account: what is kept under an older key belongs to somebody else. */
+/** Identifies account and session: anything that is kept under an older key belongs to another account or session. */
 export const accountKey = ({ user, generation }: Pick<SessionContextValue, 'user' | 'generation'>) =>
   `${user?.id ?? ''}:${generation}`

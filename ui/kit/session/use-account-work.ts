@@ -2,8 +2,8 @@ import { useEffect, useRef } from 'react'
 import { accountKey, useSession } from './session-context.ts'
 
 /**
- * Hands on what `wait` brings, or its failure, as long as `isStill`; otherwise it ends quietly. A second wait inside
- * `then` takes a call of its own. Without `failed`, the failure is thrown.
+ * Drops results that arrive too late: `then` and `failed` run only while `isStill` is true. Wrap a second wait inside
+ * `then` in a call of its own. Without `failed`, a failure is rethrown.
  */
 export const whileStill =
   (isStill: () => boolean) =>
@@ -23,8 +23,8 @@ export const whileStill =
   }
 
 /**
- * What a screen waits for belongs to the account and session that asked for it, narrowed by `within` (a project, a
- * workspace): it is of use only while they are the same and the screen is there.
+ * Work of a screen that belongs to the present account and session, narrowed by `within` (a project, a workspace): its
+ * results are dropped after any of these has changed, or after the component was unmounted.
  */
 export function useAccountWork(within = '') {
   const scope = `${accountKey(useSession())}:${within}`

@@ -1,7 +1,7 @@
 import { serialQueue } from '#common/queues.ts'
 import type { MirroredStorage } from './mirrored-storage.ts'
 
-/** A storage for tests. What it holds outlives whoever used it; while `full` is set, writes fail. */
+/** An in-memory storage for tests. Its entries can be passed on to a later one; while `full` is set, writes fail. */
 export function memoryStorage(entries = new Map<string, string>()) {
   const inOrder = serialQueue()
   const update: MirroredStorage['update'] = (key, change) =>

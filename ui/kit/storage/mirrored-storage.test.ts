@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createMirroredStorage } from './mirrored-storage.ts'
 
-/** What outlives the page: a database that is null when the browser has lost it, and plain browser storage. */
+/** What survives a page: the database, which is null when the browser has lost it, and plain browser storage. */
 type Disk = { rows: Map<string, string> | null; copies: Map<string, string>; down: boolean; full: boolean }
 type Handlers = Partial<Record<'onsuccess' | 'onerror' | 'oncomplete' | 'onupgradeneeded', () => void>>
 
@@ -13,7 +13,7 @@ const diskOf = (more: Partial<Disk> = {}): Disk => ({
   ...more,
 })
 
-/** A page that starts with this disk, with as much of an indexed database as is used here. */
+/** A page that starts with this disk. It fakes as much of IndexedDB as the storage uses. */
 function start(disk: Disk) {
   const table = {
     put: (value: string, key: string) => void disk.rows?.set(key, value),

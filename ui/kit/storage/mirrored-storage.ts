@@ -1,19 +1,21 @@
 import { serialQueue } from '#common/queues.ts'
 
 /**
- * Browser storage whose writes survive a kill. Chromium loses the last seconds of plain browser storage when it is
- * killed, and a lost idempotency key is a second payment. So every entry is written to an indexed database, durably and
- * first, and at the start of a page the database's state wins. Browser storage keeps a copy, from which a database that
- * the browser has lost begins again.
+ * Browser storage whose writes survive a kill. Chromium loses the last seconds of localStorage when it is killed, and a
+ * lost idempotency key is a second payment. So every entry is first written to IndexedDB, durably, whose state wins
+ * when a page starts. localStorage keeps a copy, from which the database is restored if the browser has lost it.
  */
 export type MirroredStorage = {
-  /** Resolves once the database's state is known. Reads before that may be old. Asking again after a failure tries again. */
+  /**
+   * Resolves once the database has been read; reads before that may be stale. After a failure, the next access tries
+   * again.
+   */
   readonly ready: Promise<void>
   get(key: string): string | null
   /** Resolves once the entry would survive a kill. */
   set(key: string, value: string): Promise<void>
   remove(key: string): Promise<void>
-  /** Makes a new value of the one that all earlier changes have left; null removes the entry. */
+  /** Read-modify-write: `change` gets the value that all earlier changes have left; null removes the entry. */
   update(key: string, change: (value: string | null) => string | null): Promise<void>
   keys(): string[]
 }
@@ -32,8 +34,8 @@ const answerOf = <Answer>(request: IDBRequest<Answer>): Promise<Answer> =>
   })
 
 /**
- * All keys that begin with `prefix` belong to this storage: `prefix` names its database, too. A page needs one for each
- * prefix, which `pageStorage` keeps.
+ * `prefix` names the database, and all keys that begin with it belong to this storage. There must be one instance for
+ * each prefix and page: use `pageStorage`.
  */
 export function createMirroredStorage(
   prefix: string,
@@ -54,7 +56,7 @@ export function createMirroredStorage(
       if (value === null) storage.removeItem(key)
       else if (storage.getItem(key) !== value) storage.setItem(key, value)
     } catch {
-      // Browser storage is full. The entry is safe in the database, which is asked first.
+      // localStorage is full. The entry is safe in the database, which is read first.
     }
   }
 
@@ -119,7 +121,7 @@ export function createMirroredStorage(
       if (after !== before) await write(key, after)
     })
 
-  ready().catch(() => {}) // Whoever needs it asks again and hears why.
+  ready().catch(() => {}) // Later calls load again and get the error.
   return {
     get ready() {
       return ready()
@@ -134,7 +136,7 @@ export function createMirroredStorage(
 
 const opened = new Map<string, MirroredStorage>()
 
-/** The page's one storage for the keys that begin with `prefix`. */
+/** The page's single storage for the keys that begin with `prefix`. */
 export function pageStorage(prefix: string): MirroredStorage {
   const storage = opened.get(prefix) ?? createMirroredStorage(prefix)
   opened.set(prefix, storage)

@@ -12,11 +12,11 @@ import { useSupportEntries } from './support-entries.ts'
 export type CustomerServiceDialogProps = {
   open: boolean
   onOpenChange(open: boolean): void
-  /** Somebody is signed in, whose account customer service can be told. */
+  /** A user is signed in and can link the account with customer service. */
   authenticated?: boolean
 }
 
-/** Both people of customer service. What it learns is forgotten when it closes. */
+/** The two contacts of customer service. They are fetched again at every opening. */
 export const CustomerServiceDialog = ({ open, onOpenChange, authenticated = false }: CustomerServiceDialogProps) => (
   <Dialog open={open} onOpenChange={onOpenChange}>
     <DialogContent className="customer-service" aria-describedby={undefined}>

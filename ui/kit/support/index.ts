@@ -1,6 +1,6 @@
 import { lazy } from 'react'
 
-/** Its code comes when somebody asks for help. */
+/** Loaded when the user asks for help. */
 export const CustomerServiceDialog = lazy(async () => ({
   default: (await import('./customer-service-dialog.tsx')).CustomerServiceDialog,
 }))

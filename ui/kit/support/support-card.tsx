@@ -3,7 +3,9 @@ import type { ReactNode } from 'react'
 import { type Persona, PersonaPortrait, personaCodes } from '../drawings/index.ts'
 import type { Support, SupportRole } from './support-entries.ts'
 
-/** Who fronts customer service, in the order in which they are shown. `placeholder` stands in for the cloud's QR code. */
+/**
+ * The personas of customer service, in the order in which they are shown. `placeholder` replaces the cloud's QR code.
+ */
 export const supportPersonas = [
   { role: 'presales', name: 'Tamsi', category: '购买咨询', portrait: 'Tamsi', placeholder: personaCodes.Tamsi },
   { role: 'aftersales', name: 'Vensu', category: '使用售后', portrait: 'Vensu', placeholder: personaCodes.Vensu },
@@ -11,23 +13,23 @@ export const supportPersonas = [
 
 export type SupportCardProps = {
   role: SupportRole
-  /** What `useSupportEntries` answers; several cards can share it. */
+  /** The result of `useSupportEntries`, which several cards can share. */
   support: Support
-  /** Under the name, in place of the persona's own category. */
+  /** Replaces the persona's own category under the name. */
   category?: string
-  /** Text alternatives, in place of the name with "头像" and "二维码". */
+  /** Text alternatives that replace the name with "头像" and "二维码". */
   portraitLabel?: string
   codeLabel?: string
-  /** Stand where the QR code belongs while it is awaited or can't be loaded; without them the built-in code does. */
+  /** Replace the QR code while it is loading or can't be loaded; without them the built-in code is shown. */
   loading?: ReactNode
   failed?: ReactNode
-  /** Under the QR code, whenever there is one to scan. */
+  /** Shown under the QR code while there is one to scan. */
   hint?: ReactNode
   /** Buttons below all of it. */
   children?: ReactNode
 }
 
-/** One person of customer service and the QR code that leads to them. */
+/** A contact of customer service with the QR code that leads to it. */
 export function SupportCard({ role, support, category, hint, children, ...rest }: SupportCardProps) {
   const persona = supportPersonas.find(entry => entry.role === role) ?? supportPersonas[0]
   const { portraitLabel = `${persona.name}头像`, codeLabel = `${persona.name}二维码` } = rest

@@ -5,7 +5,7 @@ import { cloudApiBase, getDesktopBridge } from '../desktop/bridge.ts'
 
 export type SupportRole = 'presales' | 'aftersales'
 
-/** One of the two people of customer service, as far as the cloud offers the way to them now. */
+/** A contact of customer service, as the cloud offers it now. */
 export type SupportEntry = {
   role: SupportRole
   name: string
@@ -13,7 +13,7 @@ export type SupportEntry = {
   description: string
   available: boolean
   automated_available: boolean
-  /** Opens the chat; empty when unavailable, like `qr_url`. */
+  /** Opens the chat; empty while unavailable, like `qr_url`. */
   url: string
   qr_url: string
 }
@@ -27,7 +27,7 @@ const aftersales = {
   description: '账号、配音、视频与售后',
 } as const
 
-/** Checks the cloud's answer about customer service; `source` names the calling client. Nothing is repaired. */
+/** Validates the cloud's answer about customer service; `source` names the calling client. An invalid answer throws. */
 export function normalizeSupportEntries(answer: unknown, source: string): SupportContacts {
   const { items, corp_id, work_hours } = isRecord(answer) ? answer : {}
   if (!Array.isArray(items) || items.length !== 2) throw new Error('客服入口响应无效')
@@ -60,7 +60,10 @@ export type SupportState = {
   broken: readonly SupportRole[]
 }
 
-/** What there is to scan: the cloud's picture, or why there is none. Without an available entry the built-in one serves. */
+/**
+ * What can be scanned: the cloud's picture, or the reason why there is none. Without an available entry the built-in
+ * code is shown.
+ */
 export type SupportCode = { state: 'cloud'; url: string } | { state: 'builtin' | 'loading' | 'failed' }
 
 export const entryOf = ({ contacts }: SupportState, role: SupportRole): SupportEntry | undefined =>
@@ -73,7 +76,7 @@ export function codeOf(state: SupportState, role: SupportRole): SupportCode {
   return state.broken.includes(role) ? { state: 'failed' } : { state: 'cloud', url: entry.qr_url }
 }
 
-/** Whether asking again may bring a QR code that is missing now. */
+/** Whether a retry may bring a missing QR code. */
 export const worthRetrying = (state: SupportState, role: SupportRole): boolean =>
   !state.loading && (!state.contacts || state.broken.includes(role))
 
@@ -81,7 +84,7 @@ const asking: SupportState = { contacts: null, loading: true, broken: [] }
 
 export type Support = ReturnType<typeof useSupportEntries>
 
-/** The ways to customer service, asked for when the component appears and again at `retry`. */
+/** The contacts of customer service, fetched when the component is mounted and again by `retry`. */
 export function useSupportEntries() {
   const [state, setState] = useState(asking)
   const latest = useRef(0)
@@ -103,7 +106,7 @@ export function useSupportEntries() {
 
   return {
     loading: state.loading,
-    /** The cloud gave no usable answer. */
+    /** The cloud gave no valid answer. */
     failed: !state.loading && state.contacts === null,
     /** The role's entry while it is available: its `url` opens the chat. */
     entry: (role: SupportRole) => entryOf(state, role),

@@ -1,5 +1,8 @@
 import Tamsi from './tamsi.svg'
 import Vensu from './vensu.svg'
 
-/** Addresses of the QR codes that stand in for a persona's own; scanned, they say that it can't be had now. */
+/**
+ * Addresses of the QR codes that replace a persona's own while that can't be loaded; scanned, they say that it isn't
+ * available.
+ */
 export const personaCodes = { Tamsi, Vensu }

@@ -3,7 +3,7 @@ import { Wall } from './place.tsx'
 
 type Lines = () => ReactNode
 
-/** Each scene is a file of its own, fetched when it is first drawn. */
+/** Each scene has a chunk of its own, which is loaded when the scene is first drawn. */
 const scenes = {
   十大行业: () => import('./scenes/trades.tsx'),
   餐饮: () => import('./scenes/catering.tsx'),
@@ -60,7 +60,10 @@ function draw(load: () => Promise<{ default: Lines }>): ComponentType<SceneProps
 
 const drawn = new Map<IndustryName, ComponentType<SceneProps>>()
 
-/** The picture of a trade: a component that fills its place and always shows its lower left corner; wall and floor go on where it may overflow. */
+/**
+ * The scene of a trade: a component that fills its place, anchored at the lower left corner. Wall and floor extend
+ * beyond the picture for places of another aspect ratio.
+ */
 export function industryScene(name: IndustryName): ComponentType<SceneProps> {
   const known = drawn.get(name) ?? draw(scenes[name])
   drawn.set(name, known)

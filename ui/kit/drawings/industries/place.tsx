@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react'
 
-/** Sets a piece down: its own origin comes to x and y. */
+/** Moves a drawing's origin to x and y. */
 export const At = ({
   x = 0,
   y = 0,
@@ -13,7 +13,7 @@ export const At = ({
   children: ReactNode
 }) => <g transform={`translate(${x} ${y}) scale(${scale})`}>{children}</g>
 
-/** What happens inside a frame and ends at its edge. */
+/** Clips its children to a frame. */
 export function Clip({ frame, children }: { frame: ReactNode; children: ReactNode }) {
   const id = useId()
   return (
@@ -24,15 +24,15 @@ export function Clip({ frame, children }: { frame: ReactNode; children: ReactNod
   )
 }
 
-/** How far wall and floor go on beyond the picture, for a place that is higher or wider than it. */
+/** How far wall and floor extend beyond the picture, for places of another aspect ratio. */
 export const BEYOND = 1600
 
-/** What everything stands in front of. */
+/** The wall behind everything. */
 export const Wall = ({ fill }: { fill: string }) => (
   <rect y={-BEYOND} width={1600 + BEYOND} height={736 + BEYOND} fill={fill} stroke="none" />
 )
 
-/** Where everything stands: the line at 736, the foot of the picture below it. */
+/** The floor: its line at 736, and the foot of the picture below it. */
 export const Ground = ({ fill = 'var(--draw-peach)' }: { fill?: string }) => (
   <>
     <rect y="736" width={1600 + BEYOND} height={144 + BEYOND} fill={fill} stroke="none" />
@@ -49,7 +49,7 @@ export const Room = ({ wall, floor }: { wall: string; floor?: string }) => (
   </>
 )
 
-/** The telephone that films: `children` is the person, in a box of 200 by 240. */
+/** A phone that films, on its tripod: `children` is the person, in a box of 200 by 240. */
 export const Phone = ({ wall = 'var(--draw-peach)', children }: { wall?: string; children: ReactNode }) => (
   <At x={158} y={10}>
     <path d="M0 700l-40 92M0 700l40 92M0 690v102" />
@@ -75,7 +75,7 @@ export const Tree = ({ x, scale = 1 }: { x: number; scale?: number }) => (
   </At>
 )
 
-/** Stands on its foot, 114 high. */
+/** A potted plant; its origin is the foot, and it is 114 high. */
 export const Plant = ({
   x,
   y,
@@ -114,7 +114,7 @@ export const Lamp = ({
   </At>
 )
 
-/** A framed something on the wall. */
+/** A framed picture on the wall. */
 export const Frame = ({
   x,
   y,

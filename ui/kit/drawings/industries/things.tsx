@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { At, Words } from './place.tsx'
 
-/** Cloth over a shop window: `width` at the wall, wider in front; every other stripe is coloured. */
+/** An awning over a shop window: `width` at the wall, wider in front; every other stripe is coloured. */
 export function Awning({
   x,
   y,
@@ -51,9 +51,9 @@ export type ShopProps = {
   /** The colour of the awning; without one the wall stays bare. */
   awning?: string
   door?: string
-  /** What is seen in the window, from 212 to 772 and from 372 to 636. */
+  /** The contents of the window, from 212 to 772 and from 372 to 636. */
   children: ReactNode
-  /** What stands before the shop. */
+  /** Drawn in front of the shop. */
   before?: ReactNode
 }
 

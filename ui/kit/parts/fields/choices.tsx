@@ -2,10 +2,10 @@ import { type ReactNode, useId } from 'react'
 import { oneStop } from './one-stop.ts'
 
 export type ChoiceProps<Value extends string> = {
-  /** What is chosen here. */
+  /** The group's accessible name. */
   label: string
   value: Value | undefined
-  /** `title` can say why one is disabled, `name` what a short label means. */
+  /** `title` can say why an option is disabled, `name` what a short label means. */
   options: readonly { value: Value; label: ReactNode; name?: string; disabled?: boolean; title?: string }[]
   onChange(value: Value): void
 }
@@ -32,17 +32,17 @@ const buttons =
     </div>
   )
 
-/** One of two to four, side by side in a bar. */
+/** A choice of two to four, side by side in a bar. */
 export const Segments = buttons('segments')
-/** One of many, in a grid. */
+/** A choice of many, in a grid. */
 export const Choices = buttons('choices', 'choice')
 
 export type RadiosProps<Value extends string> = ChoiceProps<Value> & {
-  /** What stands beside an option, such as its help. */
+  /** Content beside an option, such as its help. */
   beside?(value: Value): ReactNode
 }
 
-/** One of a few that need more words, below each other. */
+/** A choice of a few that need more words, below each other. */
 export function Radios<Value extends string>({ label, value, options, onChange, beside }: RadiosProps<Value>) {
   const name = useId()
   return (

@@ -13,7 +13,7 @@ type Named = {
   'aria-invalid'?: ComponentProps<'input'>['aria-invalid']
 }
 
-/** What the surrounding Field says about its control: name, help and whether the value is wrong. */
+/** Adds what the surrounding Field knows about its control: id, help and whether the value is invalid. */
 export function useFieldControl<Props extends Named>(props: Props): Props {
   const field = useContext(FieldContext)
   if (!field) return props
@@ -28,9 +28,9 @@ export function useFieldControl<Props extends Named>(props: Props): Props {
 export type FieldProps = {
   label: ReactNode
   hint?: ReactNode
-  /** What is wrong, in place of the hint. */
+  /** The error message, shown in place of the hint. */
   error?: ReactNode
-  /** The control's id, where the control has one of its own. */
+  /** The control's id, where the control sets one itself. */
   htmlFor?: string
   className?: string
   children: ReactNode
@@ -87,7 +87,7 @@ export type CheckboxProps = Omit<ComponentProps<'input'>, 'onChange' | 'type' | 
   onChange(checked: boolean): void
 }
 
-/** A choice that is on or off. `role="switch"` draws what takes effect at once. */
+/** A choice that is on or off. `role="switch"` is for settings that take effect at once. */
 export const Checkbox = ({ label, onChange, className, ...rest }: CheckboxProps) => (
   <label className={classes('check', className)}>
     <input type="checkbox" {...rest} onChange={event => onChange(event.target.checked)} />

@@ -3,7 +3,7 @@ const controlsOf = (entry: Element) =>
     (control): control is HTMLButtonElement => control instanceof HTMLButtonElement && !control.disabled,
   )
 
-/** The entry in the next line above or below that stands nearest to this one. */
+/** The entry in the line above or below that is nearest to this one. */
 function inNextLine(entries: Element[], at: number, way: 1 | -1): Element | undefined {
   const from = entries[at]?.getBoundingClientRect()
   if (!from) return undefined
@@ -25,8 +25,8 @@ const ways: Record<string, (entries: Element[], at: number) => Element | undefin
 }
 
 /**
- * As the `ref` of a group whose children are buttons or hold some: Tab stops at one child only, the chosen one, and
- * the arrow keys lead to the others. They choose nothing, since a choice may throw results away.
+ * Roving tab index, as the `ref` of a group whose children are buttons or contain some: Tab stops only at the chosen
+ * child, and the arrow keys move the focus to the others. They choose nothing, since a choice may throw results away.
  */
 export function oneStop(group: HTMLElement | null): (() => void) | undefined {
   if (!group) return undefined
@@ -45,7 +45,7 @@ export function oneStop(group: HTMLElement | null): (() => void) | undefined {
   function move(event: KeyboardEvent) {
     const { key, target, altKey, ctrlKey, metaKey } = event
     if (!(target instanceof HTMLButtonElement) || altKey || ctrlKey || metaKey || !ways[key]) return
-    // This key opens its menu.
+    // In a button with a menu this key opens it.
     if (target.ariaHasPopup && key === 'ArrowDown') return
     event.preventDefault()
     const entries = usable()

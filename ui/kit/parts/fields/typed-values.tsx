@@ -7,12 +7,12 @@ export type NumberInputProps<Empty extends number | null = number> = Omit<Compon
   value: number | Empty
   min: number
   max?: number
-  /** What an empty field stands for; without it the last number holds. */
+  /** The value of an empty field; without it the last number is kept. */
   empty?: Empty
   onChange(value: number | Empty): void
 }
 
-/** A number to type. It shows what is typed while it is typed: on the way to a number the field may be empty. */
+/** A number field. It shows the text as it is typed, which may be empty or incomplete on the way to a number. */
 export function NumberInput<Empty extends number | null = number>(props: NumberInputProps<Empty>) {
   const { value, empty, onChange, onBlur, ...rest } = props
   const { min, max = Number.POSITIVE_INFINITY } = rest
@@ -38,7 +38,7 @@ export function NumberInput<Empty extends number | null = number>(props: NumberI
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** A time in Unix seconds as this computer's clock shows it, in the form of the platform's own field. */
+/** Unix seconds in this computer's time zone, in the format of `datetime-local`. */
 export function localMinute(seconds: number): string {
   const time = new Date(seconds * 1000)
   if (Number.isNaN(Number(time))) return ''
@@ -51,14 +51,14 @@ export type DateTimeInputProps = Omit<ComponentProps<'input'>, 'type' | 'value' 
   /** Unix seconds. */
   value: number
   onChange(seconds: number): void
-  /** Shows and reads Beijing's clock, wherever this computer is. */
+  /** Shows and reads the time in Beijing's time zone, whatever this computer's is. */
   inBeijing?: boolean
 }
 
 const beijingMinute = (seconds: number) =>
   Number.isFinite(seconds) ? formatBeijingTime(seconds, true).slice(0, 16).replace(' ', 'T') : ''
 
-/** A day and a time to the minute. What is half typed changes nothing. */
+/** A date and time to the minute. Incomplete input changes nothing. */
 export function DateTimeInput({ value, onChange, inBeijing = false, ...rest }: DateTimeInputProps) {
   const [typed, setTyped] = useState<string>()
   return (
@@ -76,17 +76,19 @@ export function DateTimeInput({ value, onChange, inBeijing = false, ...rest }: D
   )
 }
 
-/** A key handler for a field whose Enter applies it. An input method's Enter only ends the spelling. */
+/**
+ * A key handler for a field whose Enter applies it. The Enter that ends an input method's composition doesn't count.
+ */
 export const onEnter = (act: () => void) => (event: KeyboardEvent) => {
   if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
-  // The focus may go back to the copy, where the same key would take the place of the selected words.
+  // `act` may move the focus back into the text, where the same key press would replace the selected words.
   event.preventDefault()
   act()
 }
 
 /**
- * A blur handler for a field whose text is taken over when it is left. What is taken over may move the page: a press on
- * something below ends first, or it would miss what it was meant for.
+ * A blur handler for a field whose text is applied when it is left. Applying it may move the page's content, so a press
+ * that caused the blur ends first: it would otherwise miss its target.
  */
 export const onLeave = (act: () => void) => () => {
   if (!document.querySelector(':active')) return act()
@@ -95,7 +97,7 @@ export const onLeave = (act: () => void) => () => {
     press.abort()
     act()
   }
-  // A press that becomes a drag is cancelled.
+  // The browser cancels a press that becomes a drag.
   for (const type of ['pointerup', 'pointercancel'])
     window.addEventListener(type, end, { capture: true, signal: press.signal })
 }

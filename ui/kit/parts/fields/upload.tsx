@@ -5,11 +5,11 @@ export type UploadRules = {
   /** As of a file input: ".png,image/*". */
   accept?: string
   multiple?: boolean
-  /** The sentence that says why this file can't be used, or nothing; decides alone where it is given. */
+  /** Returns why this file can't be used, or nothing. Replaces the check against `accept`. */
   check?(file: File): string | null | undefined
 }
 
-/** Only the picker is held to `accept`, and only until the user asks it for all files. */
+/** The browser enforces `accept` only in the file picker, and users can switch it off there. */
 function accepts(accept: string, { name, type }: File): boolean {
   return accept.split(',').some(entry => {
     const kind = entry.trim().toLowerCase()
@@ -18,7 +18,7 @@ function accepts(accept: string, { name, type }: File): boolean {
   })
 }
 
-/** Parts what was picked into the files that can be used and the sentences about the others. */
+/** Splits the picked files into those that can be used and the reasons against the others. */
 export function sortUploads(picked: readonly File[], { accept, multiple, check }: UploadRules) {
   if (!multiple && picked.length > 1) return { files: [], troubles: ['一次只能选择一个文件'] }
   const troubleOf = check ?? (file => (!accept || accepts(accept, file) ? undefined : '不支持此文件格式'))
@@ -35,11 +35,11 @@ export function sortUploads(picked: readonly File[], { accept, multiple, check }
 export type UploadFieldProps = UploadRules & {
   label: ReactNode
   hint?: ReactNode
-  /** What went wrong after the files were taken. */
+  /** An error that occurred after the files were handed on. */
   error?: ReactNode
   onFiles(files: File[]): void
   disabled?: boolean
-  /** In place of the arrow, a lucide icon with the class `icon`. */
+  /** Replaces the arrow: a lucide icon with the class `icon`. */
   icon?: ReactNode
 }
 
@@ -86,7 +86,7 @@ export function UploadField({ label, hint, error, onFiles, disabled, icon, ...ru
         disabled={disabled}
         onChange={event => {
           take(event.target.files)
-          // The same file can be picked again after it was mended.
+          // Without this the same file couldn't be picked again after the user has fixed it.
           event.target.value = ''
         }}
       />

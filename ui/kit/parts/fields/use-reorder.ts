@@ -4,15 +4,15 @@ export type ReorderOptions<Item> = {
   list: readonly Item[]
   idOf(item: Item): string
   nameOf(item: Item): string
-  /** These keep their place, and nothing takes it. */
+  /** Fixed items can't be moved, and nothing can be moved to their places. */
   isFixed?(item: Item): boolean
   onChange(list: Item[]): void
-  /** `moved` has been put down somewhere else: the moment to save. */
+  /** `moved` was dropped in another place: the moment to save. */
   onDone?(list: Item[], moved: Item): void
   disabled?: boolean
 }
 
-/** `list` with one entry in another's place; null when that changes nothing or one of them can't move. */
+/** `list` with one item moved to another's place; null when that changes nothing or one of them is fixed. */
 export function movedTo<Item>(
   list: readonly Item[],
   from: number,
@@ -25,8 +25,9 @@ export function movedTo<Item>(
 }
 
 /**
- * Sorts a list by dragging, and by the keyboard: Space lifts and drops, the arrows move what is lifted, Escape puts it
- * back. Show `status` in a live region, and keep what lies around the list from closing by Escape while `isLifted`.
+ * Sorts a list by drag and drop, and by the keyboard: Space lifts and drops an item, the arrows move a lifted one,
+ * Escape puts it back. Show `status` in a live region, and don't let Escape close the surrounding panel while
+ * `isLifted`.
  */
 export function useReorder<Item>({
   list,
@@ -59,7 +60,7 @@ export function useReorder<Item>({
     if (moved !== undefined && wasAt !== placeOf(lifted.id)) onDone?.([...list], moved)
   }
   function press(event: KeyboardEvent<HTMLElement>, item: Item) {
-    // The controls inside an entry have keys of their own.
+    // Controls inside an item handle their own keys.
     if (event.target !== event.currentTarget) return
     const id = idOf(item)
     const isLifted = lifted?.id === id
@@ -78,17 +79,17 @@ export function useReorder<Item>({
     event.stopPropagation()
   }
 
-  /** For what is pressed and dragged by the keyboard. */
+  /** Handlers for the element that is sorted by the keyboard. */
   function keys(item: Item) {
     if (disabled || isFixed(item)) return {}
     return {
       tabIndex: 0,
       onKeyDown: (event: KeyboardEvent<HTMLElement>) => press(event, item),
-      // Whoever goes elsewhere has put it down.
+      // Leaving a lifted item drops it.
       onBlur: putDown,
     }
   }
-  /** For what is dragged by the pointer, and dropped on. */
+  /** Handlers for the element that is dragged and dropped on. */
   function place(item: Item) {
     if (disabled || isFixed(item)) return {}
     const id = idOf(item)
@@ -121,7 +122,7 @@ export function useReorder<Item>({
     liftedId: lifted?.id,
     keys,
     place,
-    /** Both, where the entry itself takes the keys. */
+    /** Both, where one element takes the keys and the drag. */
     entry: (item: Item) => ({ ...keys(item), ...place(item) }),
   }
 }

@@ -49,7 +49,7 @@ export type ConfirmDialogProps = {
   confirmLabel: string
   cancelLabel?: string
   destructive?: boolean
-  /** The confirmed work runs: the dialog stays until it ends. */
+  /** The confirmed work is running: the dialog stays open until it ends. */
   busy?: boolean
   /** Why the confirmed work failed. */
   error?: ReactNode
@@ -57,9 +57,9 @@ export type ConfirmDialogProps = {
   onCancel(): void
 }
 
-/** Asks before something that can't be taken back; the caller closes it when the work is done. */
+/** Asks for a confirmation. The caller closes the dialog when the work is done. */
 export function ConfirmDialog({ open, onConfirm, onCancel, ...words }: ConfirmDialogProps) {
-  // The caller has forgotten its question while the dialog still fades out.
+  // The caller resets its texts on closing, while the dialog still fades out.
   const shown = useRef(words)
   if (open) shown.current = words
   const { title, text, confirmLabel, cancelLabel = '取消', destructive, busy, error } = shown.current

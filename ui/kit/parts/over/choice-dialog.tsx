@@ -17,34 +17,34 @@ export type ChoiceDialogProps = {
   topic?: ReactNode
   title: ReactNode
   text?: ReactNode
-  /** Stays above the choices: filters, tabs, a count. */
+  /** Stays above the scrolling choices: filters, tabs, a count. */
   toolbar?: ReactNode
-  /** The choices; they alone scroll. */
+  /** The choices, which scroll. */
   children: ReactNode
-  /** Names what the toolbar has brought up: another view begins at its top. */
+  /** Identifies the filter or tab that is shown: a change scrolls back to the top. */
   view?: string
-  /** Stays beside them: what the draft looks like. */
+  /** Stays beside the choices: a preview of the draft. */
   aside?: ReactNode
-  /** Stays above the footer: a `Failure`. */
+  /** A `Failure`, which stays above the footer. */
   failure?: ReactNode
-  /** At the footer's left: what is chosen, or a button that chooses nothing. */
+  /** At the footer's left: what is chosen, or a button that clears the choice. */
   note?: ReactNode
   cancelLabel?: ReactNode
   confirmLabel?: ReactNode
   confirmDisabled?: boolean
-  /** The choice is being applied: the dialog can't be left. */
+  /** The choice is being applied: the dialog can't be closed. */
   busy?: boolean
-  /** The button waits for something, and the dialog can be left meanwhile. */
+  /** The confirm button is busy, but the dialog can be closed. */
   confirmBusy?: boolean
-  /** As a `DialogContent` takes it. */
+  /** Passed to `DialogContent`. */
   holdsWork?: boolean
-  /** Absent where the dialog has nothing to confirm for now. */
+  /** Left out while there is nothing to confirm. */
   onConfirm?(): void
   onClose(): void
   className?: string
 }
 
-/** Many choices in a grid, of which one is a draft until it is confirmed. The caller keeps the draft. */
+/** A grid of choices, of which one is a draft until it is confirmed. The caller keeps the draft. */
 export function ChoiceDialog({ open = true, busy = false, cancelLabel = '取消', ...props }: ChoiceDialogProps) {
   const { topic, title, text, toolbar, children, aside, note, confirmLabel, onConfirm, onClose } = props
   return (
@@ -82,7 +82,7 @@ export function ChoiceDialog({ open = true, busy = false, cancelLabel = '取消'
   )
 }
 
-/** Begins at what applies now, which may stand far down the list. */
+/** Moves the focus to the current choice, which may be far down the list. */
 function focusChosen(event: Event) {
   const chosen =
     event.target instanceof Element && event.target.querySelector('.dialog-body [aria-pressed="true"]:enabled')

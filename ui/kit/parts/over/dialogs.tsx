@@ -18,8 +18,8 @@ import { useReturnFocus } from './return-focus.ts'
 const Forms = createContext<Set<string> | null>(null)
 
 /**
- * For a form inside a dialog or side sheet: while it holds what would have to be filled in again, only the panel's
- * buttons close it.
+ * For a form inside a dialog or side sheet: while `holds` is true, only the panel's buttons close the panel, so that
+ * unsaved work isn't lost to a stray click or Escape.
  */
 export function useHeldWork(holds: boolean): void {
   const forms = useContext(Forms)
@@ -34,16 +34,16 @@ export function useHeldWork(holds: boolean): void {
 const longTexts = 'textarea, [contenteditable]:not([contenteditable="false"])'
 
 /**
- * A press beside a panel, or an Escape that was meant for something else, must not take away what somebody has done
- * in it. Long texts are noticed by themselves; names and other short ones may go.
+ * Knows whether a panel holds unsaved work, which a click outside it or a stray Escape must not discard. Text areas and
+ * rich text are noticed by themselves; names and other short texts may be lost.
  */
 function usePanelWork() {
   const [forms] = useState(() => new Set<string>())
-  /** The texts that were typed, each with its panel: every opening has one of its own. */
+  /** The text fields that were typed in, each with its panel: every opening renders a new panel. */
   const [texts] = useState(() => new Map<Element, Element>())
   function stands([text, panel]: [Element, Element]): boolean {
     if (!panel.isConnected) return false
-    // What was typed over the panel, or a step before, has gone into its form.
+    // A field of an earlier step or of a dialog above has passed its text on to the panel's form.
     if (!text.isConnected) return true
     return (text instanceof HTMLTextAreaElement ? text.value : (text.textContent ?? '')).trim() !== ''
   }
@@ -58,11 +58,11 @@ function usePanelWork() {
 }
 
 /**
- * Many users press everything twice. The second press meets the shade of the dialog that the first has opened, and would
- * close it: the shade takes only presses that began on it.
+ * Many users double-click everything. The second click of the one that opened a dialog lands on its overlay and would
+ * close it, so the overlay only accepts clicks that began on it.
  */
 function useOwnPresses() {
-  /** Every opening has a shade of its own. */
+  /** Every opening renders a new overlay. */
   const pressed = useRef<Element>(null)
   const isOwn = () => pressed.current?.isConnected === true
   return {
@@ -82,21 +82,24 @@ function useOwnPresses() {
 }
 
 type PanelProps = ComponentProps<typeof RadixDialog.Content> & {
-  /** For the shade behind the panel. */
+  /** For the overlay behind the panel. */
   overlayClassName?: string
-  /** The name of the way out at the top right. */
+  /** The name of the close button at the top right. */
   closeLabel?: string
   closeDisabled?: boolean
   /**
-   * It holds what would have to be typed, picked or paid for again: only its buttons close it. Long texts are noticed
-   * without this, and a form inside says it by `useHeldWork`; `false` is for what stays, and for callers that ask.
+   * The panel holds work that would have to be typed, picked or paid for again: only its buttons close it. Long texts
+   * are noticed without this, and a form inside reports its work by `useHeldWork`; `false` is for content that is kept
+   * anyway, and for callers that ask before closing.
    */
   holdsWork?: boolean
 }
 
 type Look = { look: string; place?: string }
 
-/** A panel over the shaded page with the way out at its top right. `className` and `style` are the panel's own. */
+/**
+ * A panel over the dimmed page with a close button at its top right. `className` and `style` apply to the panel itself.
+ */
 function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...props }: PanelProps & Look): ReactNode {
   const { overlayClassName, className, style, children, holdsWork, ...rest } = props
   const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
@@ -132,13 +135,13 @@ function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...pro
 export const Dialog = RadixDialog.Root
 export const DialogTrigger = RadixDialog.Trigger
 export const DialogClose = RadixDialog.Close
-/** The panel in the middle of the window; it needs a DialogTitle, if only a spoken one. */
+/** The panel in the middle of the window. It needs a DialogTitle, which may be for screen readers only. */
 export const DialogContent = (props: PanelProps) => <Panel look="dialog" {...props} />
 
 export const DialogHeader = ({ className, ...rest }: ComponentProps<'header'>) => (
   <header {...rest} className={classes('paper-head', className)} />
 )
-/** What scrolls between a dialog's title and its footer. */
+/** The part between a dialog's title and its footer, which scrolls. */
 export const DialogBody = ({ className, ...rest }: ComponentProps<'div'>) => (
   <div {...rest} className={classes('dialog-body', className)} />
 )
@@ -162,7 +165,7 @@ export const SideSheetTitle = RadixDialog.Title
 export const SideSheetDescription = DialogDescription
 export const SideSheetFooter = DialogFooter
 
-/** What a dialog is about, also while it fades after that was taken away. */
+/** Keeps the last value for a dialog that still fades out after its content was reset. */
 export function useLastShown<Shown>(shown: Shown | null | undefined): Shown | null | undefined {
   const [last, setLast] = useState(shown)
   if (shown && shown !== last) setLast(shown)

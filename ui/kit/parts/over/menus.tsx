@@ -3,18 +3,21 @@ import { DropdownMenu as Radix } from 'radix-ui'
 import { type ComponentProps, useRef } from 'react'
 import { classes } from '../classes.ts'
 
-/** As long as the systems take a second press for one half of a double one. */
+/** The systems' usual interval of a double click. */
 const DOUBLE_PRESS_MS = 500
 
 type Outside = CustomEvent<{ originalEvent: PointerEvent }>
 
-/** A menu covers its own button: the second press would fall beside the menu that the first has opened, and close it. */
+/**
+ * A menu covers its own button, so the second click of a double click counts as one outside the menu: it must not close
+ * it.
+ */
 export function useStaysOpen(onPointerDownOutside?: (event: Outside) => void) {
   const openedAt = useRef(0)
   const opened = useRef<Element>(null)
   return {
     ref(panel: Element | null) {
-      // Drawn again, an open menu is told of anew.
+      // React calls the ref again on every render.
       if (!panel || panel === opened.current) return
       opened.current = panel
       openedAt.current = performance.now()
@@ -40,7 +43,7 @@ export const MenuContent = ({ className, ...rest }: ComponentProps<typeof Radix.
   </Radix.Portal>
 )
 
-/** One entry. `asChild` makes its child, such as a link, the entry; `destructive` marks what removes something. */
+/** An entry. `asChild` makes its child, such as a link, the entry; `destructive` marks one that removes something. */
 export const MenuItem = ({
   className,
   destructive,
@@ -48,7 +51,7 @@ export const MenuItem = ({
 }: ComponentProps<typeof Radix.Item> & { destructive?: boolean }) => (
   <Radix.Item {...rest} className={classes('row', destructive && 'danger', className)} />
 )
-/** One of several that can be on; the menu stays open. */
+/** An entry that is on or off; the menu stays open. */
 export const MenuCheckItem = ({ className, children, ...rest }: ComponentProps<typeof Radix.CheckboxItem>) => (
   <Radix.CheckboxItem onSelect={event => event.preventDefault()} {...rest} className={classes('row', className)}>
     {children}

@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react'
 import { classes } from '../classes.ts'
 
 export const Popover = Radix.Root
-/** Many users press everything twice: the second press doesn't close what the first has opened. */
+/** Many users double-click everything: the second click must not close what the first has opened. */
 export const PopoverTrigger = ({ onClick, ...rest }: ComponentProps<typeof Radix.Trigger>) => (
   <Radix.Trigger
     {...rest}

@@ -2,15 +2,15 @@ import { type FocusEvent, useRef } from 'react'
 
 type Handler = ((event: Event) => void) | undefined
 
-/** An entry of a menu is gone when its dialog closes: the button that opened the menu stands for it. */
+/** A menu's entry is gone by the time its dialog closes: the menu's button gets the focus instead. */
 function lasting(element: Element | null): Element | null {
   const button = element?.closest('[role="menu"]')?.getAttribute('aria-labelledby')
   return button ? document.getElementById(button) : element
 }
 
 /**
- * Radix gives the focus back to a dialog's own trigger only. A dialog that opens by state has none:
- * whatever had the focus before gets it back, without the page scrolling there.
+ * Radix returns the focus only to a dialog's own trigger. A dialog that is opened by state has none: the element that
+ * had the focus before gets it back, without scrolling the page.
  */
 export function useReturnFocus(onOpen: Handler, onClose: Handler) {
   const before = useRef<Element | null>(null)
@@ -19,7 +19,7 @@ export function useReturnFocus(onOpen: Handler, onClose: Handler) {
       before.current = lasting(document.activeElement)
       onOpen?.(event)
     },
-    /** A control with `autoFocus` takes the focus before the dialog would: nobody asks for it then. */
+    /** A control with `autoFocus` takes the focus first, and Radix then skips `onOpenAutoFocus`. */
     onFocus({ relatedTarget }: FocusEvent) {
       before.current ??= lasting(relatedTarget)
     },
@@ -34,14 +34,16 @@ export function useReturnFocus(onOpen: Handler, onClose: Handler) {
   }
 }
 
-/** Whatever had the focus is gone, such as a dialog: the keyboard goes on from `place`. */
+/** Moves the focus to `place` if the element that had it is gone, such as a closed dialog. */
 export function catchFocus(place: Element | null): void {
   requestAnimationFrame(() => {
     if (document.activeElement === document.body && place instanceof HTMLElement) place.focus({ preventScroll: true })
   })
 }
 
-/** For `onOpenAutoFocus` of a dialog that is read from its top: the focus lies on all of it, not on its first control. */
+/**
+ * For `onOpenAutoFocus` of a dialog that is read from the top: focuses the whole dialog instead of its first control.
+ */
 export function focusWhole(event: Event): void {
   event.preventDefault()
   if (event.target instanceof HTMLElement) event.target.focus()

@@ -46,31 +46,31 @@ export const SelectItem = ({ className, children, ...rest }: ComponentProps<type
 export type ChecklistOption = { id: string; name: string; label?: ReactNode }
 
 export type ChecklistPickerProps = {
-  /** What is chosen here. */
+  /** The control's accessible name. */
   label: string
   options: readonly ChecklistOption[]
   value: readonly string[]
   onChange(ids: string[]): void
   placeholder?: string
-  /** In place of options that don't exist. */
+  /** Shown when there are no options, or none that match the search. */
   empty?: string
-  /** Names the box that filters a long list; a short one has none. */
+  /** The name of the search field, which only long lists have. */
   searchLabel?: string
-  /** Stands in that box; with it a short list has one, too. */
+  /** The search field's placeholder; with it a short list has a search field, too. */
   searchHint?: string
-  /** Beyond so many nothing more can be ticked. */
+  /** The most options that can be ticked. */
   most?: number
   /** The options are on their way. */
   loading?: boolean
-  /** Why there are none. */
+  /** Why the options couldn't be loaded. */
   error?: string
-  /** The same with a way on. */
+  /** The same with a link or a button that helps. */
   notice?: ReactNode
-  /** What is chosen and no option any more: it can still be taken away. */
+  /** The name of chosen options that no longer exist, which can still be unticked. */
   missing?: string
-  /** In place of the names of all that is chosen. */
+  /** Replaces the names of the chosen options on the button. */
   summary?: string
-  /** Offers to choose nothing, at one press. */
+  /** Offers a button that clears the choice. */
   clearable?: boolean
   disabled?: boolean
   className?: string
@@ -78,7 +78,7 @@ export type ChecklistPickerProps = {
 
 const SHORT = 8
 
-/** Several of many: a button that names what is chosen, and the list behind it. */
+/** A multi-select: a button with the names of the chosen options, and a list to tick them. */
 export function ChecklistPicker({
   label,
   options,

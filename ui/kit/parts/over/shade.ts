@@ -1,8 +1,10 @@
-/** A shade over a page with clear holes and a frame around each. It knows no framework: it also runs in pages of others. */
+/** An overlay with clear holes, each in a frame. It uses no framework, since it also runs in pages that aren't ours. */
 
 export type Box = { left: number; top: number; right: number; bottom: number }
 
-/** The box in the area's own measures, `margin` wider on every side and cut at the edges; null where nothing is left. */
+/**
+ * The box relative to the area, enlarged by `margin` on every side and clipped to the area; null where nothing is left.
+ */
 export function holeOf(box: Box, area: Box, margin: number): Box | null {
   const hole = {
     left: Math.max(0, box.left - area.left - margin),
@@ -13,7 +15,7 @@ export function holeOf(box: Box, area: Box, margin: number): Box | null {
   return hole.right > hole.left && hole.bottom > hole.top ? hole : null
 }
 
-/** As round as the frame around it. */
+/** The corner radius of the frame around a hole. */
 const CORNER = 8
 
 function clear({ left, top, right, bottom }: Box): string {
@@ -27,7 +29,7 @@ function clear({ left, top, right, bottom }: Box): string {
 
 export type Shade = { draw(area: { width: number; height: number }, holes: readonly Box[]): void }
 
-/** Takes every press over the whole element, holes included. */
+/** Catches all clicks on the element, also in the holes. */
 export function createShade(element: HTMLElement): Shade {
   const drawing = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
   const path = document.createElementNS('http://www.w3.org/2000/svg', 'path')

@@ -13,7 +13,7 @@ const looks = {
   error: { Icon: CircleAlert, look: 'danger' },
 } satisfies Record<ToastKind, { Icon: typeof Info; look?: string }>
 
-/** A notice raised again under its old id is a new one: it stays for its whole time and is announced. */
+/** Keys by toast, not by id: one that is raised again under its id restarts its time and is announced again. */
 const raised = new WeakMap<Toast, number>()
 let count = 0
 function keyOf(toast: Toast): number {
@@ -22,7 +22,7 @@ function keyOf(toast: Toast): number {
   return key
 }
 
-/** Shows the notices of notices/toasts.ts; the interface has one. F8 brings the focus to them. */
+/** Shows the toasts of notices/toasts.ts; the page has one Toaster. F8 moves the focus to the toasts. */
 export function Toaster({ position = 'top-center' }: { position?: ToasterPosition }) {
   const toasts = useSyncExternalStore(toastStore.subscribe, toastStore.read)
   const list = useRef<HTMLOListElement>(null)
@@ -31,14 +31,15 @@ export function Toaster({ position = 'top-center' }: { position?: ToasterPositio
   const remember = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (!currentTarget.contains(relatedTarget)) cameFrom.current = relatedTarget
   }
-  /** The last one hands the focus back. */
+  /** Closing the last toast returns the focus. */
   const close = ({ id }: Toast) => {
     const focused = toasts.length === 1 && list.current?.contains(document.activeElement)
     if (focused && cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true })
     dismissToast(id)
   }
 
-  // A provider whose last notice leaves under the pointer stays on hold for good, so each run of notices has its own.
+  // Radix pauses the timers for good when the last toast disappears under the pointer, so each series has its own
+  // provider.
   if (!toasts.length) return null
   return (
     <Radix.Provider label="通知">
@@ -56,7 +57,7 @@ export function Toaster({ position = 'top-center' }: { position?: ToasterPositio
   )
 }
 
-/** A notice lies above everything and gets the key first, but the user means the dialog or menu below. */
+/** Radix gives Escape to the toasts first, but the user means the dialog or menu below them. */
 function handOn(event: KeyboardEvent) {
   event.stopPropagation()
   requestAnimationFrame(() => event.target?.dispatchEvent(new KeyboardEvent(event.type, event)))
@@ -72,7 +73,7 @@ function Notice({ toast, onClose }: { toast: Toast; onClose(): void }) {
       type={kind === 'error' ? 'foreground' : 'background'}
       onOpenChange={open => !open && onClose()}
       onEscapeKeyDown={handOn}
-      // Pressing a notice leaves the focus where the user types.
+      // Clicking a toast must not take the focus from the field where the user types.
       onMouseDown={event => event.preventDefault()}
     >
       <Icon className="icon" aria-hidden="true" />

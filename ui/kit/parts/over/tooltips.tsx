@@ -5,7 +5,7 @@ import { classes } from '../classes.ts'
 
 const Provided = createContext(false)
 
-/** Lets neighbouring tips follow each other without a wait. */
+/** Shares the delay: next to a tooltip that was just shown the following one appears at once. */
 export const TooltipProvider = ({ children, ...rest }: ComponentProps<typeof Radix.Provider>) => (
   <Radix.Provider {...rest}>
     <Provided value={true}>{children}</Provided>
@@ -17,7 +17,7 @@ export const Tooltip = (props: ComponentProps<typeof Radix.Root>) => {
   return useContext(Provided) ? tip : <Radix.Provider>{tip}</Radix.Provider>
 }
 
-/** Shows its tip for the pointer and the keyboard, not when a closing menu or dialog hands the focus back. */
+/** Opens for the pointer and for keyboard focus, but not when a closing menu or dialog returns the focus. */
 export const TooltipTrigger = (props: ComponentProps<typeof Radix.Trigger>) => (
   <Radix.Trigger
     {...props}
@@ -35,16 +35,16 @@ export const TooltipContent = ({ className, ...rest }: ComponentProps<typeof Rad
 )
 
 export type ToolProps = Omit<ButtonProps, 'aria-label' | 'size' | 'asChild'> & {
-  /** Its name, which is also its tip. */
+  /** The accessible name, which is also the tooltip. */
   label: string
-  /** Where the tip says something else than the name. */
+  /** A tooltip that differs from the name. */
   tip?: string
 }
 
 /** A button that is only an icon. */
 export function Tool({ label, tip, variant = 'ghost', ...rest }: ToolProps) {
   const [shown, setShown] = useState(false)
-  // Ended, not only hidden: it would come back over the dialog that the menu opens, and take its Escape.
+  // Closed, not only hidden: it would reappear over the dialog that the menu opens, and take its Escape.
   if (shown && rest['aria-expanded']) setShown(false)
   return (
     <Tooltip open={shown} onOpenChange={setShown}>
@@ -63,7 +63,7 @@ export function Tool({ label, tip, variant = 'ghost', ...rest }: ToolProps) {
   )
 }
 
-/** Takes a row away. The next one then lies under the pointer, and isn't meant by the second press of a double click. */
+/** Removes a row. The next row then lies under the pointer, so the second click of a double click is ignored. */
 export const RemoveTool = ({ onClick, ...rest }: ToolProps) => (
   <Tool {...rest} onClick={event => event.detail < 2 && onClick?.(event)} />
 )

@@ -9,11 +9,11 @@ export type TreeMenuGroup = { id: string; name: string; items: readonly TreeMenu
 export type TreeMenuProps = {
   groups: readonly TreeMenuGroup[]
   search: { label: string; placeholder: string; maxLength?: number }
-  /** In place of what isn't there. */
+  /** Shown when there are no groups, entries or matches. */
   empty: string
   disabled?: boolean
   onItem(item: TreeMenuItem, group: TreeMenuGroup): void
-  /** A press on a whole group, with those of its entries that match the search. */
+  /** A click on a whole group; it gets the entries that match the search. */
   onGroup?(group: TreeMenuGroup): void
 }
 
@@ -25,7 +25,7 @@ const matching = (groups: readonly TreeMenuGroup[], words: string) => {
     .filter(({ items }) => items.length > 0)
 }
 
-/** Groups at the left, the entries of the one that is pointed at beside them. The inside of a popover. */
+/** The content of a popover: groups at the left, and beside them the entries of the group under the pointer. */
 export function TreeMenu({ groups, search, empty, disabled, onItem, onGroup }: TreeMenuProps) {
   const [words, setWords] = useState('')
   const [pointed, setPointed] = useState('')
@@ -34,7 +34,7 @@ export function TreeMenu({ groups, search, empty, disabled, onItem, onGroup }: T
   const found = matching(groups, words)
   const open = found.find(group => group.id === pointed) ?? found[0]
 
-  /** To the entries and back. */
+  /** Moves the focus between the groups and the entries. */
   const cross = (event: KeyboardEvent, key: string, target: string) => {
     if (event.key !== key) return
     event.preventDefault()

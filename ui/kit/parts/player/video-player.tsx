@@ -6,7 +6,7 @@ import { Tool } from '../over/tooltips.tsx'
 import { clockText, createPlaybackMemory, isPlayRefusal, releaseWhenGone, takeTurn } from './playback.ts'
 import './player.css'
 
-/** A medium that fills the box it is given, with a bar of tools over its lower edge. */
+/** A medium that fills its box, with a bar of tools over its lower edge. */
 export const MediaStage = ({ bar, className, children, ...rest }: ComponentProps<'div'> & { bar: ReactNode }) => (
   <div {...rest} className={classes('media-stage', className)}>
     {children}
@@ -16,9 +16,12 @@ export const MediaStage = ({ bar, className, children, ...rest }: ComponentProps
 
 export type VideoPlayerProps = {
   label: string
-  /** Without one the controls are disabled. Another one goes on at the same place: another video needs another `key`. */
+  /**
+   * Without an address the controls are disabled. A changed address continues at the same position: another video needs
+   * another `key`.
+   */
   src: string | undefined
-  /** Loads the same address anew when it grows. */
+  /** Reloads the same address when it grows. */
   revision?: number
   poster?: string
   autoPlay?: boolean
@@ -26,24 +29,24 @@ export type VideoPlayerProps = {
   muted?: boolean
   loop?: boolean
   preload?: 'metadata' | 'auto'
-  /** Says in the bar where it stands and how long it is. */
+  /** Shows position and length in the bar. */
   times?: boolean
-  /** At the bar's end, in place of sound and full screen. */
+  /** At the bar's end, in place of the buttons for sound and full screen. */
   tools?: ReactNode
-  /** Lies over the video. */
+  /** Drawn over the video. */
   children?: ReactNode
-  /** Where it stands, for a player that moves to another place of the page. */
+  /** Keeps the position of a player that moves to another place of the page. */
   memory?: ReturnType<typeof createPlaybackMemory>
-  /** Gets the element, for whoever plays it together with another: it then pauses no other player. */
+  /** Gets the video element for playing it in sync with another one; it then doesn't pause other players. */
   sharedAs?: RefObject<HTMLVideoElement | null>
   onSize?(size: { width: number; height: number }): void
   onReady?(): void
   onError?(): void
-  /** Asks for a fresh address; answers whether one comes. */
+  /** Fetches a fresh address; false when there is none. */
   recover?(): Promise<unknown>
 }
 
-/** A video with its controls, in the box that it is given. */
+/** A video with its controls, which fills its box. */
 export function VideoPlayer(props: VideoPlayerProps) {
   const { label, src, revision = 0, poster, times, tools, children, onSize, onReady, onError, recover } = props
   const [memory] = useState(() => props.memory ?? createPlaybackMemory(props.autoPlay))
@@ -54,7 +57,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
   const stage = useRef<HTMLDivElement>(null)
   const own = useRef<HTMLVideoElement>(null)
   const player = props.sharedAs ?? own
-  /** Names the element: another address or another place makes a new one. */
+  /** Identifies the element: another address or another place in the page renders a new one. */
   const link = `${useId()}:${revision}:${src}`
   const hold = useCallback(
     (element: HTMLVideoElement) => {
@@ -69,7 +72,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
   )
 
   function follow({ currentTarget: video }: { currentTarget: HTMLVideoElement }) {
-    // One that was replaced still reports that it stopped.
+    // A replaced element still fires a pause event.
     if (player.current !== video || !memory.follows(link)) return
     memory.remember(link, video)
     setPlayback({ playing: !video.paused && !video.ended, time: video.currentTime, duration: video.duration })
@@ -78,7 +81,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
     const position = memory.begin(link, video.duration)
     onSize?.({ width: video.videoWidth, height: video.videoHeight })
     onReady?.()
-    // Seeking would take the poster away.
+    // Seeking would remove the poster.
     if (position.time > 0 || !poster) video.currentTime = position.time
     setPlayback({ ...position, duration: video.duration })
     if (position.playing) video.play().catch(() => setPlayback(now => ({ ...now, playing: false })))

@@ -20,7 +20,7 @@ import { dropSecondPresses } from '../second-presses.ts'
 
 dropSecondPresses()
 
-/** What a press may put under the pointer, and what was done. */
+/** Buttons that bring something else under the pointer when they are pressed, and a log of what was done. */
 function Trial() {
   const [done, setDone] = useState<string[]>([])
   const [rows, setRows] = useState(['甲', '乙'])

@@ -10,7 +10,7 @@ const designer: Look = {
 
 const swatches = ['var(--accent)', 'var(--draw-peach)', 'var(--draw-leaf)', 'var(--draw-sky)', 'var(--draw-clay)']
 
-/** How far the wall is painted. */
+/** The edge of the painted part of the wall. */
 const paintEdge = `M640 ${-BEYOND}${'c-8 30 8 70 0 100'.repeat(BEYOND / 100)}c-8 30 14 60 0 96s12 70-2 110 16 74 2 116 10 80-4 122 16 90 4 136 8 90-2 140`
 
 export default () => (

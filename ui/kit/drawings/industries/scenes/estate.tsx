@@ -15,7 +15,7 @@ const Tower = ({ x, width, height, fill }: { x: number; width: number; height: n
 )
 
 const roofs = ['var(--accent)', 'var(--draw-leaf)', 'var(--draw-clay)', 'var(--draw-peach)']
-/** What is to let or to sell: a little house and its price. */
+/** An offer in the agency's window: a little house and its price. */
 const Offer = ({ x, y, roof }: { x: number; y: number; roof: string }) => (
   <At x={x} y={y}>
     <rect width="84" height="106" rx="4" fill="var(--sheet)" />

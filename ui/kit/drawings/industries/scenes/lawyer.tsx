@@ -11,7 +11,7 @@ const bindings = [
   'var(--ink)',
   'var(--draw-sky)',
 ]
-/** A full shelf, 250 wide; `turn` varies the order. */
+/** A full bookshelf, 250 wide; `turn` varies the order of the books. */
 const Books = ({ x, y, turn }: { x: number; y: number; turn: number }) => (
   <At x={x} y={y}>
     {Array.from({ length: 11 }, (_, place) => {
@@ -26,7 +26,7 @@ const Books = ({ x, y, turn }: { x: number; y: number; turn: number }) => (
     })}
   </At>
 )
-/** Held in balance. */
+/** The scales of justice. */
 const Scales = () => (
   <>
     <path d="M-34 0h68v-12h-68zM-6-12h12v-170H-6z" fill="var(--accent)" />

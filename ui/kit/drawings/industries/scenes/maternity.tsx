@@ -8,7 +8,7 @@ const nurse: Look = {
 }
 const mother: Look = { hair: 'long', hue: 'var(--draw-clay)', top: 'var(--draw-sky)' }
 
-/** Wrapped up and asleep; its head lies at the left. */
+/** A wrapped, sleeping baby; its head lies at the left. */
 const Baby = () => (
   <At x={100} y={196}>
     <path

@@ -11,7 +11,7 @@ const customer: Look = { hair: 'tail', top: 'var(--draw-leaf)' }
 
 const bars = [44, 70, 58, 96, 124]
 
-/** What the software shows, large enough for everybody in the room. */
+/** A wall screen with the software's charts. */
 const Screen = () => (
   <At x={330} y={130}>
     <rect width="420" height="270" rx="12" fill="var(--ink)" />

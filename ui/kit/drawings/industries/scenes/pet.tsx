@@ -4,7 +4,7 @@ import { Paw } from '../things.tsx'
 
 const groomer: Look = { hair: 'tail', top: 'var(--sheet)', wears: <Apron /> }
 
-/** Sits on 0, 150 high. */
+/** A sitting dog; its origin is the ground, and it is 150 high. */
 const Dog = ({ coat, ears }: { coat: string; ears: string }) => (
   <>
     <path d="M32-14c24 2 32-18 26-34" />
@@ -17,7 +17,7 @@ const Dog = ({ coat, ears }: { coat: string; ears: string }) => (
     <path d="M-7-106H7l-7 8z" fill="var(--ink)" />
   </>
 )
-/** As high as the dog, and all wool. */
+/** As high as the other dog, with curly wool. */
 const Poodle = () => (
   <>
     <path d="M-26 0v-40M-10 0v-40M10 0v-40M26 0v-40" />

@@ -28,7 +28,7 @@ const Camera = () => (
     <circle cx="76" cy="12" r="4" fill="var(--accent)" stroke="none" />
   </At>
 )
-/** Light through white cloth, on its stand. */
+/** A studio light behind white cloth, on its stand. */
 const Softbox = () => (
   <At x={1056} y={190}>
     <path d="M0 130v416M0 470l-46 76M0 470l46 76" />

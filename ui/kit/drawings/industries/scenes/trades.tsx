@@ -32,7 +32,7 @@ const Bed = () => (
   </>
 )
 
-/** Two trades in one house: one at the street, one above it. */
+/** A house with two trades: one at street level, one above it. */
 const House = ({
   x,
   height,
