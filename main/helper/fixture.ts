@@ -6,7 +6,7 @@ import type { DesktopShell, Page, Rect, View, Window } from '#platform/shell/ind
 import lock from './harness-lock.json' with { type: 'json' }
 import { type AgentHostOptions, createHarness } from './index.ts'
 
-/** A child that speaks the host's protocol: `article` requests choose what it does. */
+/** A fake host child that speaks the real protocol; `article` requests choose its behaviour. */
 const entry = `
 import { createServer } from 'node:http'
 import { appendFileSync } from 'node:fs'
@@ -36,7 +36,7 @@ server.listen(0, '127.0.0.1', () => {
 
 export const key = '12345678-1234-1234-1234-123456789abc'
 
-/** A supervisor over a real child and a shell that only remembers what it was told. */
+/** A supervisor with a real child process and a fake shell that records its calls. */
 export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry = entry) {
   const folder = mkdtempSync(join(tmpdir(), 'helper-test-'))
   const write = (name: string, text: string) => writeFileSync(join(folder, name), text)
@@ -119,7 +119,7 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
     screen,
     page,
     folder,
-    /** Has the child send these messages, and gives what it has received by then. */
+    /** Has the child send these messages, and answers what it has received by then. */
     async exchange(messages: object[]) {
       const context = JSON.stringify(messages)
       const ask = {
@@ -142,7 +142,7 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
     },
     async end() {
       await harness.reset()
-      // A log that was just begun may still appear in it.
+      // The log file may still be written to.
       await rm(folder, { recursive: true, force: true, maxRetries: 5 })
     },
   }

@@ -8,7 +8,10 @@ import { createViewRequests } from './view/requests.ts'
 export type { AgentHostOptions } from './state.ts'
 export type AgentHost = ReturnType<typeof createHarness>
 
-/** The embedded agent: one host child an account, its page over the main window, and what others reach of it. */
+/**
+ * The embedded agent: one host process per account, its page over the main window, and its interface for other
+ * services.
+ */
 export function createHarness(options: AgentHostOptions) {
   const supervisor = createSupervisor(options, {
     onMessage: (state, message, settle) => onMessage(state, message, settle),

@@ -3,7 +3,7 @@ import { Failure } from '#common/failure.ts'
 import { accountCaller } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
 
-/** Looks up the mentor's knowledge and rules for the agent host, as the account that the host was started for. */
+/** Fetches the mentor's knowledge and rules for the agent host, as the account that the host was started for. */
 export type MentorResources = (operation: 'prepare' | 'search', text: string, scope: SessionScope) => Promise<unknown>
 
 export function createMentorResources({
@@ -23,7 +23,7 @@ export function createMentorResources({
     }
     if (operation === 'prepare') {
       const config = await call('GET', '/v1/mentor/agent-config')
-      // Knowledge comes through its own tool only, when the mentor asks for it.
+      // Knowledge is left out: the mentor searches it with its own tool.
       return { config, knowledge: { status: 'not_searched', items: [] } }
     }
     throw new Failure('导师资源请求无效')

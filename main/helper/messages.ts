@@ -12,7 +12,7 @@ import type { Settle, Supervisor } from './supervisor.ts'
 const MOST_MEDIA_CALLS = 8
 const MOST_MENTOR_LOOKUPS = 4
 
-/** Answers the host child. What is malformed, late or no longer of the current account gets no answer at all. */
+/** Handles the host child's messages. Malformed or late ones, and those of a former account, aren't answered. */
 export function createMessageLoop(
   options: AgentHostOptions,
   supervisor: Pick<Supervisor, 'verify' | 'failStart'>,
@@ -130,7 +130,7 @@ export function createMessageLoop(
     },
     context: (state, { requestId }) => giveContext(state, requestId),
     damage: (state, { sentence }) => verify(state) && typeof sentence === 'string' && tellStoredDamage(sentence),
-    // It is for the account page of an outside platform, which this program doesn't show.
+    // Ignored: it concerns the account page of an outside platform, which this program doesn't have.
     'platform-session': () => {},
     'credential-response'({ requests }, { requestId, configured, error }) {
       if (error) requests.fail(requestId, new Failure('暂时无法读取模型配置'))

@@ -8,7 +8,7 @@ const event = (value: object) => `data: ${JSON.stringify(value)}\n\n`
 const stop = event({ type: 'message_stop' })
 const text = event({ type: 'content_block_delta', delta: { type: 'text_delta', text: '你好' } })
 
-/** What the child reads: the status, the joined body, and how often it was told that this is the end. */
+/** The child's view: the status, the joined body, and the number of end messages. */
 async function relay(answer: () => Promise<AssistantAnswer>, running = 0) {
   const sent: (MainMessage & { kind: 'model-response' })[] = []
   await relayModelCall(

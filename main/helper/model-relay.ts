@@ -9,7 +9,7 @@ export type ModelStreamObserver = {
   finish(): 'complete' | 'error' | 'incomplete'
 }
 
-/** Watches a model's stream go by for its final event, and never touches it. */
+/** Detects the final event of a model's stream without changing it. */
 export function createModelStreamObserver(): ModelStreamObserver {
   const decoder = new TextDecoder()
   let line = ''
@@ -24,7 +24,7 @@ export function createModelStreamObserver(): ModelStreamObserver {
       if (type === 'message_stop') complete = true
       if (type === 'error') failed = true
     } catch {
-      // Only whole events count.
+      // Incomplete events don't count.
     }
   }
   function consume(text: string) {
@@ -68,8 +68,8 @@ const MOST_CALLS = 4
 const errorChunk = (error: object) => Buffer.from(JSON.stringify({ error })).toString('base64')
 
 /**
- * Carries the host's model calls to the cloud and their streams back, byte for byte. A call is never repeated, and a
- * stream that stops before its end is closed with an error instead of passing for a short answer.
+ * Relays the host's model calls to the cloud and streams the answers back unchanged. Never retries. A stream that
+ * breaks off ends with an error, so that it can't pass for a short answer.
  */
 export async function relayModelCall(
   { requestId, body }: { requestId: string; body: string },
@@ -108,7 +108,7 @@ export async function relayModelCall(
     }
     answer({ status: 200 })
     streaming = true
-    // Leaving the loop cancels what is left of the body.
+    // Leaving the loop cancels the rest of the body.
     for await (const bytes of response.body) {
       response.verify()
       if (!isCurrent()) return

@@ -5,11 +5,11 @@ import { Failure } from '#common/failure.ts'
 import { sha256 } from '../sha256.ts'
 import lock from './harness-lock.json' with { type: 'json' }
 
-/** The agent runtime that ships beside the program: which one it must be, and what its child is started with. */
+/** The shipped agent runtime: its expected version, and the arguments and environment of its process. */
 
 export const harnessVersion = lock.version
 
-/** Names an account's home and its browser partition. */
+/** A hash that names an account's home folder and browser partition. */
 export function ownerKey(id: unknown): string {
   if (typeof id !== 'string' || !id.trim() || id.length > 256) throw new Failure('请先登录Morvia账号')
   return sha256(id)
@@ -36,7 +36,7 @@ export async function checkRuntime(runtimeRoot: string): Promise<void> {
   if (!fits) throw new Failure('生意帮手运行时版本或平台不匹配')
 }
 
-/** The runtime's own script engine. */
+/** The runtime's own Node.js executable. */
 export const runtimeExecutable = (runtimeRoot: string, platform: NodeJS.Platform = process.platform) =>
   join(runtimeRoot, 'runtime/primary-runtime/dependencies/node/bin', platform === 'win32' ? 'node.exe' : 'node')
 
@@ -58,11 +58,11 @@ const inheritedNames = [
   'HTTPS_PROXY',
   'ALL_PROXY',
   'NO_PROXY',
-  // The renderer of product cards starts the program anew, and its browser may lie where only the set-up looked.
+  // For the renderer of product cards, which starts the program again: only the set-up knows where its browser is.
   'SHELL_CHROMIUM',
 ]
 
-/** The child's whole environment: none of the program's tokens, model keys or engine options reach it. */
+/** The child's complete environment: it contains none of the program's tokens, model keys or engine options. */
 export function launchEnvironment(
   home: string,
   runtime: { root: string; desktop: string; entry: string | null; executable?: string },

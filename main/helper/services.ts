@@ -17,22 +17,25 @@ import type { Supervisor } from './supervisor.ts'
 const ANSWER_MS = 45_000
 const MOST_SOCKETS = 4
 
-/** Marks of the calendars that were answered. The store answers the same object for as long as its file is the same. */
+/** Version marks of calendar states. The store answers the identical object while its file is unchanged. */
 const marks = new WeakMap<CompanionState, string>()
 
-/** The calendar with its mark, or the mark alone where it is the `known` one: thousands of topics keep a page busy. */
+/**
+ * The calendar with its version mark, or only the mark if the page already has this version: transferring thousands of
+ * topics is slow.
+ */
 function companionAnswer(state: CompanionState, known: unknown): CompanionAnswer {
   const mark = marks.get(state) ?? crypto.randomUUID()
   marks.set(state, mark)
   return known === mark ? { schema: 1, unchanged: mark } : { ...state, mark }
 }
 
-/** What mentor, articles and phone reach of the host. Its address and sign-in never leave the main process. */
+/** The host's interface for mentor, articles and phone. The host's address and token never leave the main process. */
 export function createHostServices(options: AgentHostOptions, supervisor: Supervisor) {
   const { shell, identity, snapshot } = options
   const { ensure, verify } = supervisor
 
-  /** Asks the child; a sentence that names the original request means that its outcome is open. */
+  /** Sends a request to the child. A failure that mentions the original request leaves its outcome open. */
   function call(
     state: HostState,
     kind: 'mentor' | 'article',
@@ -116,7 +119,7 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
     return response
   }
 
-  /** Calls this very host: what was begun for one account must not go on in the next one's. */
+  /** Bound to this host: a request of one account must not continue in the next one's host. */
   const callsOf =
     (state: HostState): HostCall =>
     async (method, args, signal) => {
@@ -164,7 +167,7 @@ export function createHostServices(options: AgentHostOptions, supervisor: Superv
     if (!verify(state) || sockets.size >= MOST_SOCKETS) throw new Failure('生意帮手实时连接暂不可用')
     const cookie = await cookieHeader(state, `${state.origin}${CHANNEL_PATH}`)
     if (!verify(state)) throw new Failure('账号已变化')
-    // Others may have opened theirs meanwhile.
+    // Checked again: other sockets may have been opened meanwhile.
     if (sockets.size >= MOST_SOCKETS) throw new Failure('生意帮手实时连接暂不可用')
     const socket: RemoteSocket = createHarnessRemoteSocket({
       origin: state.origin,

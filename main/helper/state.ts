@@ -25,7 +25,7 @@ export type AgentHostOptions = {
   onOnboardingAction(action: TourAction): void
   onOpenContext(): void
   onFailure(message: string): void
-  /** Where files that the helper's page hands out are saved. */
+  /** The folder for files that the helper's page exports. */
   downloadFolder(): Promise<string>
   runtimeRoot: string
   /** The host's entry, plugins, styles and bridge script. */
@@ -33,7 +33,7 @@ export type AgentHostOptions = {
   executable?: string
 }
 
-/** Everything of one account's running agent host. */
+/** The state of one account's running agent host. */
 export type HostState = {
   readonly owner: string
   readonly key: string
@@ -44,7 +44,7 @@ export type HostState = {
   child: ChildProcess | null
   watchdog: StartupWatchdog | null
   startupFailure: string | null
-  /** Mentor, article and credential calls that wait for the child. */
+  /** Pending mentor, article and credential requests to the child. */
   readonly requests: PendingTable<unknown>
   readonly mentorResources: Set<string>
   readonly media: Map<string, AbortController>
@@ -59,7 +59,7 @@ export type HostState = {
   readonly sockets: Set<RemoteSocket>
 }
 
-/** Sends while the channel is there; `failed` hears of a message that did not leave. */
+/** Sends if the channel is open; `failed` is called for a message that wasn't sent. */
 export function sendTo(state: HostState, message: MainMessage, failed: () => void = () => {}): void {
   const { child } = state
   if (child?.connected) child.send(message, error => error && failed())

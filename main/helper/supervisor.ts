@@ -8,27 +8,27 @@ import { accountHome, checkRuntime, launchEnvironment, ownerKey, partitionName, 
 import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
 import { createStartupWatchdog } from './watchdog.ts'
 
-/** A child that was told to end gets this long. */
+/** The time limit of a graceful shutdown. */
 const LAST_WORK_MS = 6000
 
 export type Supervisor = {
   readonly active: HostState | null
   /** The ready host of the signed-in account, started when needed. */
   ensure(): Promise<HostState>
-  /** Whether nothing has taken this host's place: asked after every wait. */
+  /** Whether this is still the active host; checked after every `await`. */
   verify(state: HostState): boolean
-  /** Ends a start that can't succeed any more; a child that ends by itself needs no signal. */
+  /** Ends a failed start; a child that exits by itself isn't signalled. */
   failStart(state: HostState, settle: Settle, sentence: string, ends?: 'told' | 'itself'): void
   reset(): Promise<void>
 }
 
-/** Keeps at most one agent host: that of the signed-in account. */
+/** Keeps at most one agent host running: that of the signed-in account. */
 export function createSupervisor(
   options: AgentHostOptions,
   parts: {
     onMessage(state: HostState, message: unknown, settle: Settle): void
     removeView(state: HostState): void
-    /** A show that is still on its way ends hidden. */
+    /** A pending `show` ends hidden. */
     overtake(): void
   },
 ): Supervisor {
@@ -49,7 +49,7 @@ export function createSupervisor(
     const id = owner()
     const key = ownerKey(id)
     if (active && active.owner === id) return active.ready
-    // The last account's leftovers are no reason to keep this one waiting.
+    // A failed shutdown of the last account's host must not block this one.
     await reset().catch(() => {})
     const check = () => {
       if (owner() !== id) throw new Failure('账号已变化，请重新进入生意帮手')
@@ -92,18 +92,18 @@ export function createSupervisor(
       sockets: new Set(),
     }
     active = state
-    // In a window the partition has a browser of its own, which starts while the child boots.
+    // Starts the partition's browser process early, while the child boots.
     state.partition.cookies('http://127.0.0.1/').catch(() => {})
     state.ready = new Promise((resolve, reject) => {
       const settle = { resolve: () => resolve(state), reject }
       try {
         launch(state, settle)
       } catch {
-        // Without memory for another process there is none that could end.
+        // `spawn` throws without memory for another process; there is no child to end then.
         neverStarted(state, settle)
       }
     })
-    // Nobody may be waiting for it any more.
+    // Avoids an unhandled rejection when no caller is waiting any more.
     state.ready.catch(() => {})
     return state.ready
   }
@@ -143,7 +143,7 @@ export function createSupervisor(
     child.on('message', message => parts.onMessage(state, message, settle))
   }
 
-  /** What was never started never closes. */
+  /** A child that never started emits no `close` event. */
   function neverStarted(state: HostState, settle: Settle) {
     state.startupFailure ??= '生意帮手运行时启动失败'
     settle.reject(new Failure('生意帮手运行时启动失败'))
@@ -168,7 +168,7 @@ export function createSupervisor(
     state.startupFailure ??= sentence
     const { child } = state
     if (ends === 'told') child?.kill()
-    // One that doesn't listen would keep the account from ever starting another.
+    // A child that ignores the signal would block every later start.
     setTimeout(() => child?.kill('SIGKILL'), LAST_WORK_MS).unref()
   }
 
@@ -207,7 +207,7 @@ export function createSupervisor(
 
 export type Settle = { resolve(): void; reject(error: Error): void }
 
-/** The page goes last: with it may end the browser that holds the cookies, and it would be started anew for them. */
+/** The page is closed last: its browser process holds the cookies and would have to be started again for them. */
 async function signOut({ partition, view }: HostState): Promise<void> {
   try {
     await partition.clearCookies()

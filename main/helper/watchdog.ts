@@ -1,11 +1,11 @@
 import { type StartupPhase, startupPhases } from '#common/agent/channel.ts'
 
-/** "independent" is reported, too, but gives the boot no more time. */
+/** "independent" phases don't extend the time limit. */
 const phases: readonly StartupPhase[] = startupPhases.filter(phase => phase !== 'independent')
 
 export type StartupWatchdog = { progress(phase: unknown): boolean; stop(): void }
 
-/** Ends a boot that has stood still for too long; each new phase gives it the whole time again. */
+/** Ends a boot without progress; each new phase restarts the time limit. */
 export function createStartupWatchdog(options: {
   onTimeout(): void
   idleMs?: number
@@ -27,7 +27,7 @@ export function createStartupWatchdog(options: {
     const mine = ++arming
     clearTimer(timer)
     timer = setTimer(() => {
-      // A timer that was replaced may still come.
+      // A replaced timer may still fire.
       if (stopped || mine !== arming) return
       stopped = true
       onTimeout()

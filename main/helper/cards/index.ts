@@ -10,14 +10,14 @@ const MOST_MS = 30_000
 
 const say = (stream: Writable, line: string) => new Promise<void>(done => stream.write(`${line}\n`, () => done()))
 
-/** The program as a renderer of one product card: it prints what it has drawn, and ends. */
+/** Entry point of the program when it renders a single product card. It prints the outcome and exits. */
 export async function run(shell: DesktopShell, requestFile: string | undefined): Promise<never> {
   shell.stayWithoutWindows()
   let folder = ''
-  // The browser writes into it until it has ended.
+  // The browser uses this folder until it has exited.
   const tidy = () => folder && rmSync(folder, { recursive: true, force: true })
   process.once('exit', tidy)
-  // Nobody waits for a renderer that hangs: whoever started it reads the exit code.
+  // Ends a hanging renderer; the caller reads the exit code.
   const limit = setTimeout(() => {
     process.off('exit', tidy)
     process.exit(1)

@@ -15,8 +15,8 @@ const policy = [
 const shown = (text = '') => escapeHtml(text).replaceAll("'", '&#39;')
 
 /**
- * The card as a page of its own that loads nothing. The photo's place stands in it, not the photo: `showPhoto` puts it
- * there once the page is loaded, since an address of several megabytes takes the browser longer than anybody waits.
+ * The card as a self-contained page. The photo is inserted by `showPhoto` after loading, because the browser is slow to
+ * navigate to an address of several megabytes.
  */
 export function buildCardHTML(card: CardRequest, image: string) {
   if (image && !isLocalPicture(image)) throw new Failure('仅支持内嵌本地图片')
@@ -52,10 +52,10 @@ ${card.price ? `<div id="price">${shown(card.price)}</div>` : ''}
   return { width, height, html }
 }
 
-/** What the page reports of a step: nothing that it holds. */
+/** The result of a step in the page; contains nothing of the page's content. */
 export type Outcome = { ok: boolean; error: string }
 
-/** A step that runs in the page, as text: the page itself has no scripts. */
+/** Source text of a step that is evaluated in the page; the page itself has no scripts. */
 const step = (work: string) => `(async () => {
   try {
     ${work}
@@ -72,7 +72,7 @@ export const untilDrawn = step(`
     await document.fonts.ready
     for (let frame = 0; frame < 2; frame++) await new Promise(done => requestAnimationFrame(done))`)
 
-/** Texts in the order in which they are made to fit, with the smallest size that each may get. */
+/** The texts in the order in which they are shrunk to fit, with the minimum font size of each. */
 const smallest = { title: 40, subtitle: 22, footer: 18, badge: 20, price: 36 }
 
 export const fitTexts = step(`

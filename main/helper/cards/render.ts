@@ -12,13 +12,13 @@ import { validateCard } from './request.ts'
 const MOST_REQUEST = 32_768
 const MOST_PHOTO = 12 * 1024 * 1024
 const LOAD_MS = 20_000
-/** The whole process has ended by then. */
+/** The whole process is ended after this time. */
 const RENDER_MS = 30_000
 
 export type CardShell = Pick<DesktopShell, 'partition' | 'createWindow' | 'recode'>
 export type Card = { path: string; width: number; height: number; bytes: number; local: true }
 
-/** Links are followed: the agent's user may keep photos anywhere. */
+/** Symbolic links are followed: users may keep their photos anywhere. */
 async function readFileUpTo(path: string, most: number, refusal: string): Promise<Buffer> {
   const status = await stat(path)
   if (!status.isFile() || status.size > most) throw new Failure(refusal)
@@ -43,7 +43,7 @@ async function inPage(page: Page, script: string): Promise<void> {
   if (!ok) throw new Failure(error || '本地画面检查失败')
 }
 
-/** Draws the card that a request file describes and leaves it beside the file. */
+/** Renders the card of a request file and writes the picture beside it. */
 export async function renderCard(shell: CardShell, requestFile: string): Promise<Card> {
   if (!isAbsolute(requestFile)) throw new Failure('任务文件必须为绝对路径')
   const text = await readFileUpTo(requestFile, MOST_REQUEST, '任务文件无效或过大')

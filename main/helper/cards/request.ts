@@ -10,7 +10,7 @@ export const themes = {
   dark: { background: '#171d2a', ink: '#ffffff', accent: '#ffd48c', panel: '#2c3446' },
 } as const
 
-/** The longest that each text may be. */
+/** The maximum length of each text. */
 const texts = { title: 32, subtitle: 80, badge: 16, price: 24, footer: 80 } as const
 type CardText = keyof typeof texts
 
@@ -24,7 +24,7 @@ export type CardRequest = { [name in CardText]?: string } & {
 
 const isOneOf = (table: object, value: unknown) => typeof value === 'string' && Object.hasOwn(table, value)
 
-/** What an agent wrote into its request file, with layout and theme filled in. */
+/** An agent's request file, with defaults for layout and theme. */
 export function validateCard(input: unknown): CardRequest {
   if (!isRecord(input)) throw new Failure('图片参数无效')
   if (!hasOnly(input, [...Object.keys(texts), 'imagePath', 'layout', 'theme', 'outputPath']))

@@ -1,7 +1,7 @@
 import type { ChildMessage, MainMessage } from '#common/agent/channel.ts'
 import type { Off } from '#common/agent/context.ts'
 
-/** The child's way to the main process. What can't be sent without a callback is dropped. */
+/** The child's IPC channel to the main process. Messages that can't be sent are dropped, unless a callback is given. */
 export type HostChannel = {
   readonly connected: boolean
   send(message: ChildMessage, done?: (error: Error | null) => void): void

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import type { ChildMessage, MainMessage } from '#common/agent/channel.ts'
 import type { HostChannel } from './channel.ts'
 
-/** A channel whose other end is the test: `sent` is what the child said, `say` speaks for the main process. */
+/** A fake channel: `sent` holds the child's messages, `say` sends one as the main process. */
 export function testChannel() {
   const events = new EventEmitter()
   const sent: ChildMessage[] = []

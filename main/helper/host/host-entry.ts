@@ -16,7 +16,7 @@ import { createMentorHostService, type MentorService } from './mentor.ts'
 import { hasModelCredential } from './model-settings.ts'
 import { installPermissionResume, type PermissionResume } from './permission-resume.ts'
 
-// The process that runs the business helper of one account: `host-entry.mjs <runtime folder> <overlay patch file>`.
+// Entry point of the agent host process of one account: `host-entry.mjs <runtime folder> <overlay patch file>`.
 const [runtimeRoot = '', overlay = ''] = process.argv.slice(2)
 const home = process.env.VAV_HOME ?? ''
 const channel = processChannel()
@@ -37,7 +37,7 @@ function shutApplicationDown() {
 }
 
 let stopping: Promise<void> | undefined
-/** Ends everything, once. What a boot under way still starts is ended when the boot comes to its end. */
+/** Shuts everything down, once. Services that a running boot still starts are shut down at its end. */
 function stop(): Promise<void> {
   stopping ??= (async () => {
     try {
@@ -89,7 +89,7 @@ channel.onMessage(message => void receive(message))
 channel.onLoss(() => void stop())
 process.once('SIGTERM', () => void stop())
 await gateway
-// One plugin's slip must not end the conversations of all.
+// An unhandled rejection in one plugin must not end every conversation.
 process.on('unhandledRejection', error => console.error('Unhandled', error))
 
 try {
@@ -106,7 +106,7 @@ try {
     },
   })
   const { ctx } = running
-  // The runtime knows no account of an outside model platform.
+  // Answered here, because the runtime has no accounts of outside model platforms.
   channel.send({ kind: 'platform-session', session: null })
   mentor = createMentorHostService(ctx, home)
   articles = createGrowthHostService(ctx, home)
@@ -119,7 +119,7 @@ try {
 } catch (error) {
   console.error(error)
   process.exitCode = 1
-  // The channel closes once the message is out; its loss stops the rest.
+  // Closes the channel after the message is sent; the disconnect triggers the rest of the shutdown.
   channel.send({ kind: 'fatal' }, () => channel.close())
   if (stopping) await stop().then(shutApplicationDown)
 }

@@ -4,9 +4,11 @@ import { isRecord } from '#common/checks.ts'
 import { privateFolder } from '#platform/node/index.ts'
 import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 
-/** A conversation that was begun here; times in milliseconds. */
+/** A conversation that was created here; times in milliseconds. */
 export type MentorConversation = { id: string; title: string; createdAt: number; updatedAt: number }
-/** A question, known by its key for good: `id` is its conversation, `fingerprint` what was asked there. */
+/**
+ * A question by its idempotency key, kept for ever: `id` is its conversation, `fingerprint` the hash of its request.
+ */
 export type MentorQuestion = StoredPrompt & { id: string; fingerprint: string }
 
 type MentorIndex = { version: 1; sessions: MentorConversation[]; requests: Record<string, MentorQuestion> }
@@ -19,7 +21,7 @@ function parse(text: string): MentorIndex {
   return stored as MentorIndex
 }
 
-/** The mentor's conversations of an account and what was asked in them: written before anything is asked of a model. */
+/** A write-ahead log of an account's mentor conversations and questions: each is stored before a model is called. */
 export async function openMentorIndex(home: string) {
   const file = storedFile(join(home, 'mentor-agent-index-v1.json'), {
     name: '导师对话目录',
@@ -28,7 +30,7 @@ export async function openMentorIndex(home: string) {
     closed: '导师本地会话目录读取失败',
   })
   const { sessions, ...stored }: MentorIndex = (await file.read()) ?? { version: 1, sessions: [], requests: {} }
-  // A key may be any word, also one that every object has.
+  // A map, because a key may be any word, `constructor` included.
   const requests = new Map(Object.entries(stored.requests))
 
   async function save(): Promise<void> {
@@ -38,7 +40,7 @@ export async function openMentorIndex(home: string) {
 
   return {
     save,
-    /** The one that was last asked something comes first. */
+    /** Sorted by the latest question, newest first. */
     conversations: () => sessions.toSorted((one, other) => other.updatedAt - one.updatedAt),
     conversation: (id: string) => sessions.find(each => each.id === id),
     async addConversation(conversation: MentorConversation): Promise<void> {
@@ -47,7 +49,7 @@ export async function openMentorIndex(home: string) {
     },
     question: (key: string) => requests.get(key),
     questionsOf: (id: string) => [...requests].filter(([, question]) => question.id === id),
-    /** Keeps a new question. One that can't be written is never asked. */
+    /** Stores a new question. If that fails, it must not be sent. */
     async addQuestion(key: string, question: MentorQuestion): Promise<MentorQuestion> {
       requests.set(key, question)
       await save().catch(error => {

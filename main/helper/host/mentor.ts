@@ -19,9 +19,9 @@ const LOST = '这次对话的记录已损坏，无法取回导师的回答'
 
 const isOpen = ({ status }: MentorReceipt) => status === 'pending' || status === 'unknown'
 
-/** What may be done in the mentor's conversations. They come one after another: see the service. */
+/** The operations on the mentor's conversations. The service serialises them. */
 function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndexStore }) {
-  /** The log of a conversation that was begun here, with nobody but the mentor. */
+  /** The log of a conversation that was created here with the mentor as its only agent. */
   async function logOf(id: string): Promise<readonly LogEvent[]> {
     if (!index.conversation(id)) throw new Failure('导师对话不存在')
     const { session, events } = await ctx.use('sessionQuery').readSession(id)
@@ -45,7 +45,7 @@ function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndex
     return { id, title: NEW_TITLE, messages: [] }
   }
 
-  /** Whether the user has talked there, and not only a screen that wanted topics or an analysis. */
+  /** Whether the conversation has messages from the user, beyond the requests of screens for topics or an analysis. */
   async function isOwnTalk(id: string): Promise<boolean> {
     const asked = index.questionsOf(id).map(([key]) => key)
     if (!asked.length) return true
@@ -64,7 +64,7 @@ function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndex
         return { id }
       } catch (error) {
         if (!isLogLost(error)) throw error
-        // From now on the new conversation is the latest: this is said once.
+        // Reported once: from now on the new conversation is the latest.
         tellStoredDamage('最近一段导师对话的记录已损坏，已为你新建对话，其它对话不受影响')
         break
       }
@@ -85,7 +85,7 @@ function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndex
     try {
       return mentorReceipt(await logOf(question.id), key, question)
     } catch (error) {
-      // No later poll would succeed either: the caller must stop polling.
+      // Permanent: the caller must stop polling.
       if (isLogLost(error)) return { status: 'failed', message: LOST }
       throw error
     }
@@ -104,7 +104,7 @@ function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndex
     try {
       events = await logOf(id)
     } catch (cause) {
-      // Nothing can have begun there: that stays so, and can be looked up.
+      // Final, so it can be answered at every poll: no request can have started there.
       const { state, message } = refused(cause)
       await index.addQuestion(key, { id, fingerprint, state, message })
       return { status: 'failed', message }
@@ -114,7 +114,7 @@ function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndex
       .some(([earlier, question]) => question.state !== 'failed' && isOpen(mentorReceipt(events, earlier, question)))
     if (hasOpen) throw new Failure('请先查询当前对话的原请求')
 
-    // What only screens ask is none of the user's conversations. Once it runs, it could not be taken off their list.
+    // Conversations that only screens use are hidden from the user's list; once running, they could not be.
     if (!events.some(({ type }) => type === 'user/message')) await ctx.use('workspaceController').archive(id)
     const question = await index.addQuestion(key, { id, fingerprint, state: 'prepared' })
     try {
@@ -125,7 +125,7 @@ function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndex
       const log = await logOf(id).catch(() => null)
       if (log && !wasAdmitted(log, key)) {
         Object.assign(question, refused(cause))
-        // A full disk is no news to whoever waits for the answer.
+        // A full disk must not fail the poll for the answer.
         await index.save().catch(() => {})
       }
       throw new Failure(sentenceOf(cause, NOT_STARTED), { cause })
@@ -133,19 +133,19 @@ function createOperations({ ctx, index }: { ctx: HostContext; index: MentorIndex
     question.state = 'accepted'
     if (conversation.title === NEW_TITLE) conversation.title = text.slice(0, TITLE_LENGTH)
     conversation.updatedAt = Date.now()
-    // The mentor is at work already, and the log tells so: a disk that is full now doesn't make it a failure.
+    // The request is running and its log proves that, so a full disk doesn't make it a failure.
     await index.save().catch(() => {})
     return { status: 'pending' }
   }
 
   return {
-    /** Takes off the user's list what earlier versions have left there: conversations in which only screens have asked. */
+    /** Hides conversations that only screens have used; earlier versions left them in the user's list. */
     async tidy() {
       const { archivedSessionIds, pinnedSessionIds } = ctx.use('workspaceRegistry')
       const settled = new Set([...archivedSessionIds, ...pinnedSessionIds])
       for (const { id } of index.conversations()) {
         if (settled.has(id) || (await isOwnTalk(id))) continue
-        // One that runs, or whose log is damaged and may hold the user's words, stays.
+        // Kept while it is running, or when its log is damaged and may contain the user's words.
         await logOf(id)
           .then(() => ctx.use('workspaceController').archive(id))
           .catch(() => {})
@@ -169,8 +169,8 @@ export type Operations = ReturnType<typeof createOperations>
 export type MentorService = { execute(operation: string, fields: Record<string, unknown>): Promise<unknown> }
 
 /**
- * Has the mentor answer questions of the program's screens. A question is asked once, by its key: what became of it is
- * read from the conversation's log, however often somebody wants to know.
+ * Answers questions of the program's screens through the mentor agent. Each question is sent once per idempotency key;
+ * every later poll reads the outcome from the conversation's log.
  */
 export function createMentorHostService(ctx: HostContext, home: string): MentorService {
   const inOrder = serialQueue()
@@ -178,13 +178,13 @@ export function createMentorHostService(ctx: HostContext, home: string): MentorS
   let opened: Operations | null = null
 
   async function operations(): Promise<Operations> {
-    // One that can't be read isn't kept: it is tried again, and never written over.
+    // An unreadable index isn't cached: the next call reads it again, and it is never overwritten.
     opened ??= createOperations({ ctx, index: await openMentorIndex(home) })
     return opened
   }
 
-  // Hundreds of old conversations take seconds: no operation waits for them. An index that can't be read is reported to
-  // the first one that needs it.
+  // In the background, since hundreds of old conversations take seconds. An unreadable index is reported by the first
+  // operation that needs it.
   inOrder(operations)
     .then(mentor => mentor.tidy())
     .catch(() => {})

@@ -6,14 +6,14 @@ const MODEL_SETTINGS = 'llm-deepseek'
 
 export const billingModes = { platform: '平台额度', ownKey: '自配 API key' } as const
 
-/** Whether the account's models are used with a key of the user's own; asked anew at every use. */
+/** Whether the account uses the models with the user's own key. Evaluated at every use. */
 export function usesOwnKey(ctx: HostContext): boolean {
   const settings = ctx.get('settings')?.describe() ?? []
   const row = settings.find(({ ns, id }) => ns === MODEL_SETTINGS || id === MODEL_SETTINGS)
   return row?.value.billingMode === billingModes.ownKey
 }
 
-/** Every text named `apiKeyEnv` inside a value, however deep. */
+/** Collects every text member named `apiKeyEnv`, at any depth. */
 function* keyReferences(value: unknown): Generator<string> {
   if (Array.isArray(value)) for (const entry of value) yield* keyReferences(entry)
   else if (isRecord(value))
@@ -23,7 +23,7 @@ function* keyReferences(value: unknown): Generator<string> {
     }
 }
 
-/** Whether the model route has the key that it needs; the platform's needs none of the user's own. */
+/** Whether the model route has its key; the platform's route needs none from the user. */
 export async function hasModelCredential(ctx: HostContext): Promise<boolean> {
   if (!usesOwnKey(ctx)) return true
   const settings = ctx.use('settings').describe()

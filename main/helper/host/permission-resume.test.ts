@@ -14,7 +14,7 @@ beforeEach(() => {
 afterEach(() => rmSync(home, { recursive: true }))
 const file = () => join(home, 'morvia-auto-review-resume.json')
 
-/** A session that keeps its permission events, as the runtime's do. */
+/** A fake session that records its permission events like the runtime's. */
 function session(id: string, preset: PermissionPreset, policy: ApprovalPolicy = 'ask') {
   const events: { type: string; data: object }[] = []
   const add = (type: string, data: object) => void events.push({ type, data })
@@ -59,7 +59,7 @@ test('automatic review comes back after a restart, but only where nobody has cha
   load(touched)
   expect([kept, touched].map(presetOf)).toEqual(['auto', 'workspace-write'])
   expect(policyOf(kept)).toBe('never')
-  // Used once: the next end begins from what the sessions say.
+  // Used once: the next shutdown starts from the sessions' current state.
   ;(kept as ReturnType<typeof session>).add('permission/preset', { preset: 'read-only' })
   await park()
   expect(JSON.parse(readFileSync(file(), 'utf8'))).toEqual({ revision: 1, rows: [] })

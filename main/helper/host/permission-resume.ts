@@ -16,7 +16,7 @@ const isPolicy = (value: unknown): value is ApprovalPolicy => value === 'ask' ||
 const isParked = (row: unknown): row is Parked =>
   isRecord(row) && typeof row.id === 'string' && row.id.length <= 256 && isHash(row.guard) && isPolicy(row.approval)
 
-/** Changes with every permission event of a session. */
+/** A hash of the session's permission events, to detect changes. */
 const fingerprint = (session: Session) =>
   sha256(JSON.stringify(session.snapshotEvents().filter(({ type }) => permissionEvents.includes(type))))
 
@@ -29,8 +29,8 @@ function parse(text: string): Parked[] {
 }
 
 /**
- * Keeps the automatic review that a user chose for a conversation over a restart. It is parked at a narrower permission
- * meanwhile, and comes back only where nobody has touched the conversation's permissions since.
+ * Restores a conversation's automatic review after a restart. At shutdown the conversation gets a narrower permission;
+ * the automatic review comes back only if its permissions weren't changed meanwhile.
  */
 export async function installPermissionResume(
   ctx: HostContext,
@@ -43,7 +43,7 @@ export async function installPermissionResume(
     most: MOST_BYTES,
     anew: '相关对话会先问你，可以重新选择自动处理',
   })
-  // The helper does without it: its conversations only stay at the narrower permission.
+  // Not fatal: the conversations only stay at the narrower permission.
   const stored = await file.read().catch(error => {
     tellStoredDamage(messageOf(error))
     return undefined
@@ -77,7 +77,7 @@ export async function installPermissionResume(
         if (!isPolicy(approval)) throw new Error('Auto review approval contract changed')
         parked.set(session.id, { id: session.id, guard: fingerprint(session), approval })
       }
-      // What couldn't be read is not written over.
+      // An unreadable file is never overwritten.
       if (stored !== undefined) await file.write(JSON.stringify({ revision: 1, rows: [...parked.values()] }))
     },
   }

@@ -2,7 +2,7 @@ import { codeOf } from '#common/failure.ts'
 
 const CALL_MS = 40_000
 
-/** Bounds a call of the runtime. What comes too late finds its signal aborted and must not begin any more. */
+/** Adds a timeout to a call of the runtime. The signal is aborted then, and work that starts late must not run. */
 export async function limited<T>(call: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const signal = AbortSignal.timeout(CALL_MS)
   const late = new Promise<never>((_, reject) => {
@@ -11,6 +11,6 @@ export async function limited<T>(call: (signal: AbortSignal) => Promise<T>): Pro
   return Promise.race([call(signal), late])
 }
 
-/** Whether a read failed because the conversation's log is damaged or missing, which no retry can mend. */
+/** Whether a read failed permanently, because the conversation's log is damaged or missing. */
 export const isLogLost = (error: unknown): boolean =>
   ['session/damaged', 'session/not-found'].includes(codeOf(error) ?? '')

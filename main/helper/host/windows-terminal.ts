@@ -14,11 +14,11 @@ type Snapshot = { tree(pid: number): readonly { pid: number; started?: string }[
 
 export type TerminalHandle = {
   terminal: {
-    /** Missing or 0 until the system has published it. */
+    /** Missing or 0 until the process has started. */
     pid?: number
     onData(listener: () => void): { dispose(): void }
     kill(): void
-    /** Until its first output a terminal puts off every call, its own end included. */
+    /** False until the first output; calls, `kill` included, are deferred until then. */
     ready?: boolean
     deferred?: unknown[]
     close?(): void
@@ -28,7 +28,7 @@ export type TerminalHandle = {
   pid?: number
   rootIdentity?: Identity
   exited: boolean
-  /** How long a stop may wait. */
+  /** The time limit of a stop. */
   graceMs: number
   done: Promise<unknown>
   descendants(snapshot: Snapshot): unknown
@@ -39,8 +39,8 @@ export type TerminalHandle = {
 const adapted = new WeakSet<object>()
 
 /**
- * Has a terminal's shell stopped by its process id together with its start time, never by the id alone, which another
- * process may have by then; and lets go of the terminal's own pipe and worker when it hasn't noticed that its shell ended.
+ * Stops a terminal's shell by process id and start time, because Windows reuses process ids. Also releases the
+ * terminal's pipe and worker when it hasn't noticed that its shell has ended.
  */
 export function adaptWindowsTerminalHandle(handle: TerminalHandle, platform: NodeJS.Platform): TerminalHandle {
   if (platform !== 'win32' || adapted.has(handle)) return handle
@@ -70,7 +70,7 @@ export function adaptWindowsTerminalHandle(handle: TerminalHandle, platform: Nod
     try {
       capture()
     } catch {
-      // Without an identity the runtime's own cleanup stands; none is made up.
+      // Without an identity the runtime's own cleanup applies.
     }
   }
 
@@ -110,7 +110,7 @@ export function adaptWindowsTerminalHandle(handle: TerminalHandle, platform: Nod
     try {
       if (!handle.exited) release()
     } catch {
-      // The host is ending and can't wait for a clean-up.
+      // Without waiting: the host is shutting down.
     }
     return undefined
   }
@@ -119,7 +119,7 @@ export function adaptWindowsTerminalHandle(handle: TerminalHandle, platform: Nod
   return handle
 }
 
-/** Packages of the runtime's folder `vav` whose files the adaptation relies on, and the versions that were reviewed. */
+/** Packages in the runtime's folder `vav` whose internals the adaptation relies on, with the reviewed versions. */
 const subprocess = { folder: builtIn('vav-subprocess-local'), versions: ['0.2.1-rc.2', '0.2.1-rc.5'] }
 const pseudoTerminal = { folder: 'pseudo-terminal', versions: ['1.2.0-beta.15'] }
 const entry = `${subprocess.folder}/index.mjs`
@@ -134,8 +134,8 @@ async function versionOf(packages: string, { folder }: { folder: string }): Prom
 }
 
 /**
- * Adapts how the runtime ends the shells of its Windows terminals, once it has seen that the runtime's files are those
- * that were reviewed. Answers whether there was anything to adapt. `digests` holds the SHA-256 of each reviewed file.
+ * Patches how the runtime stops the shells of its Windows terminals, after checking that the runtime's files are the
+ * reviewed ones. Answers whether there was anything to patch. `digests` contains the SHA-256 of each reviewed file.
  */
 export async function installWindowsTerminalLifecycle(
   runtimeRoot: string,
@@ -145,7 +145,7 @@ export async function installWindowsTerminalLifecycle(
   if (platform !== 'win32') return false
   const packages = join(runtimeRoot, 'vav')
   const versions = await Promise.all([subprocess, pseudoTerminal].map(one => versionOf(packages, one)))
-  // The runtime may do without terminals of its own.
+  // The runtime may ship without terminals.
   if (versions.every(version => version === null)) return false
   if (![subprocess, pseudoTerminal].every((one, at) => one.versions.includes(String(versions[at]))))
     throw new Error('Windows terminal lifecycle requires upstream version review')

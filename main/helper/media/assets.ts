@@ -15,7 +15,7 @@ const itemsOf = (answer: unknown): readonly unknown[] => {
 }
 const brandMembers = ['id', 'asset_id', 'name', 'category', 'revision']
 
-/** Everything that the account can make something of. */
+/** Lists all assets of the account that can be used as material. */
 export async function listAssets(call: MediaCall): Promise<PlainRecord> {
   const own = await call.request('GET', '/v1/assets')
   const materials = await call.request('GET', '/v1/photo-edit/catalog')
@@ -30,7 +30,7 @@ export async function listAssets(call: MediaCall): Promise<PlainRecord> {
   }
 }
 
-/** A brand image to look at, as it is now. */
+/** A brand image in its current version, for the model to see. */
 export async function getBrandImage(call: MediaCall, args: PlainRecord, read: BrandImageReader): Promise<PlainRecord> {
   if (args.kind !== undefined) throw new ToolFailure('图片资产读取参数无效')
   const brandId = rules.id(args.brand_id)

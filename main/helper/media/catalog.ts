@@ -17,7 +17,7 @@ const capabilityKeys = [
 
 const recordsOf = (value: unknown): PlainRecord[] => (Array.isArray(value) ? value.filter(isRecord) : [])
 
-/** Without them a video is still possible: whatever is wrong, nobody can appear in it. */
+/** Optional: on any failure videos are offered without persons. */
 async function portraitOptions(call: MediaCall): Promise<PlainRecord> {
   const answer = await call.request('GET', '/v1/commerce/portraits').catch(() => null)
   const { presets, items, authorization_available } = isRecord(answer) ? answer : {}
@@ -43,7 +43,7 @@ function modelView({ id, name, defaults, capabilities }: PlainRecord): PlainReco
   }
 }
 
-/** The videos that can be made right now. */
+/** The currently available kinds of videos. */
 export async function videoCatalog(call: MediaCall) {
   const answer = await call.request('GET', '/v1/creation/models')
   const { revision, models, scenes } = isRecord(answer) ? answer : {}

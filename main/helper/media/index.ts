@@ -25,11 +25,11 @@ export type MediaServiceOptions = {
 }
 
 export type MediaService = {
-  /** The operation's answer, or a failure in the form that the tools take. */
+  /** The operation's answer, or its failure as an answer for the tools. */
   execute(operation: string, args: unknown, context: MediaContext): Promise<unknown>
 }
 
-/** Plans and generates media for the agent. Most runs of the program never need it: it is loaded at its first call. */
+/** Plans and generates media for the agent. Imported lazily, since most runs of the program never need it. */
 export function createMediaService(options: MediaServiceOptions): MediaService {
   let loading: Promise<MediaService> | null = null
   const load = () => import('./service.ts').then(({ createMediaOperations }) => createMediaOperations(options))

@@ -10,16 +10,16 @@ import {
   textOf,
 } from './frame/index.ts'
 
-/** How the media service reads what models and the cloud say, and its own words for what is wrong with it. */
+/** The media service's validation of inputs and cloud answers, and its failures. */
 
 export const rules = inputRules({ record: '生成参数无效', id: '素材、任务或方案编号无效' })
 
 export const filledText = (value: unknown, most: number): string => textOf(value, most, '生成文字为空或超过长度限制')
 
-/** For an answer of the cloud that can't be true. */
+/** The failure for an invalid answer of the cloud. */
 export const invalidReceipt = (message: string) => new ToolFailure(message, 'INVALID_RECEIPT')
 
-/** The codes that the model may see; of any other refusal it only learns the status. */
+/** The error codes that the model gets; for any other refusal it only gets the status. */
 const shownCodes: readonly unknown[] = [
   'AUTH_SESSION_CHANGED',
   'AUTH_SESSION_EXPIRED',

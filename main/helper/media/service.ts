@@ -13,7 +13,7 @@ import { callSentences, rules } from './rules.ts'
 import { uploadFile, uploadPair } from './uploads.ts'
 
 type Operation = {
-  /** What its arguments may be called. */
+  /** The names of its arguments. */
   keys: readonly string[]
   run(call: MediaCall, args: PlainRecord): Promise<unknown>
 }
@@ -21,7 +21,7 @@ type Operation = {
 const isUploadKind = (kind: unknown): kind is MediaUploadKind =>
   typeof kind === 'string' && Object.hasOwn(uploadMebibytes, kind)
 
-/** Makes pictures and videos for the agent. It knows no account of its own: every call brings whose agent asks. */
+/** Generates pictures and videos for the agent. Every call names its account and conversation. */
 export function createMediaOperations(options: MediaServiceOptions): MediaService {
   const { poster, downloads, readBrandImage, now = Date.now } = options
   const workflow = createVideoWorkflowService(options)
@@ -54,7 +54,7 @@ export function createMediaOperations(options: MediaServiceOptions): MediaServic
     return run(call, rules.record(args, keys))
   }
 
-  // One call at a time, whoever asks: no two of them can order the same, and their files need no locks.
+  // Serialises all calls: no two of them can order the same, and their files need no locks.
   const inOrder = serialQueue()
   const otherwise = { code: 'MEDIA_ERROR', message: '生成请求失败，请稍后查询原任务' }
   return {

@@ -15,10 +15,10 @@ const MOST_NAME = 160
 
 export type SingleKind = Exclude<MediaUploadKind, 'avatar_pair'>
 
-/** What the user picks; null when cancelled. */
+/** The picked file; null when cancelled. */
 export type FileChooser = (kind: SingleKind | 'avatar_front' | 'avatar_side') => Promise<string | null>
 
-/** A picked file's bytes. It may change between being looked at and being read. */
+/** Reads a picked file, which may have changed since it was examined. */
 async function readPicked(call: MediaCall, path: string, mebibytes: number): Promise<Uint8Array<ArrayBuffer>> {
   const most = mebibytes * 1024 * 1024
   const file = await open(path)
@@ -35,13 +35,13 @@ async function readPicked(call: MediaCall, path: string, mebibytes: number): Pro
   }
 }
 
-/** Has the user pick a file of this kind and brings it to the cloud. */
+/** Lets the user pick a file of this kind and uploads it. */
 export async function uploadFile(
   call: MediaCall,
   kind: SingleKind,
   { chooseFile, upload }: { chooseFile: FileChooser; upload: CloudClient['upload'] },
 ): Promise<PlainRecord> {
-  // An account that has changed while the dialog was open ends the call, whatever the user chose.
+  // A change of account during the dialog ends the call, whatever the user chose.
   const path = await call.during(() => chooseFile(kind))
   if (path === null) return { cancelled: true }
   const bytes = await readPicked(call, path, uploadMebibytes[kind])
@@ -51,7 +51,7 @@ export async function uploadFile(
   return { asset: assetView(asset) }
 }
 
-/** Under which key two recordings were sent. */
+/** The stored idempotency key of a pair of recordings. */
 type AvatarPairReceipt = { owner: string; key: string }
 
 const isPairKey = matches(/^morvia-pair-[0-9a-f]{32}$/)
@@ -64,7 +64,7 @@ function parseReceipt(text: string): AvatarPairReceipt {
   return receipt as AvatarPairReceipt
 }
 
-/** The key under which these two were sent before; null when they never were. */
+/** The idempotency key of this pair's earlier upload; null without one. */
 async function earlierKey(file: ReturnType<typeof receiptAt>, owner: string): Promise<string | null> {
   const receipt = await file.read().catch(() => {
     throw new ToolFailure('上传回执无效')
@@ -77,7 +77,7 @@ const assetOf = (answer: unknown) =>
   isRecord(answer) && answer.status === 'succeeded' && isRecord(answer.asset) ? assetView(answer.asset) : null
 const stateOf = (answer: unknown) => (isRecord(answer) ? answer.status : undefined)
 
-/** Asks only: what was sent once is never sent again, even where the cloud hasn't heard of it. */
+/** Only looks the upload up: a pair is never sent twice, even when the cloud doesn't know its key. */
 async function lookUp(call: MediaCall, key: string): Promise<PlainRecord> {
   const answer = (await readByKey(call, `/v1/avatar/pairs/by-key/${key}`)) ?? { status: 'unknown' }
   const asset = assetOf(answer)
@@ -92,7 +92,7 @@ export type PairUploadOptions = {
   releaseAvatarPair?: CloudClient['releaseAvatarPair']
 }
 
-/** Has the user pick two recordings of one moment, and brings them to the cloud once. */
+/** Lets the user pick two recordings of the same moment, and uploads them once. */
 export async function uploadPair(call: MediaCall, options: PairUploadOptions): Promise<PlainRecord> {
   const { chooseFile, upload, prepareAvatarPair, releaseAvatarPair } = options
   if (!prepareAvatarPair || !releaseAvatarPair) throw new ToolFailure('双镜头上传尚未接通')
@@ -113,15 +113,15 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
 
     const key = `morvia-pair-${newId()}`
     const receipt: AvatarPairReceipt = { owner: context.owner, key }
-    // Refused where another call has just begun to send these two.
+    // Race: fails if another call has just started to upload this pair.
     await createFile(path, JSON.stringify(receipt))
     await file.write(JSON.stringify(receipt)).catch(async error => {
-      // Left behind, it would keep these two from ever being sent.
+      // A receipt left behind would block every later upload of this pair.
       await file.remove()
       throw error
     })
     const name = parse(front).name.slice(0, MOST_NAME)
-    // Not checked before: a receipt without an upload would keep these two from ever being sent.
+    // Checked only now: a receipt without an upload would block every later one of this pair.
     const sent = { kind: 'avatar', name, pairTicket: ticket, idempotencyKey: key, expectedSession: expected } as const
     const answer = await upload(sent)
     call.check()

@@ -33,7 +33,7 @@ export type HelperPresentation = { version: string; storage: 'local'; state: 're
 
 const originOf = (url: string) => URL.parse(url)?.origin
 
-/** The page of the running host, laid over a rectangle of the main window. */
+/** The running host's page in a view over a rectangle of the main window. */
 export function createHelperView(
   options: AgentHostOptions,
   supervisor: Pick<Supervisor, 'active' | 'ensure' | 'verify' | 'reset'>,
@@ -42,7 +42,7 @@ export function createHelperView(
   const { shell, window, hostRoot } = options
   const { ensure, verify } = supervisor
   let bounds: Rect | null = null
-  /** Counts shows and hides: the last one wins. */
+  /** Counts shows and hides: the latest call wins. */
   let shows = 0
 
   const current = () => {
@@ -63,7 +63,7 @@ export function createHelperView(
     state.origin = address.origin
     const { partition } = state
     partition.allow(ask => allows(state, ask))
-    // Signs the partition in; no page ever sees this address.
+    // Signs the partition in. No page gets this address, which contains the token.
     const response = await partition.fetch(address.href)
     await response.body?.cancel()
     if (!response.ok || !verify(state)) throw new Failure('生意帮手界面加载失败，请重试')
@@ -100,7 +100,7 @@ export function createHelperView(
     page.mayNavigate(url => originOf(url) === state.origin)
     page.onDownload(
       async name => (verify(state) ? join(await options.downloadFolder(), basename(name)) : null),
-      // The view covers the window's own notices.
+      // The view would cover the window's own notices.
       path => {
         const detail = JSON.stringify({ name: path && basename(path) })
         page.run(`dispatchEvent(new CustomEvent('morvia:download', { detail: ${detail} }))`).catch(() => {})
@@ -119,14 +119,14 @@ export function createHelperView(
 
   async function load(state: HostState): Promise<void> {
     const loading = state.view?.page.load(`${state.origin}/`)
-    // The browser's own words would tell the user nothing.
+    // Replaces the browser's technical message.
     await loading?.catch(cause => {
       throw new Failure('生意帮手界面加载失败，请重试', { cause })
     })
     if (!verify(state)) throw new Failure('账号已切换')
   }
 
-  /** Once a host; a first load that failed is tried again in the same view. */
+  /** Once per host; after a failed load it is retried in the same view. */
   function ensureView(state: HostState): Promise<void> {
     state.viewReady ??= (state.view ? load(state) : createView(state).then(() => load(state))).catch(error => {
       state.viewReady = null

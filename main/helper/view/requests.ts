@@ -8,7 +8,7 @@ import type { Supervisor } from '../supervisor.ts'
 
 const isShortText = (value: unknown) => value === undefined || (typeof value === 'string' && value.length <= 160)
 
-/** What the helper's page may ask of the main process, once it is proven to be that page. */
+/** The requests of the helper's page to the main process, accepted from that page only. */
 export function createViewRequests(
   options: AgentHostOptions,
   supervisor: Pick<Supervisor, 'active' | 'verify'>,
@@ -16,7 +16,7 @@ export function createViewRequests(
 ) {
   const { shell, window } = options
 
-  /** The host whose own page called, from its main frame. */
+  /** The host whose page has sent the event, from its main frame. */
   function owner({ page, mainFrame, url }: Call): HostState | null {
     const state = supervisor.active
     const isOwn =
@@ -78,7 +78,7 @@ export function createViewRequests(
       return answer
     },
 
-    // The runtime has neither guest pages nor an account page of an outside platform.
+    // Not supported: guest pages and an account page of an outside platform.
     async browserAcquire(call: Call, _workspace: unknown): Promise<never> {
       need(call)
       throw new Failure('生意帮手暂不支持内置浏览器')

@@ -29,7 +29,7 @@ async function listAssets(call: MediaCall) {
   return { items: items.map(assetView), brand_assets }
 }
 
-/** What flows can be made of, section by section. */
+/** The available materials and options for flows, by section. */
 export async function readCatalog(call: MediaCall, section: unknown = 'overview'): Promise<unknown> {
   if (!isSection(section)) throw new ToolFailure('请选择支持的能力目录')
   if (section === 'assets') return listAssets(call)

@@ -26,7 +26,7 @@ function librarySource(body: PlainRecord, answer: PlainRecord) {
   return { source: id, version, text, title, provenance: membersOf(answer, provenance) }
 }
 
-/** What a text or record that came at once gives to later steps. */
+/** The output of an immediate text or record, for later steps. */
 function recordOutput({ type, body = {}, route = '' }: FlowStep, value: unknown): PlainRecord {
   const answer = recordOf(value)
   switch (type) {
@@ -74,7 +74,7 @@ function extractedText({ id, expires_at }: PlainRecord, { transcript }: PlainRec
   return { source: id, version: 1, text: transcript, provenance: { url, expires_at }, content_kind: 'transcript' }
 }
 
-/** Whether the receipt answers the request that the step has sent. */
+/** Whether the receipt belongs to the request that the step has sent. */
 function checkReceipt({ type, body = {}, job }: FlowStep, receipt: PlainRecord) {
   const { id, status, keyword, after_id = null, kind } = receipt
   if (!isId(id)) throw new ToolFailure('素材或任务编号无效')
@@ -89,7 +89,7 @@ function checkReceipt({ type, body = {}, job }: FlowStep, receipt: PlainRecord) 
   if (kind !== 'extract' || input_url !== body.url || language !== 'auto') throw invalid('提取回执与原链接不匹配')
 }
 
-/** What a search's or extraction's receipt does to its step. */
+/** Applies the receipt of a search or extraction to its step. */
 export function readReceipt(step: FlowStep, value: unknown): StepChange {
   const receipt = recordOf(value)
   checkReceipt(step, receipt)
@@ -112,7 +112,7 @@ export function readReceipt(step: FlowStep, value: unknown): StepChange {
   }
 }
 
-/** What a text that came at once, or a record that was saved, does to its step. */
+/** Applies an immediate text or a saved record to its step. */
 export const succeededWith = (step: FlowStep, answer: unknown): StepChange => ({
   state: 'succeeded',
   output: recordOutput(step, answer),
@@ -128,7 +128,7 @@ async function lookUpText(call: MediaCall, step: FlowStep): Promise<StepChange> 
 
 const oneLine = (text: unknown) => (typeof text === 'string' ? text.trim().replace(/\s+/g, ' ') : undefined)
 
-/** The record that holds what the step saves. Such requests have no ledger: only the content tells. */
+/** Finds the record that the step has saved, by its content: these requests have no idempotency key in the cloud. */
 async function findSaved(call: MediaCall, { type, body = {} }: FlowStep): Promise<unknown> {
   const isPersona = type === 'persona_save'
   const answer = await call.request('GET', isPersona ? '/v1/personas' : '/v1/copy/history')
@@ -140,7 +140,7 @@ async function findSaved(call: MediaCall, { type, body = {} }: FlowStep): Promis
 
 export const isSaving = ({ type }: FlowStep) => type === 'persona_save' || type === 'copy_save'
 
-/** The change for a step whose record is there already, whoever made it; nothing for one that isn't. */
+/** The change for a step whose record exists already; null without one. */
 export async function alreadySaved(call: MediaCall, step: FlowStep): Promise<StepChange | null> {
   const found = await findSaved(call, step)
   return found ? succeededWith(step, found) : null
@@ -153,7 +153,7 @@ async function lookUpReceipt(call: MediaCall, step: FlowStep): Promise<StepChang
   return receipt ? readReceipt(step, receipt) : { state: 'unknown' }
 }
 
-/** Asks what became of an unsettled copy step. */
+/** Looks up the outcome of a pending copy step. */
 export async function lookUpCopy(call: MediaCall, step: FlowStep): Promise<StepChange> {
   if (isSaving(step)) return (await alreadySaved(call, step)) ?? { state: 'unknown' }
   return step.type === 'extract' || step.type === 'discovery_search'

@@ -5,7 +5,7 @@ import type { StepType } from '#common/workflow-steps/table.ts'
 import { ToolFailure } from '../media/frame/index.ts'
 import { addressOf, type FrozenRequest } from './flow.ts'
 
-/** The steps that find, write and keep texts. Their requests are the copy screens' own. */
+/** The steps that search, write and save texts. They send the same requests as the copy screens. */
 const copySteps = [
   ...(['library_source', 'discovery_search', 'extract', 'source_copy'] as const),
   ...(['persona_save', 'copy_save', 'copy_fission'] as const),
@@ -24,7 +24,7 @@ function isPublicLink(value: unknown): boolean {
 type Rule = readonly [field: string, fits: (value: unknown) => boolean, sentence: string]
 const ids = ['source_id', 'persona_id', 'record_id', 'after_id']
 
-/** In the order in which they are told. */
+/** The order in which violations are reported. */
 const rules: readonly Rule[] = [
   ...ids.map(field => [field, isId, '文案、人设或搜索编号无效'] as const),
   ['source_version', value => isWhole(value, 1), '来源版本无效'],
@@ -40,7 +40,7 @@ const rules: readonly Rule[] = [
   ['url', isPublicLink, '请提供要提取的作品分享链接'],
 ]
 
-/** Fails with the first rule that an input breaks. References are only there until the earlier steps have succeeded. */
+/** Fails with the first violated rule. References exist only until the earlier steps have succeeded. */
 export function validate(type: CopyStep, input: PlainRecord, { allowReferences }: { allowReferences: boolean }): void {
   for (const [field, fits, sentence] of rules) {
     const value = input[field] ?? ''
@@ -60,7 +60,7 @@ const queryRules: readonly Rule[] = [
 ]
 const queryFields = [...queryRules.map(([field]) => field), 'keyword']
 
-/** The address of a search in the industry library. */
+/** The path of a search in the industry library. */
 export function libraryQuery(query: unknown) {
   if (!hasOnly(query, queryFields)) throw new ToolFailure('行业文案搜索参数无效')
   const { keyword = null } = query
@@ -80,7 +80,7 @@ export function libraryQuery(query: unknown) {
 const trimmed = (value: unknown) => String(value).trim()
 
 const bodies: Readonly<Record<CopyStep, (input: PlainRecord) => PlainRecord>> = {
-  // A read sends none: the answer is held against it.
+  // Not sent, because it is a GET: the answer is checked against it.
   library_source: input => input,
   discovery_search: ({ keyword, refresh, after_id }) => ({
     keyword: trimmed(keyword),
@@ -96,7 +96,7 @@ const bodies: Readonly<Record<CopyStep, (input: PlainRecord) => PlainRecord>> = 
   copy_fission: ({ variant }) => ({ variant }),
 }
 
-/** The request of a copy step, from an input without references. */
+/** The request of a copy step, from an input with resolved references. */
 export function copyRequest(type: CopyStep, input: PlainRecord): FrozenRequest {
   validate(type, input, { allowReferences: false })
   const { method, route } = addressOf(type, input)

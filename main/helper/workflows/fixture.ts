@@ -13,8 +13,8 @@ export const owner = id('a')
 type Answer = any
 
 /**
- * A service with an account home of its own and a cloud that answers what the test says, by "METHOD path" or by path;
- * keys are left out of the paths. `order` answers everything else that is sent under a key, and the rest is a 404.
+ * A service with a temporary account home and a fake cloud that answers by "METHOD path" or by path, without
+ * idempotency keys. `order` answers every other keyed request; the rest is a 404.
  */
 export async function setUp(answers: PlainRecord = {}, more: Partial<VideoWorkflowOptions> = {}) {
   const home = await mkdtemp(join(tmpdir(), 'flows-'))
@@ -45,9 +45,9 @@ export async function setUp(answers: PlainRecord = {}, more: Partial<VideoWorkfl
     sent,
     posted: () => sent.filter(({ method, idempotencyKey }) => method === 'POST' && idempotencyKey),
     read: async (flow: string): Promise<Answer> => JSON.parse(await readFile(file(flow), 'utf8')),
-    /** Puts the flow back as it was: what a killed program leaves on the disk. */
+    /** Restores the stored flow, as if the program had been killed. */
     write: (flow: string, value: unknown) => writeFile(file(flow), JSON.stringify(value)),
-    /** Prepares a flow of these steps, named after their types, and answers its id. */
+    /** Prepares a flow of these steps and answers its id. The steps are named after their types. */
     async prepared(...steps: [type: string, input: object, more?: object][]): Promise<string> {
       const named = steps.map(([type, input, other]) => ({ id: type, type, input, ...other }))
       const { flow_id, ...answer } = await execute({ action: 'prepare', steps: named })

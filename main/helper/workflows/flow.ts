@@ -19,8 +19,8 @@ import {
 export type StepState = 'ready' | 'submitting' | 'submitted' | 'succeeded' | 'failed' | 'rejected' | 'unknown'
 
 /**
- * A request as it was frozen: whatever happens, the step never sends another one. Its route is one of the steps' table
- * with ids in their places.
+ * The frozen request of a step, which never sends another one. Its route comes from the steps' table, with the ids
+ * filled in.
  */
 export type FrozenRequest = { method: 'GET' | 'POST'; route: string; body: PlainRecord }
 
@@ -28,19 +28,19 @@ export type FlowStep = {
   id: string
   type: StepType
   input: PlainRecord
-  /** The earlier steps that the input refers to. */
+  /** The ids of the earlier steps that the input refers to. */
   depends: string[]
   key: string
   state: StepState
   project_id?: string | null
-  /** The project may not exist yet: creating it again under the same id is harmless. */
+  /** The project may not exist yet. Creating it again under the same id is idempotent. */
   creating_project?: true
   job?: JobView
   output?: PlainRecord
   error?: PublicError
 } & Partial<FrozenRequest>
 
-/** What an answer does to its step. Once it is known how the step stands, the doubt that was its `error` has to go. */
+/** The changes that an answer makes to its step. A definite outcome clears an `error` about an unknown one. */
 export type StepChange = Partial<Pick<FlowStep, 'state' | 'job' | 'output' | 'error'>>
 
 export type Flow = LedgerEntry & { name: string; created_at: number; steps: FlowStep[] }
@@ -67,7 +67,7 @@ export const assetView = assetViews(rules, [
   ...['has_audio', 'camera_mode', 'expires_at', 'created_at', 'format'],
 ])
 
-/** The flows of an account, each usable only in the conversation that has prepared it. */
+/** The flows of an account, each accessible only from the conversation that prepared it. */
 export const flowLedger = createLedger<Flow>({
   name: '视频流程',
   folder: 'video-workflows',
@@ -76,7 +76,7 @@ export const flowLedger = createLedger<Flow>({
   foreign: () => new ToolFailure('此流程不属于当前账号和对话', 'FLOW_SCOPE_MISMATCH'),
 })
 
-/** One call's work on one flow. */
+/** The context of one call on one flow. */
 export type Work = { call: MediaCall; flow: Flow; save(): Promise<void> }
 
 export const openWork = (call: MediaCall, flow: Flow): Work => ({
@@ -95,7 +95,7 @@ export const openWork = (call: MediaCall, flow: Flow): Work => ({
 export const hasSucceeded = (flow: Flow, id: string) =>
   flow.steps.some(step => step.id === id && step.state === 'succeeded')
 
-/** The step's input with the results of earlier steps in place of their names. */
+/** Resolves the references in a step's input to the results of earlier steps. */
 export function resolve({ steps }: Flow, { type, input }: FlowStep): PlainRecord {
   const resolved = replaceReferences(input, (id, key) => {
     const from = steps.find(step => step.id === id)
@@ -110,7 +110,7 @@ export function resolve({ steps }: Flow, { type, input }: FlowStep): PlainRecord
 const inDoubt: readonly StepState[] = ['unknown', 'submitting']
 const gone: readonly StepState[] = ['failed', 'rejected']
 
-/** Nothing is submitted while an outcome is open or a step has gone wrong. */
+/** Whether the flow is blocked: nothing is submitted while an outcome is unknown or a step has failed. */
 export const isHeld = ({ steps }: Flow) => steps.some(({ state }) => inDoubt.includes(state) || gone.includes(state))
 
 function stateOf({ steps }: Flow) {
@@ -127,7 +127,7 @@ function nextAction(flow: Flow) {
   return !isHeld(flow) && canGo ? 'run' : 'status'
 }
 
-/** A flow as the agent sees it: without keys and requests. */
+/** A flow as the agent gets it, without idempotency keys and requests. */
 export const flowView = (flow: Flow) => ({
   flow_id: flow.id,
   name: flow.name,
@@ -144,7 +144,7 @@ export const flowView = (flow: Flow) => ({
   next_action: nextAction(flow),
 })
 
-/** Where a step's request goes, and what of its input isn't in the address. */
+/** The step's path, and the members of its input that aren't part of the path. */
 export function addressOf(
   type: StepType,
   input: PlainRecord,

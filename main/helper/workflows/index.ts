@@ -22,7 +22,7 @@ import { prepare } from './prepare.ts'
 import { readyAssets } from './receipts.ts'
 import { run, sync } from './run.ts'
 
-/** Everything that a step has made, each once. */
+/** The ids of all results of a step, without duplicates. */
 const artifactsOf = ({ output = {} }: FlowStep) => [
   ...new Set([...readyAssets(output.candidates), ...(output.artifact ? [String(output.artifact)] : [])]),
 ]
@@ -41,7 +41,7 @@ async function linkOf(
   }
 }
 
-/** The results of all finished steps: where they can be seen, and unless told otherwise copies in the download folder. */
+/** The results of all finished steps: their addresses and, by default, copies in the download folder. */
 async function collect(work: Work, downloads: Pick<GeneratedDownloads, 'save'>, saves: boolean) {
   const { call, flow } = work
   const { ownerId } = call.expected
@@ -84,7 +84,7 @@ const members = [
   ...['action', 'section', 'name', 'steps', 'flow_id', 'wait_seconds', 'save_local', 'project_id', 'query'],
 ]
 
-/** What the model reads in place of the cloud's own refusal. */
+/** Rewords the cloud's refusals for the model. */
 function refused({ status, code }: CloudError): PublicError {
   if (code?.startsWith('AUTH_')) return { code, message: '登录账号已变化，请在当前账号继续' }
   const named = Number.isInteger(status) ? `HTTP_${status}` : 'SERVICE_UNAVAILABLE'
@@ -94,13 +94,13 @@ function refused({ status, code }: CloudError): PublicError {
 const sentences = { cancelled: '流程已暂停；请按原flow_id继续', refused }
 
 /**
- * The agent's long flows from a text to a finished video. Each step's key and request are on the disk before it is
- * sent; it is sent once and looked up ever after. Calls come one after another: whoever hands them on sees to that.
+ * Runs the agent's flows of several steps, from a text to a finished video. Each step's idempotency key and request are
+ * stored before it is sent; it is sent once and only looked up afterwards. The caller serialises all calls.
  */
 export function createVideoWorkflowService(options: VideoWorkflowOptions) {
   const { snapshot, request, downloads, portraitPrepare, now = Date.now } = options
 
-  /** Looks until nothing is under way any more, or for as long as the agent wants to wait. */
+  /** Polls until no step is running, or until the agent's time limit. */
   async function follow(work: Work, seconds: unknown = 0) {
     const { call, flow } = work
     if (!isWhole(seconds, 0, LONGEST_WAIT_S)) throw new ToolFailure('每次等待须为0至40秒')
@@ -150,7 +150,7 @@ export function createVideoWorkflowService(options: VideoWorkflowOptions) {
   }
 
   return {
-    /** Answers the action's result, or its failure in the form that the tools take. */
+    /** The action's result, or its failure as an answer for the tools. */
     execute: (args: unknown, context: MediaContext) =>
       answered(() => perform(args, context), { code: 'WORKFLOW_ERROR', message: '视频流程未完成，请按原flow_id查询' }),
   }

@@ -7,7 +7,7 @@ import { COMMERCE_PROMPT, chooseVideo, type MediaCall, recordOf, ToolFailure } f
 import { addressOf, type FlowStep, type FrozenRequest, rules, type Work } from './flow.ts'
 import { listOf, projectFor, readAsset, withSource } from './projects.ts'
 
-/** Whoever wrote them, an agent or an earlier step, they must be ids. */
+/** They must be ids, whether from an agent or an earlier step. */
 const idFields = [
   ...['reference_id', 'audio_id', 'source_id', 'voice_id', 'bgm_id', 'material_id', 'custom_style_id'],
   ...['analysis_job_id', 'parent_job_id', 'operation_id', 'reference_job_id'],
@@ -24,7 +24,7 @@ const remixDefaults = {
   trim_pauses: false,
 }
 
-/** The prices that the order is made at: one that they have left behind is refused. */
+/** The price revision of the order: an outdated one is refused. */
 async function catalogVersion(
   call: MediaCall,
   path: '/v1/creation/quote' | '/v1/avatar/image/quote' | '/v1/photo-edit/quote',
@@ -37,15 +37,15 @@ async function catalogVersion(
 type Building = {
   work: Work
   step: FlowStep
-  /** Without references. */
+  /** The input with resolved references. */
   input: PlainRecord
-  /** Without what stands in the address. */
+  /** The input without the members that are part of the path. */
   rest: PlainRecord
   portraitPrepare?: PortraitService['prepare']
 }
 type Builder = (building: Building) => PlainRecord | Promise<PlainRecord>
 
-/** The project's members that a job in it carries. */
+/** The members of the project that its jobs send. */
 const inProject = ({ id, source_revision }: PlainRecord) => ({ project_id: id, source_revision })
 
 const unavailable = () => new ToolFailure('此创作模式当前没有可用模型', 'MODEL_UNAVAILABLE')
@@ -97,7 +97,7 @@ const imageEdit: Builder = async ({ work, input }) => {
   return { ...body, ...(await catalogVersion(work.call, '/v1/photo-edit/quote', body)) }
 }
 
-/** A job on the video of a project; that video becomes the one that everything in the project works on. */
+/** A job on a project's video, which becomes the project's current one. */
 const onProjectVideo: Builder = async ({ work, step, input }) => {
   const project = await projectFor(work, step, input, 'live')
   const current = input.remix === true ? project : await withSource(work.call, project, input.reference_id)
@@ -127,7 +127,7 @@ const lookAtMaterial: Builder = async ({ work, step, input }) => {
   return { ...input, project_id: id }
 }
 
-/** A changed or repeated remix stays in the project of the one that it comes from. */
+/** A changed or repeated remix stays in the original's project. */
 const afterRemix: Builder = ({ work, step, input, rest }) => {
   const parent = work.flow.steps.find(({ job }) => job?.job_id === input.parent_job_id)
   step.project_id = parent?.project_id ?? null
@@ -154,7 +154,7 @@ const builders: Readonly<Partial<Record<StepType, Builder>>> = {
   remix_retry: afterRemix,
 }
 
-/** The request of a media step, from an input without references. */
+/** The request of a media step, from an input with resolved references. */
 export async function mediaRequest(
   work: Work,
   step: FlowStep,

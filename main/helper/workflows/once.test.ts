@@ -111,7 +111,7 @@ describe('a call that is broken off while it orders', () => {
     const flow_id = await prepared(['voice', voice])
     await run(flow_id)
     const looks = () => sent.filter(({ path }) => path === place).length
-    /** Lets the time pass until the call has answered; says how many seconds that took. */
+    /** Advances the fake time until the call has answered; answers the number of seconds. */
     async function waited(other = {}) {
       const begin = Date.now()
       const answer = execute({ action: 'status', flow_id, wait_seconds: 40 }, other)
@@ -180,7 +180,7 @@ test('a flow that has grown too large sends nothing more and keeps all its keys'
   const flow = await prepared(['voice', voice], ['text', { text: '短', context: '@voice.artifact' }])
   await run(flow)
   const before = await read(flow)
-  // What the job has brought doesn't fit into the file any more: the agent learns it all the same.
+  // The job's result exceeds the file's size limit; the agent gets it all the same.
   expect(await status(flow)).toMatchObject({ steps: [{ state: 'succeeded', output: { artifact: id('d') } }, {}] })
   answers['POST /v1/text/generate'] = { text: '短' }
   expect(await run(flow)).toMatchObject({ error: { code: 'ENTRY_TOO_LARGE' } })

@@ -12,24 +12,24 @@ type Question = { step_id: string; field: string; requirement: string }
 const isMissing = (value: unknown) =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
 
-/** A number from a catalogue, where one is given. */
+/** An optional number from a catalogue. */
 function checkTemplate(value: unknown, offered: readonly number[], sentence: string) {
   if (value !== undefined && !offered.some(each => each === value)) throw new ToolFailure(sentence)
 }
 
-/** Products and stores have a prompt of their own, whatever the agent wrote. */
+/** Product and store videos have a fixed prompt, whatever the agent wrote. */
 const completed = (type: StepType, input: PlainRecord): PlainRecord =>
   type === 'video' && isCommerceMode(input.mode)
     ? { ...input, prompt: COMMERCE_PROMPT, commerce: input.commerce ?? {} }
     : input
 
-/** What the user still has to be asked for a photo edit: it takes one of three wishes. */
+/** The open question for a photo edit: it needs one of three wishes. */
 function askWish(type: StepType, { text, material_id, system_material_id }: PlainRecord): Omit<Question, 'step_id'>[] {
   if (type !== 'image_edit' || ![text, material_id, system_material_id].every(isMissing)) return []
   return [{ field: 'text', requirement: '请提供服装或背景替换描述，或选择替换素材' }]
 }
 
-/** What a packaging template asks for. Its catalogue is read once for all steps. */
+/** The requirements of a packaging template. The catalogue is fetched once for all steps. */
 function packagingQuestions(call: MediaCall) {
   let catalog: Promise<unknown> | undefined
   return async ({ packaging_template: id, packaging_inputs }: PlainRecord): Promise<Omit<Question, 'step_id'>[]> => {
@@ -48,7 +48,10 @@ function packagingQuestions(call: MediaCall) {
   }
 }
 
-/** Checks a new flow and saves it with the keys of its steps, or answers what the user has to be asked. Orders nothing. */
+/**
+ * Validates a new flow and stores it with its steps' idempotency keys, or answers the open questions for the user.
+ * Orders nothing.
+ */
 export async function prepare(call: MediaCall, args: PlainRecord, now: number): Promise<unknown> {
   const { steps: wished, name } = args
   if (!Array.isArray(wished) || wished.length === 0 || wished.length > MOST_STEPS)

@@ -5,9 +5,9 @@ import type { StepType } from '#common/workflow-steps/table.ts'
 import { type MediaCall, newId, recordOf, ToolFailure } from '../media/frame/index.ts'
 import { type FlowStep, rules, type Work } from './flow.ts'
 
-/** These work on a video that belongs to some project already, unless it was filmed by the user. */
+/** Steps on a video that already has a project, unless the user filmed it. */
 const onVideo: readonly StepType[] = ['effects', 'cover', 'timeline', 'subtitles']
-/** What looks at the user's material, and what is made of that afterwards. */
+/** The analysis of the user's material, and the steps that follow from it. */
 const looks: readonly StepType[] = ['analyze', 'transcribe', 'remix_script']
 
 export async function readAsset(call: MediaCall, id: unknown): Promise<PlainRecord> {
@@ -19,7 +19,7 @@ export const listOf = (answer: unknown): PlainRecord[] => {
   return Array.isArray(items) ? items.filter(isRecord) : []
 }
 
-/** The project of an earlier step that this one goes on with. */
+/** The earlier step's project that this step continues. */
 function inherited({ flow }: Work, { type, input, depends }: FlowStep): string | null {
   const projectOf = (wanted: (step: FlowStep) => boolean) =>
     flow.steps.find(step => wanted(step) && step.project_id)?.project_id ?? null
@@ -29,7 +29,7 @@ function inherited({ flow }: Work, { type, input, depends }: FlowStep): string |
   return depends.map(id => projectOf(step => step.id === id && looks.includes(step.type))).find(Boolean) ?? null
 }
 
-/** The project whose video the step works on. */
+/** The project of the video that the step works on. */
 async function holding({ call }: Work, { reference_id, remix }: PlainRecord): Promise<PlainRecord | null> {
   const isIt = (asset: unknown) => recordOf(asset).id === reference_id
   const found = listOf(await call.request('GET', '/v1/creation/projects')).find(
@@ -44,7 +44,7 @@ async function holding({ call }: Work, { reference_id, remix }: PlainRecord): Pr
   return null
 }
 
-/** The creation project that the step works in. It is bound to the step before anything is made in it. */
+/** The creation project of a step. It is stored with the step before anything is made in it. */
 export async function projectFor(
   work: Work,
   step: FlowStep,
@@ -78,7 +78,7 @@ export async function projectFor(
   return recordOf(project)
 }
 
-/** The project with this asset as the video that everything works on. */
+/** Sets this asset as the project's current video. */
 export async function withSource(call: MediaCall, project: PlainRecord, asset: unknown): Promise<PlainRecord> {
   const { id, version, source } = project
   if (recordOf(source).id === asset) return project

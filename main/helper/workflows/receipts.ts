@@ -14,7 +14,7 @@ function candidateView({ id, status, asset, plan }: PlainRecord): PlainRecord {
   return { id, status, ...(isRecord(asset) && { asset: assetView(asset) }), ...(plan !== undefined && { plan }) }
 }
 
-/** What a finished job gives to later steps. */
+/** The output of a finished job for later steps. */
 function jobOutput(step: FlowStep, job: PlainRecord): PlainRecord {
   const { id, artifact_id, text, result, materials, candidates } = job
   const output: PlainRecord = { job: id }
@@ -32,7 +32,7 @@ function jobOutput(step: FlowStep, job: PlainRecord): PlainRecord {
   return output
 }
 
-/** The videos of a remix that can be watched. */
+/** The playable videos of a remix. */
 export const readyAssets = (candidates: unknown): string[] =>
   (Array.isArray(candidates) ? candidates : []).flatMap(each => {
     const { status, asset } = recordOf(each)
@@ -44,7 +44,7 @@ function stateOfJob({ status }: JobView): StepState {
   return status === 'failed' || status === 'cancelled' ? 'failed' : 'submitted'
 }
 
-/** What a job as it stands does to its step. */
+/** Applies a job's current state to its step. */
 function readJob(value: unknown): StepChange {
   const answer = recordOf(value)
   if (!answer.id) return { state: 'unknown' }
@@ -53,7 +53,7 @@ function readJob(value: unknown): StepChange {
   return { job, state: stateOfJob(job), error: undefined }
 }
 
-/** What the answer to its request does to a step. An answer that can't be made out fails: its outcome is open. */
+/** Applies the answer of a request to its step. An unreadable answer throws, because its outcome is unknown. */
 export function readAdmission(step: FlowStep, answer: unknown): StepChange {
   switch (rowOf(step.type).receipt) {
     case 'library read':
@@ -109,14 +109,14 @@ async function lookUpJob(call: MediaCall, step: FlowStep): Promise<StepChange> {
   return change.state === 'succeeded' ? { ...change, output: jobOutput(step, recordOf(answer)) } : change
 }
 
-/** Trouble that says nothing about what was read: the caller has gone, somebody else is signed in, the cloud is down. */
+/** Whether a failure says nothing about the text itself: a cancel, a change of account, an outage. */
 function willPass(error: unknown): boolean {
   if (!(error instanceof ToolFailure)) return false
   const { code, status } = error
   return code === 'CANCELLED' || code.startsWith('AUTH_') || status === 0 || (status ?? 0) >= 500
 }
 
-/** Reads a text of the library. Only what will pass fails: everything else rejects the step. */
+/** Reads a text of the library. Temporary failures throw, all others reject the step. */
 export async function readLibrary(call: MediaCall, step: FlowStep): Promise<StepChange> {
   try {
     return succeededWith(step, await call.request('GET', step.route as CloudPath<'GET'>))
@@ -126,7 +126,7 @@ export async function readLibrary(call: MediaCall, step: FlowStep): Promise<Step
   }
 }
 
-/** Asks what became of a step whose outcome is open. Never sends anything again. */
+/** Looks up the outcome of a step. Never sends it again. */
 export async function lookUp(call: MediaCall, step: FlowStep): Promise<StepChange> {
   switch (rowOf(step.type).receipt) {
     case 'library read':

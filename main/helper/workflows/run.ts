@@ -9,13 +9,16 @@ import { type FlowStep, type FrozenRequest, hasSucceeded, isHeld, resolve, type 
 import { mediaRequest } from './media-requests.ts'
 import { ADMISSION_UNKNOWN, lookUp, readAdmission, readLibrary } from './receipts.ts'
 
-/** Keeps what the cloud has told. What no longer fits is learnt anew each time: the file holds every key. */
+/**
+ * Stores the cloud's answers. One that exceeds the file's size limit is looked up each time instead; the file has every
+ * idempotency key.
+ */
 const keep = ({ save }: Work) =>
   save().catch(error => {
     if (codeOf(error) !== TOO_LARGE) throw error
   })
 
-/** Looks up every step whose outcome is open; one that has failed may turn out to be unsettled after all. */
+/** Looks up every step with an unknown outcome; a failed one may turn out to be pending after all. */
 export async function sync(work: Work): Promise<void> {
   const { call, flow } = work
   const open = flow.steps.filter(({ state }) => ['submitted', 'submitting', 'unknown', 'failed'].includes(state))
@@ -31,7 +34,7 @@ async function freeze(work: Work, step: FlowStep, prepare?: PortraitService['pre
   return request
 }
 
-/** What the cloud client would never send must not end as an order whose outcome is open. */
+/** Requests that the cloud client refuses to send must not count as orders with an unknown outcome. */
 function checkSendable({ method, route, body }: FrozenRequest, idempotencyKey: string) {
   if (method === 'GET') return
   try {
@@ -45,7 +48,7 @@ async function read({ call, save }: Work, step: FlowStep): Promise<StepChange> {
   try {
     return await readLibrary(call, step)
   } catch (error) {
-    // Nothing was sent: the next run reads anew.
+    // Nothing was ordered: the next run reads again.
     step.state = 'ready'
     await save()
     throw error
@@ -62,7 +65,7 @@ async function submit({ call }: Work, step: FlowStep): Promise<StepChange> {
   }
 }
 
-/** Submits, in order, every step whose time has come. A step that succeeds at once lets the next ones go, too. */
+/** Submits all ready steps in order. A step that succeeds immediately can make the next ones ready. */
 export async function run(work: Work, portraitPrepare?: PortraitService['prepare']): Promise<void> {
   const { call, flow, save } = work
   await sync(work)
@@ -77,12 +80,12 @@ export async function run(work: Work, portraitPrepare?: PortraitService['prepare
     const known = isSaving(step) ? await alreadySaved(call, step) : null
     if (known) Object.assign(step, known)
     else {
-      // On the disk before anything is sent: whatever happens now, the key finds what was ordered.
+      // Write-ahead: whatever happens now, the idempotency key finds the order.
       step.state = 'submitting'
       await save()
       Object.assign(step, await (step.method === 'GET' ? read(work, step) : submit(work, step)))
     }
-    // A failure here would read as if the step still had to be ordered.
+    // A failure here would look as if the step still had to be ordered.
     await keep(work)
     call.check()
     if (isHeld(flow)) return

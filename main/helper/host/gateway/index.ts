@@ -25,7 +25,7 @@ function* eventsOf(text: string) {
   }
 }
 
-/** The one message that a search's caller expects, made of the stream that the cloud has answered. */
+/** Assembles the streamed events of a search into the single message that its caller expects. */
 function searchMessage(chunks: readonly Uint8Array[]): PlainRecord {
   let message: (PlainRecord & { content: unknown[] }) | null = null
   let complete = false
@@ -69,16 +69,16 @@ const MODEL_PATH = '/anthropic/v1/messages'
 const SEARCH_PATH = '/anthropic/v1/search/messages'
 const MOST_PENDING = 4
 const LONGEST_CHUNK = 180_000
-/** How much of a search's stream is held until it is complete. */
+/** The maximum size of a buffered search stream. */
 const MOST_SEARCH_BYTES = 8_388_608
 const IDLE_MS = 300_000
 
 type Call = {
   answer: ServerResponse
   timer: NodeJS.Timeout
-  /** The last status that arrived; 0 until one does. */
+  /** The latest status; 0 before the first one. */
   status: number
-  /** What a search has received so far; null for a model call, which is passed on at once. */
+  /** The buffer of a search; null for a model call, which is streamed through. */
   search: { chunks: Buffer[]; bytes: number } | null
 }
 
@@ -87,7 +87,7 @@ const refuse = (answer: ServerResponse, status: number) => {
 }
 const json = { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' }
 
-/** The body, or null as soon as it is longer than a model request may be. */
+/** Reads the body; null as soon as it exceeds the size limit of model requests. */
 async function bodyOf(request: IncomingMessage): Promise<string | null> {
   const chunks: Buffer[] = []
   let bytes = 0
@@ -99,7 +99,7 @@ async function bodyOf(request: IncomingMessage): Promise<string | null> {
   return Buffer.concat(chunks).toString('utf8')
 }
 
-/** A search as the cloud knows it, always streamed; null for anything else. */
+/** The search request for the cloud, always streamed; null for anything else. */
 function searchBody(body: unknown): string | null {
   if (!isRecord(body) || !Array.isArray(body.tools) || body.tools.length !== 1) return null
   const [tool] = body.tools
@@ -113,8 +113,8 @@ function searchBody(body: unknown): string | null {
 }
 
 /**
- * The way of all platform model calls: a server on this machine that only holders of a key made at this start may use,
- * and that hands each call to the main process. The key stands in this process's environment and nowhere else.
+ * A local HTTP server for all platform model calls, which forwards each one to the main process. Access needs a key
+ * that is made at each start and exists only in this process's environment.
  */
 export async function startPlatformGateway({
   channel,
@@ -128,7 +128,7 @@ export async function startPlatformGateway({
   const capability = randomBytes(32).toString('hex')
   const calls = new Map<string, Call>()
 
-  /** Forgets a call; nothing that still arrives for it is heard. */
+  /** Removes a call; later messages about it are ignored. */
   function drop(id: string, { cancel }: { cancel: boolean }): void {
     const call = calls.get(id)
     if (!call) return
@@ -148,7 +148,7 @@ export async function startPlatformGateway({
     try {
       if (status === 200 && search) message = searchMessage(search.chunks)
     } catch {
-      // Answered below like any other search that came to nothing.
+      // Answered below like any failed search.
     }
     if (message) answer.writeHead(200, json).end(JSON.stringify(message))
     else {
@@ -192,7 +192,7 @@ export async function startPlatformGateway({
     return (
       method === 'POST' &&
       (url === MODEL_PATH || url === SEARCH_PATH) &&
-      // Pages send it, the runtime never does.
+      // Browser pages send an origin, the runtime never does.
       headers.origin === undefined &&
       key.length === capability.length &&
       timingSafeEqual(key, Buffer.from(capability))
@@ -204,7 +204,7 @@ export async function startPlatformGateway({
     if (calls.size >= MOST_PENDING) return refuse(answer, 429)
     const text = await bodyOf(request)
     if (text === null) {
-      // Left unread, the rest would have the connection reset, and the caller might never see the refusal.
+      // An unread rest of the body would reset the connection, possibly before the caller sees the refusal.
       request.resume()
       return refuse(answer, 413)
     }
@@ -217,7 +217,7 @@ export async function startPlatformGateway({
     const isSearch = request.url === SEARCH_PATH
     const body = isSearch ? searchBody(parsed) : text
     if (body === null) return refuse(answer, 422)
-    // Others may have been admitted while this body arrived.
+    // Checked again: other calls may have been admitted while this body arrived.
     if (calls.size >= MOST_PENDING) return refuse(answer, 429)
     if (answer.destroyed) return
 
@@ -233,10 +233,10 @@ export async function startPlatformGateway({
   }
 
   const server = createServer((request, answer) => {
-    // A caller that hangs up while its body arrives has nobody left to be answered.
+    // The caller may have disconnected while its body arrived.
     relay(request, answer).catch(() => answer.destroy())
   })
-  // Closing an idle connection would reset a call that is just being sent over it.
+  // Race: closing an idle connection could reset a call that is just being sent over it.
   server.keepAliveTimeout = 0
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)

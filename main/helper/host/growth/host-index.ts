@@ -6,12 +6,12 @@ import { privateFolder } from '#platform/node/index.ts'
 import { refuseLater, storedFile } from '#platform/node/stored-file.ts'
 import { isAboutWording } from './requests.ts'
 
-/** A request as it came, and how far it got. */
+/** A request and its progress. */
 export type GrowthHostRecord = GrowthHostAsk &
   StoredPrompt & {
     fingerprint: string
     cancelRequested?: true
-    /** Ended after too many refused answers. */
+    /** Ended because too many answers were refused. */
     validationStopped?: true
   }
 
@@ -29,7 +29,7 @@ function parse(text: string): HostIndex {
   return stored as HostIndex
 }
 
-/** The article conversations of an account and what they were asked: written before anything is asked of a model. */
+/** A write-ahead log of an account's article conversations and requests: each is stored before a model is called. */
 export async function openHostIndex(home: string) {
   const file = storedFile(join(home, 'wechat-growth-host-v1.json'), {
     name: '文章任务目录',
@@ -56,9 +56,9 @@ export async function openHostIndex(home: string) {
 
     request: (key: string) => (Object.hasOwn(requests, key) ? requests[key] : undefined),
     requestsOf: (sessionId: string) => Object.values(requests).filter(record => record.sessionId === sessionId),
-    /** What a conversation was asked for last. */
+    /** The latest request of a conversation. */
     latestOf: (sessionId: string) => latest.get(sessionId),
-    /** Keeps a new request. One that can't be written was never asked for. */
+    /** Stores a new request. If that fails, it must not be sent. */
     async addRequest(record: GrowthHostRecord): Promise<void> {
       requests[record.key] = record
       await save().catch(error => {
@@ -68,8 +68,8 @@ export async function openHostIndex(home: string) {
       latest.set(record.sessionId, record)
     },
     /**
-     * Saves a request that has ended, without its order: nobody reads that again, and the whole file is written at every
-     * step of every article. That it was about the wording still counts.
+     * Saves an ended request without its material, which is never read again: the whole file is rewritten at every step
+     * of every article. Whether it was about the wording is kept.
      */
     async close(record: GrowthHostRecord): Promise<void> {
       const { expression: _, expressionSource, previous, ...spec } = record.resultSpec ?? {}

@@ -12,7 +12,7 @@ type Call = Extract<LogEvent, { type: 'tool/call' }>['data']
 
 const submissions = ['submit_content', 'submit_expression']
 
-/** The last answer that the check has let through. */
+/** The last submission that passed the check. */
 function lastAccepted(turn: readonly LogEvent[]): Call | undefined {
   const accepted = new Set(
     turn.flatMap(event =>
@@ -35,7 +35,7 @@ function submitted({ name, arguments: text }: Call): Outcome {
   return { status: 'failed', message: '内容提交格式不完整，请重试' }
 }
 
-/** How a request stands, by the log of its conversation; `turn` is its own part of that. */
+/** Derives a request's status from its conversation's log; `turn` is the request's part of the log. */
 export function outcomeOf(events: readonly LogEvent[], turn: readonly LogEvent[], record: GrowthHostRecord): Outcome {
   const { status, answer, message } = mentorReceipt(events, record.key, record)
   if (status === 'unknown')
@@ -47,7 +47,7 @@ export function outcomeOf(events: readonly LogEvent[], turn: readonly LogEvent[]
   return call ? submitted(call) : { status, answer }
 }
 
-/** The article as the log has it: what was streamed before the host's last start is gone. */
+/** A preview from the log. It lacks what was streamed before the host's last start. */
 export function loggedPreview(turn: readonly LogEvent[]): ArticlePreview | null {
   for (const event of turn.toReversed()) {
     const found =
@@ -69,7 +69,7 @@ const submission: Record<State, string> = {
   failed: '本次内容格式检查未通过',
 }
 
-/** What the user is told of a step. Nothing that a tool or the model said is in it. */
+/** The labels of a step. They contain nothing that a tool or the model has said. */
 const steps: Record<string, { label: string; details: Record<State, string> }> = {
   web_search: {
     label: '搜索资料',
@@ -87,7 +87,7 @@ const steps: Record<string, { label: string; details: Record<State, string> }> =
   submit_expression: { label: '核对表达依据', details: submission },
 }
 
-/** The page that was read, unless its address may hold a secret. */
+/** The address of the page that was read; omitted where it may contain a secret. */
 function addressOf(argumentsText: string): string | undefined {
   let given: unknown
   try {

@@ -2,7 +2,7 @@ import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 import { isRecord } from '#common/checks.ts'
 
-/** Reads JSON that is still being written: whatever stands complete in a text that may stop anywhere. */
+/** An incremental JSON reader: it takes the complete parts of a text that may stop anywhere. */
 
 const spaceFrom = /[ \t\n\r]*/y
 const plainFrom = /[^"\\]*/y
@@ -15,7 +15,7 @@ function endOf(pattern: RegExp, text: string, at: number): number | null {
 
 const afterSpace = (text: string, at: number): number => endOf(spaceFrom, text, at) ?? at
 
-/** Behind the white space, and one comma with its own. */
+/** Skips white space and at most one comma. */
 function nextPlace(text: string, at: number): number {
   const place = afterSpace(text, at)
   return text[place] === ',' ? afterSpace(text, place + 1) : place
@@ -32,7 +32,9 @@ const escapes: Record<string, string> = {
   t: '\t',
 }
 
-/** The string that begins here, with its end unless it is unfinished. A half-received escape isn't part of it. */
+/**
+ * Reads the string at this position; `end` is null while it is unfinished. An incomplete escape sequence is left out.
+ */
 function readString(text: string, at: number): { value: string; end: number | null } | null {
   if (text[at] !== '"') return null
   const pieces: string[] = []
@@ -57,7 +59,7 @@ function readString(text: string, at: number): { value: string; end: number | nu
   }
 }
 
-/** Where the value that begins here ends, or null while it isn't complete. */
+/** The end of the value at this position; null while it is incomplete. */
 function valueEnd(text: string, at: number): number | null {
   const first = text[at]
   if (first === '"') return readString(text, at)?.end ?? null
@@ -79,7 +81,7 @@ function valueEnd(text: string, at: number): number | null {
   return null
 }
 
-/** Where the value of an own member of the outermost object begins, or null where it isn't there yet. */
+/** The position of a member's value in the outermost object; null while it is missing. */
 function memberAt(text: string, name: string): number | null {
   let place = afterSpace(text, 0)
   if (text[place] !== '{') return null
@@ -102,7 +104,7 @@ export const LONGEST_ANSWER = 2_000_000
 const LONGEST_TITLE = 200
 const MOST_BLOCKS = 2000
 
-/** Pictures are references that lead nowhere until the whole answer has been checked. */
+/** Drops pictures: until the whole answer has been validated, they are placeholders without a file. */
 function withoutPictures(node: unknown): unknown {
   if (!isRecord(node)) return node
   if (node.tag === 'img') return { tag: 'p' }
@@ -141,7 +143,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** The article as far as it stands in the arguments of a submission that is still being written. */
+/** The article so far, from the arguments of a submission that is still being streamed. */
 export function partialArticle(argumentsText: unknown): ArticlePreview | null {
   if (typeof argumentsText !== 'string' || argumentsText.length > LONGEST_ANSWER) return null
   const result = memberAt(argumentsText, 'result')
@@ -150,7 +152,7 @@ export function partialArticle(argumentsText: unknown): ArticlePreview | null {
   const titled = memberAt(answer.value, 'title')
   const title = titled === null ? null : readString(answer.value, titled)
   const blocks = blocksOf(answer.value)
-  // Together they may be too much for an article.
+  // Together the blocks may exceed an article's limits.
   const whole = blocks.length ? checked(blocks) : null
   return whole && { title: title?.end ? title.value.slice(0, LONGEST_TITLE) : '', blocks: whole }
 }

@@ -52,7 +52,7 @@ function typing() {
       for (const argumentsDelta of text) send({ type: 'tool-call-delta', index: 1, id: 'call', argumentsDelta })
     },
     end: (kind: 'completed' | 'abandoned') => streams.accept('key', { ...frame(), type: 'end', outcome: { kind } }),
-    /** A frame gets lost. */
+    /** One chunk is missing. */
     miss: () => void frame(),
     titles: () => streams.read('key')?.title,
   }

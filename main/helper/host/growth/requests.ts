@@ -6,16 +6,16 @@ import type { HostContext, HostEvents, HostServices } from '#platform/agent/cont
 /** The agents that write articles. */
 export const PRESET = 'morvia-wechat-growth'
 
-/** Whether a stage checks or rewrites the wording, and nothing else. */
+/** Whether a stage only checks or rewrites the wording. */
 export const isAboutWording = (spec: GrowthResultSpec | undefined): boolean =>
   spec?.expression !== undefined || spec?.expressionSource !== undefined
 
-/** How many refused answers a stage may have. Each attempt writes the whole answer anew, and costs as much. */
+/** The maximum number of refused answers per stage. Each attempt generates the whole answer again, at full cost. */
 export const mostRefused = (spec: GrowthResultSpec | undefined): number => (isAboutWording(spec) ? 2 : 3)
 
 const submissions = ['submit_content', 'submit_expression']
 
-/** How many submissions of the model were refused, in the events from index `start` on. */
+/** The number of refused submissions in the events from index `start` on. */
 export function expressionSubmissionFailures(events: readonly LogEntry[], start: number): number {
   const calls = new Set<string>()
   let failures = 0
@@ -28,10 +28,10 @@ export function expressionSubmissionFailures(events: readonly LogEntry[], start:
 
 type GrowthServices = HostServices & {
   growthRequests: {
-    /** What a conversation was last asked for. */
+    /** The latest request of a conversation. */
     of(sessionId: string): GrowthHostAsk | undefined
   }
 }
 
-/** The host's service and the agents' plugin are bundled apart: the runtime's context is all that they share. */
+/** Shared through the runtime's context, because the host's service and the agents' plugin are separate bundles. */
 export const growthContext = (ctx: HostContext) => ctx as unknown as Context<GrowthServices, HostEvents>

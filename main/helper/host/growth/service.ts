@@ -17,7 +17,7 @@ const LOST: GrowthHostReceipt = {
   message: '本次生成的记录已损坏，无法取回结果，原稿已保留。请重新生成',
 }
 
-/** What may be done with a request: ask it once, look how it stands, stop it. */
+/** The operations on a request: start, poll, cancel. */
 function createOperations({
   ctx,
   index,
@@ -55,7 +55,7 @@ function createOperations({
       await index.addSession(sessionId)
     }
     const { events, isOurs } = await read(sessionId)
-    // The workspace may have opened it for another agent. Nothing has been said there yet, so it can still change.
+    // The workspace may have created the session for another agent. It is still empty, so the agent can be changed.
     if (!isOurs && !events.some(({ type }) => type === 'turn/start' || type === 'user/message'))
       await createSession(sessionId)
     await logOf(sessionId)
@@ -69,7 +69,7 @@ function createOperations({
     return { status: 'failed', message: NOT_SENT }
   }
 
-  /** How a request stands. One whose log is lost has failed: its article would wait for it for ever. */
+  /** A request's status. Without a log it counts as failed, or its article would wait for ever. */
   const receipt = (record: GrowthHostRecord): Promise<GrowthHostReceipt> =>
     readReceipt(record).catch(error => {
       if (isLogLost(error)) return LOST
@@ -80,7 +80,7 @@ function createOperations({
     const { key, sessionId, resultSpec: spec, state } = record
     if (record.validationStopped) return { status: 'failed', message: '内容检查未通过，本次已停止，原稿已保留' }
     const events = await logOf(sessionId)
-    // Requests come one after another: the prompt was given up before this one, and can't arrive any more.
+    // Requests are serialised: the earlier prompt was given up before this one, and can't arrive any more.
     if (state === 'prepared' && !wasAdmitted(events, key)) return refuse(record)
 
     const turn = turnOf(events, key)
@@ -97,7 +97,7 @@ function createOperations({
       stages: publicToolStages(turn, key),
       ...(streamsArticle(spec) && !record.cancelRequested && { preview: streams.read(key) ?? loggedPreview(turn) }),
     }
-    // What can't be saved now goes with the next request.
+    // Best effort: the next request saves it, too.
     if (hasEnded && record.instruction) await index.close(record).catch(() => {})
     return outcome
   }
@@ -160,8 +160,8 @@ export type Operations = ReturnType<typeof createOperations>
 export type GrowthHostService = { execute(input: unknown): Promise<GrowthHostReceipt> }
 
 /**
- * Has agents write the stages of an article, each in a conversation of its own. A request is asked of a model once:
- * what became of it is read from the conversation's log, however often somebody wants to know.
+ * Runs the writing stages of articles, each in its own agent conversation. Each request is sent to a model once; every
+ * later poll reads the outcome from the conversation's log.
  */
 export function createGrowthHostService(ctx: HostContext, home: string): GrowthHostService {
   const inOrder = serialQueue()

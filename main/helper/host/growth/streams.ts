@@ -7,23 +7,23 @@ const MOST_KEYS = 100
 type Stream = {
   attemptId: string
   revision: number
-  /** The index that the next chunk must have. */
+  /** The expected index of the next chunk. */
   next: number
   calls: Map<number, { name: string; text: string }>
-  /** Stays while the model makes another attempt. */
+  /** Kept while the model makes another attempt. */
   latest: ArticlePreview | null
 }
 
 const written = ['write', 'remix', 'rewrite', 'continue', 'deai']
 
-/** Whether the user watches the article grow during this stage. */
+/** Whether this stage has a live preview. */
 export const streamsArticle = (spec: GrowthResultSpec | undefined): boolean =>
   spec !== undefined &&
   ['compose', 'review', 'layout'].includes(spec.phase) &&
   written.includes(spec.workflow) &&
   spec.constraints?.editScope !== 'title_only'
 
-/** The articles that are being written, by the keys of their requests. */
+/** The articles in progress, by the idempotency keys of their requests. */
 export function createArticleStreams() {
   const streams = new Map<string, Stream>()
 

@@ -8,14 +8,14 @@ const row = (id: string, config?: unknown, more?: { name?: string; disabled?: bo
   ...(config !== undefined && { config }),
 })
 
-/** What those advisers work with whom a shop owner talks to: `own` are the plugins that only one of them has. */
+/** The plugins of the advisers that a shop owner talks to; `own` are those of a single adviser. */
 export function adviserRows({
   persona,
   skills,
   platform,
   own = [],
 }: {
-  /** Who the adviser is. */
+  /** The adviser's persona prompt. */
   persona: string
   /** The folder of the adviser's skills. */
   skills: string

@@ -18,12 +18,12 @@ const stock = (words: string) =>
 
 test.each([
   ['每天=12 到货=2 间隔=3 富余=2 现有=24 进价=8', ['该备：60 份', '要花货款：480 元', '下单时间：今天']],
-  // What is under way counts; boxes are whole.
+  // Goods in transit count; boxes are rounded up.
   ['每天=10,14 到货=2 间隔=3 现有=24 在途=10 整箱=24 单位=瓶', ['该备：72 瓶']],
   // 0.1 + 0.2 must not cost a whole box.
   ['每天=0.1 到货=1 间隔=1 富余=1 现有=0 整箱=1', ['该备：1 份']],
   ['每天=0.3 到货=10 间隔=0 富余=0 现有=0', ['该备：3 份']],
-  // What spoils isn't ordered.
+  // Nothing is ordered that would spoil.
   ['每天=10 到货=1 间隔=7 现有=15 保质=3', ['该备：25 份', /^提醒：按销量要 85 份/]],
   ['每天=10 到货=5 现有=20', [/^提醒：到货前会断货约 3 天/]],
   ['每天=10 到货=1 现有=500', ['该备：0 份', /^下单时间：不急，剩到 30 份/]],

@@ -4,8 +4,8 @@ import type { HostContext } from '#platform/agent/contract.ts'
 import { FileSystemSkillProvider } from '#platform/agent/index.ts'
 
 /**
- * A plugin that offers the skills of its own folder to the agents of every preset. `module` is the address of the
- * plugin's own file. A pack with a guide (RUNTIME.md) hands it out below each of its skills.
+ * Creates a plugin that offers the skills in its own folder to the agents of every preset. `module` is the address of
+ * the plugin's own file. A guide in the pack (RUNTIME.md) is added to each of its skills.
  */
 export const skillPack = (name: string, module: string, { guided = false } = {}) => ({
   name,

@@ -24,13 +24,13 @@ test.each(all)('$pack/$id can be followed', async ({ pack, id }) => {
   const { content = '' } = (await provider.get(skill)) ?? {}
   expect(skill.name).toBe(id)
   expect(skill.description.length).toBeGreaterThan(20)
-  // The model chooses by it, and so does the user, in the list behind “/”.
+  // The model chooses by the description, and users read it in the list behind “/”.
   expect(skill.description).not.toMatch(/用户|店主/)
   const length = content.replace(/[ -]{2,}/g, ' ').length
   expect(length).toBeGreaterThanOrEqual(600)
   expect(length).toBeLessThanOrEqual(1500)
 
-  // The files that it names are there, and none lies there that it doesn't lead to.
+  // Every file that the skill names exists, and every file there is named.
   const folder = join(bundledSkillDir, id)
   const named = new Set([...content.matchAll(/(?:references|scripts)\/[\w-]+\.\w+/g)].map(([path]) => path))
   for (const path of named) expect([path, existsSync(join(folder, path))]).toEqual([path, true])

@@ -7,7 +7,7 @@ const retiredSchedule = builtIn('vav-experimental-schedule-bundle')
 
 export type ProgramProfile = ProfileManifest & { morvia?: { defaultFeaturesRevision?: number } }
 
-/** The list of enabled bundles, made where it is missing. */
+/** The list of enabled bundles, created if missing. */
 function bundlesOf(manifest: ProgramProfile): string[] {
   manifest.vav ??= {}
   manifest.vav.profile ??= {}
@@ -16,8 +16,8 @@ function bundlesOf(manifest: ProgramProfile): string[] {
 }
 
 /**
- * Switches on what a release of the program wants on, once a revision: what the user has switched off since stays off.
- * Answers whether it changed anything.
+ * Enables the bundles of a release once per revision; bundles that the user has disabled since stay disabled. Answers
+ * whether anything changed.
  */
 export function applyProductDefaults(manifest: ProgramProfile, defaults: unknown): boolean {
   const { revision, enabledBundles } = isRecord(defaults) ? defaults : {}
@@ -39,7 +39,7 @@ export function applyProductDefaults(manifest: ProgramProfile, defaults: unknown
 const brand = '@morvia/vav-brand'
 const retiredSkills = '@morvia/vav-business-skills'
 
-/** Switched on at their first installation, in this order; whoever switches one off keeps it off. */
+/** Enabled at their first installation, in this order; a user's later choice stays. */
 const switchedOnOnce = [
   'merchant-advisor',
   'wechat-growth',
@@ -52,14 +52,14 @@ const switchedOnOnce = [
   'multimodal',
 ].map(folder => `@morvia/vav-${folder}`)
 
-/** Where each package of the profile comes from: the account's staged folders, relative to the profile. */
+/** The source of each package: the account's staged folders, relative to the profile. */
 const sources = Object.fromEntries(
   packages.flatMap(({ folder, name, replaces = name }) =>
     [name, replaces].map(entry => [entry, `file:../../extensions/${folder}`]),
   ),
 )
 
-/** Enters the program's packages into an account's profile, and leaves everything else in it as it is. */
+/** Adds the program's packages to an account's profile, and leaves all other entries as they are. */
 export function enterPackages(manifest: ProgramProfile): void {
   const known = manifest.dependencies ?? {}
   const isNew = (name: string) => !Object.hasOwn(known, name)

@@ -7,14 +7,14 @@ export type PackageRow = {
   /** The folder beside the host entry, and in the account's extensions. */
   folder: string
   name: string
-  /** The built-in package whose place it takes, inside the account's profile only. */
+  /** The built-in package that it replaces, in the account's profile only. */
   replaces?: string
   version: string
-  /** What the main process hears once the package is staged. */
+  /** The startup phases that are reported once the package is staged. */
   phases?: readonly StartupPhase[]
-  /** The id of the entry that the package's bundle adds to the profile; none for those that are never a bundle. */
+  /** The id of the bundle's entry in the profile; absent for packages that are no bundle. */
   entry?: string
-  /** What an agent preset may mount besides the main module. */
+  /** Exports besides the main module that an agent preset may mount. */
   modules?: readonly string[]
   /** The page modules that the package's client part needs. */
   client?: readonly string[]
@@ -179,7 +179,7 @@ export const packages: readonly PackageRow[] = [
   },
 ]
 
-/** The manifest, the bundle's rows and the texts of one package, by file name. */
+/** The generated text files of a package by name: manifest, bundle and texts. */
 export function packageFiles(row: PackageRow, runtimeVersion: string): Record<string, unknown> {
   const shared = { './plugin.json': './plugin.json', './locale/*.json': './locale/*.json', './icon': './icon.png' }
   const modules = Object.fromEntries((row.modules ?? []).map(name => [`./${name}`, `./${name}.mjs`]))
@@ -206,7 +206,7 @@ export function packageFiles(row: PackageRow, runtimeVersion: string): Record<st
         }),
       },
     },
-    // JSON is YAML, too.
+    // Written as JSON, which is valid YAML.
     ...(row.entry && { 'bundle.patch.yml': [{ insert: [{ id: row.entry, name: row.name }] }] }),
     'locale/zh.json': { meta: row.zh },
     'locale/en.json': { meta: row.en },

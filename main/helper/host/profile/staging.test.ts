@@ -56,7 +56,7 @@ const stage = async () => {
 
 test('the packages are copied, built-in ones replaced, and the page gets one text with all its modules', async () => {
   ship()
-  // A package that is linked to the runtime's own must not be written into.
+  // A package that links to the runtime's own must not be written to.
   write('runtime/own/index.mjs', 'untouched')
   const replaced = join('profile/packages', builtIn('vav-llm-deepseek-api-key'))
   mkdirSync(dirname(join(root, replaced)), { recursive: true })

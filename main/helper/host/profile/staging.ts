@@ -6,10 +6,10 @@ import { ifExists } from '#platform/node/index.ts'
 import { type PackageRow, packages } from './packages.ts'
 
 export type Places = {
-  /** What ships with the program: the folder of the host entry. */
+  /** The shipped files: the folder of the host entry. */
   host: string
   runtime: string
-  /** The account's home, and its profile in there. */
+  /** The account's home, which contains its profile. */
   home: string
   profile: string
 }
@@ -27,11 +27,11 @@ async function fillPackage(places: Places, folder: string, name: string): Promis
   const staged = extensionOf(places, folder)
   const target = packageOf(places, name)
   await mkdir(target, { recursive: true })
-  // Where the package is a link to its source, it has its files already.
+  // A package that links to its source has its files already.
   if ((await realpath(staged)) !== (await realpath(target))) await cp(staged, target, { recursive: true })
 }
 
-/** Puts a real copy where a built-in package would be, so that the runtime's own stays as it is. */
+/** Replaces a built-in package by a copy, so that the runtime's own files stay unchanged. */
 async function replacePackage(places: Places, folder: string, name: string): Promise<void> {
   const target = packageOf(places, name)
   const there = await ifExists(lstat(target))
@@ -40,7 +40,7 @@ async function replacePackage(places: Places, folder: string, name: string): Pro
   await fillPackage(places, folder, name)
 }
 
-/** Packages with names for their skills; of two names for one skill the later holds. */
+/** Packages with labels for their skills; for the same skill the later package wins. */
 const labelled = [
   'ip-mentor',
   'merchant-advisor',
@@ -65,11 +65,11 @@ const outsideModules = {
 const ownModules = ['mobile-entry-client', 'mobile-export-client', 'mentor-entry-client']
 
 const read = (path: string) => readFile(path, 'utf8')
-/** The new text comes from a function: `$&` and its like in a replacement are commands. */
+/** A function as the replacement, because `$&` and the like have a meaning in a text. */
 const fill = (text: string, values: Record<string, string>) =>
   Object.entries(values).reduce((filled, [marker, value]) => filled.replaceAll(marker, () => value), text)
 
-/** Makes the brand's page module whole, and puts the modules in front of it that it shows in its own way. */
+/** Fills the placeholders of the brand's page module, and prepends the modules whose views it replaces. */
 async function assembleClient(places: Places): Promise<void> {
   const { host, runtime } = places
   const brand = extensionOf(places, 'brand')
@@ -102,10 +102,11 @@ async function stage(places: Places, { folder, name, replaces }: PackageRow): Pr
   if (replaces) await replacePackage(places, folder, replaces)
 }
 
-/** Brings the account's copies of all plugin packages up to date: at once, but told in their order. */
+/** Updates the account's copies of all plugin packages in parallel; reports their phases in order. */
 export async function stagePackages(places: Places, report: (phase: StartupPhase) => void): Promise<void> {
   const staged = packages.map(row => stage(places, row))
-  // The first failure is the boot's; those behind it must not end the process before it is told.
+  // The first failure fails the boot; later ones must not end the process as unhandled rejections before it is
+  // reported.
   for (const one of staged) one.catch(() => {})
   for (const [at, { phases = [] }] of packages.entries()) {
     await staged[at]

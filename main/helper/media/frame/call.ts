@@ -8,11 +8,11 @@ import { accountCaller, asItCame, checkedBy, type Taking } from '../../../cloud/
 import type { CloudClient } from '../../../cloud/index.ts'
 import { type PublicError, ToolFailure } from './failure.ts'
 
-/** Whose agent asks. */
+/** The account and the conversation that a call comes from. */
 export type MediaContext = {
   /** The user that the agent host belongs to. */
   owner: string
-  /** The account's home of the agent host: plans and flows are kept in it. */
+  /** The account's home folder of the agent host, where plans and flows are stored. */
   home: string
   workspace: string
   /** The conversation. */
@@ -22,39 +22,39 @@ export type MediaContext = {
 }
 
 export type CallSentences = {
-  /** For a call whose caller has gone. */
+  /** The failure of a cancelled call. */
   cancelled: string
-  /** What the model reads in place of the cloud's own refusal. */
+  /** Rewords the cloud's refusals for the model. */
   refused(error: CloudError): PublicError
 }
 
 export type CallOptions = { snapshot: SnapshotSource; request: CloudClient['request'] }
 
-/** What became of a submission: the cloud's answer, its refusal, or nobody knows. A request that broke off has no `error`. */
+/** The outcome of a submission: the cloud's answer, its refusal, or unknown. A broken connection has no `error`. */
 export type Admission =
   { state: 'answered'; answer: unknown } | { state: 'rejected' | 'unknown'; error: PublicError | null }
 
-/** One call of a tool, bound to the account that was signed in when it began. */
+/** One tool call, bound to the account that was signed in when it began. */
 export type MediaCall = {
   context: MediaContext
   expected: SessionScope
-  /** Fails once somebody else is signed in or the caller has gone. */
+  /** Fails once the account has changed or the call is cancelled. */
   check(): void
-  /** Waits for `work`, with a check before and after it. */
+  /** Awaits `work`, with a check before and after it. */
   during<T>(work: () => Promise<T> | T): Promise<T>
   /**
-   * The cloud's answer as it came: the tools look at each member by themselves, and make do with what there is. Refusals
-   * are failures with the service's sentence and their status.
+   * The cloud's unvalidated answer: the tools check each member themselves, and tolerate missing ones. Refusals throw
+   * the service's sentence with their status.
    */
   request: Taking<Promise<unknown>>
   /**
-   * Sends what is paid for, once, under its key. Nothing is checked on the way and nothing thrown,
-   * so that the outcome can be saved before a cancel or a change of account ends the call.
+   * Sends a paid request once, under its idempotency key. Neither checks nor throws, so that the outcome can be saved
+   * before a cancel or a change of account ends the call.
    */
   submit(path: CloudPath<'POST'>, body: unknown, idempotencyKey: string): Promise<Admission>
 }
 
-/** Unlike elsewhere, the agent's orders take a 408 as a refusal. */
+/** Here a 408 counts as a refusal, unlike elsewhere. */
 const settling: SettleTable = { '4xx': 'refused', '5xx': 'unclear' }
 
 export function openCall(
@@ -107,7 +107,10 @@ export function openCall(
   }
 }
 
-/** A read by key; nothing where the cloud has never seen it: whether the request ever arrived stays open. */
+/**
+ * Looks a request up by its idempotency key. Null where the cloud doesn't know it, which leaves open whether it has
+ * arrived.
+ */
 export async function readByKey(call: MediaCall, path: CloudPath<'GET'>): Promise<PlainRecord | null> {
   try {
     const answer = await call.request('GET', path)

@@ -4,7 +4,7 @@ import { isCommerceMode } from '#common/creation/modes.ts'
 import { type InputRules, ToolFailure } from './failure.ts'
 import { recordOf } from './views.ts'
 
-/** The prompt of every video of products or of a store: the cloud writes the real one. */
+/** The placeholder prompt of product and store videos; the cloud writes the real one. */
 export const COMMERCE_PROMPT = '商品视频生成'
 const COMMERCE_SECONDS = 15
 const MOST_MATERIALS = 30
@@ -12,13 +12,13 @@ const MOST_MATERIALS = 30
 type Mode = (typeof videoModes)[number]
 export type VideoMaterial = { asset_id: string; role: (typeof videoRoles)[number] }
 
-/** What the cloud's model catalogue says, as far as it is read here. */
+/** The used part of the cloud's model catalogue. */
 export type OfferedModels = { scenes: readonly PlainRecord[]; models: readonly PlainRecord[] }
 
-/** What a model wishes for a video; `params` are those of the cloud's job, as far as they were given. */
+/** An agent's wishes for a video; `params` are the given parameters of the cloud's job. */
 export type VideoWish = { mode?: unknown; model_id?: unknown; materials?: unknown; params: PlainRecord }
 
-/** The failures in which the services differ. */
+/** The failures that each service words itself. */
 export type ChoiceFailures = {
   mode(): ToolFailure
   model(): ToolFailure
@@ -31,7 +31,7 @@ export type ChoiceFailures = {
 export type VideoChoice = {
   mode: Mode
   isCommerce: boolean
-  /** Whether a reference video decides length and shape. */
+  /** Whether a reference video determines duration and aspect ratio. */
   follows: boolean
   model: PlainRecord
   capabilities: PlainRecord
@@ -41,7 +41,7 @@ export type VideoChoice = {
 
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 
-/** Finds the model for a video and everything that it needs to be told, or says what can't be had. */
+/** Chooses the model and all parameters of a video, or throws why it isn't possible. */
 export function chooseVideo(
   { scenes, models }: OfferedModels,
   wish: VideoWish,

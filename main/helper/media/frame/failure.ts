@@ -5,8 +5,8 @@ import { Failure } from '#common/failure.ts'
 export type PublicError = ToolErrorEnvelope['error']
 
 /**
- * A failure that a service of the helper's tools raised itself: its code and sentence may reach the model.
- * Whatever else is thrown, a plain `Failure` included, becomes the service's general answer.
+ * A failure whose code and sentence may be shown to the model. Any other error, a plain `Failure` included, becomes the
+ * service's general answer.
  */
 export class ToolFailure extends Failure {
   declare readonly code: string
@@ -15,28 +15,28 @@ export class ToolFailure extends Failure {
     super(message, { code, status })
   }
 
-  /** As it is shown to the model. */
+  /** The form in which the model gets it. */
   get shown(): PublicError {
     return { code: this.code, message: this.message }
   }
 }
 
-/** The answer of `work`, or its failure in the form that the tools take. Never fails. */
+/** The result of `work`, or its failure as an answer for the tools. Never throws. */
 export async function answered(work: () => Promise<unknown>, otherwise: PublicError): Promise<unknown> {
   try {
     return await work()
   } catch (error) {
     if (error instanceof ToolFailure) return { error: error.shown }
-    // The model learns nothing of it, so this is the only trace that a fault of the program leaves.
+    // Logged, because the model's answer doesn't contain it.
     if (!(error instanceof Failure)) console.warn(`${otherwise.code}:`, error)
     return { error: otherwise }
   }
 }
 
-/** The checks of what a model sends, with the sentences of one service. */
+/** Validates a model's input, with the sentences of one service. */
 export function inputRules({ record, id }: { record: string; id: string }) {
   return {
-    /** A record without other members than these. */
+    /** Requires a record with no other members than these. */
     record(value: unknown, members: readonly string[]): PlainRecord {
       if (!hasOnly(value, members)) throw new ToolFailure(record)
       return value

@@ -1,4 +1,4 @@
-/** What the services behind the helper's media tools share: media and workflows. */
+/** The shared parts of the services behind the helper's media tools: media and workflows. */
 
 export {
   type Admission,

@@ -8,28 +8,31 @@ import type { MediaContext } from './call.ts'
 import type { ToolFailure } from './failure.ts'
 
 const MOST_BYTES = 200_000
-/** The code of a save that was refused for its size. */
+/** The error code of an entry that exceeds the size limit. */
 export const TOO_LARGE = 'ENTRY_TOO_LARGE'
 
-/** For an entry, for a project that it creates, and at the end of every key. */
+/** A new id for an entry or a project, and the random part of idempotency keys. */
 export const newId = () => randomBytes(16).toString('hex')
 
-/** What one conversation of one account has planned, with the keys of everything that it orders. */
+/** A plan or flow of one conversation, with the idempotency keys of all its orders. */
 export type LedgerEntry = { id: string; owner: string; session_id: string }
 
 export type LedgerOptions<Entry> = {
-  /** What an entry is to the user. */
+  /** What the user calls an entry. */
   name: string
-  /** Its name in the account's home. */
+  /** The folder's name in the account's home. */
   folder: string
-  /** Whether a file's lists are what they should be. */
+  /** Validates the lists of a stored entry. */
   isWhole(entry: Entry): boolean
   missing(): ToolFailure
-  /** For another account's or conversation's. */
+  /** The failure for an entry of another account or conversation. */
   foreign(): ToolFailure
 }
 
-/** Plans and flows, two files each. They are never removed: their keys are all that finds what was ordered. */
+/**
+ * Stores plans and flows, each in two copies. Entries are never deleted, because only their idempotency keys find what
+ * was ordered.
+ */
 export function createLedger<Entry extends LedgerEntry>({
   name,
   folder,
@@ -42,8 +45,8 @@ export function createLedger<Entry extends LedgerEntry>({
 
   return {
     /**
-     * Looks at neither account nor caller: what a submission brought must reach the disk whatever has happened since.
-     * Fails, and leaves the file as it was, for more than `load` would read: every saved key stays within reach.
+     * Doesn't check the account or a cancel: the outcome of a submission must be stored in any case. Fails, and leaves
+     * the file as it was, above the size limit of `load`, so that every stored key stays readable.
      */
     async save(context: MediaContext, entry: Entry): Promise<void> {
       const text = JSON.stringify(entry)

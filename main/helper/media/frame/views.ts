@@ -2,16 +2,16 @@ import type { GeneratedKind } from '#common/bridge/records.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { InputRules } from './failure.ts'
 
-/** What is expected to be a record and may be anything: without members where it is none. */
+/** The value if it is a record, otherwise an empty one. */
 export const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 
-/** Those of the members that the record has, in this order. */
+/** Picks the members that the record has, in this order. */
 export function membersOf(record: unknown, names: readonly string[]): PlainRecord {
   if (!isRecord(record)) return {}
   return Object.fromEntries(names.filter(name => record[name] !== undefined).map(name => [name, record[name]]))
 }
 
-/** A job of the cloud as a model reads it. */
+/** A cloud job as the model gets it. */
 export type JobView = {
   status: string
   job_id?: string
@@ -24,14 +24,14 @@ export type JobView = {
 }
 
 export type JobViewOptions = Pick<InputRules, 'id'> & {
-  /** The members of the job's result that are shown; absent: the result isn't. */
+  /** The members of the job's result to include; without them the result is left out. */
   result?: readonly string[]
   progress(progress: PlainRecord): PlainRecord
-  /** What is said of a job that carries an error. */
+  /** The error text and code of a failed job. */
   error(code: unknown): Pick<JobView, 'error' | 'error_code'>
 }
 
-/** The way one service shows jobs. An answer without a job fails unless it says that there is none. */
+/** Creates a service's converter for jobs. An answer without a job fails unless its status is "unknown". */
 export const jobViews =
   ({ id, result, progress, error }: JobViewOptions) =>
   (answer: unknown): JobView => {
@@ -48,7 +48,7 @@ export const jobViews =
     }
   }
 
-/** The way one service shows assets: the id, then these members as far as the cloud gives them. */
+/** Creates a service's converter for assets: the id and those of these members that exist. */
 export const assetViews =
   ({ id }: Pick<InputRules, 'id'>, members: readonly string[]) =>
   (asset: unknown): PlainRecord => ({
@@ -63,5 +63,5 @@ const ledgerKinds = new Map<unknown, GeneratedKind>([
   ...['audio', 'voice', 'voice_prepared', 'voice_candidate'].map(kind => [kind, 'audio'] as const),
 ])
 
-/** As what the downloads ledger takes a cloud asset of this kind; undefined for what isn't a result. */
+/** The kind in the downloads ledger for a cloud asset; undefined for one that isn't a result. */
 export const downloadKindOf = (assetKind: unknown): GeneratedKind | undefined => ledgerKinds.get(assetKind)

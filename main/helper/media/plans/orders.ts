@@ -7,7 +7,7 @@ import { type MediaPlan, type MediaPlanTask, plans, planView } from './records.t
 
 const UNCLEAR = '提交回执未确定，请用原方案查询，勿重新生成'
 
-/** What the outcome of its submission makes of a task. */
+/** Applies a submission's outcome to its task. */
 function admitted(task: MediaPlanTask, admission: Admission): MediaPlanTask {
   if (admission.state !== 'answered')
     return { ...task, state: admission.state, error: admission.error?.message ?? UNCLEAR }
@@ -15,12 +15,12 @@ function admitted(task: MediaPlanTask, admission: Admission): MediaPlanTask {
     const job = jobView(admission.answer)
     if (job.job_id) return { ...task, state: 'submitted', job, job_id: job.job_id }
   } catch {
-    // Whatever came back, the order may have arrived.
+    // Without a definite refusal the order may have arrived.
   }
   return { ...task, state: 'unknown', error: UNCLEAR }
 }
 
-/** What a lookup by its key makes of a task. */
+/** Applies a lookup by idempotency key to its task. */
 function found(task: MediaPlanTask, answer: PlainRecord | null): MediaPlanTask {
   if (!answer?.id) return { ...task, job: { status: 'unknown' } }
   const job = jobView(answer)
@@ -32,11 +32,11 @@ async function lookedUp(call: MediaCall, task: MediaPlanTask): Promise<MediaPlan
   const { state, job_id, key } = task
   if (state === 'submitted' && job_id) return { ...task, job: jobView(await call.request('GET', `/v1/jobs/${job_id}`)) }
   if (state !== 'submitting' && state !== 'unknown') return task
-  // A key that the cloud has never seen says nothing about the plan's other tasks.
+  // An unknown key says nothing about the plan's other tasks.
   return found(task, await readByKey(call, `/v1/jobs/by-key/${key}`))
 }
 
-/** Asks after everything that a plan has ordered, and keeps what it learns. Nothing is sent again. */
+/** Looks up all orders of a plan and stores their states. Sends no order again. */
 export async function recovered(call: MediaCall, plan: MediaPlan): Promise<MediaPlan> {
   const tasks: MediaPlanTask[] = []
   for (const task of plan.tasks) tasks.push(await lookedUp(call, task))
@@ -45,7 +45,7 @@ export async function recovered(call: MediaCall, plan: MediaPlan): Promise<Media
   return now
 }
 
-/** The plan with today's prices. Where they have changed, it has ended. */
+/** Compares the plan with the current prices; a change expires it. */
 async function refreshed(call: MediaCall, plan: MediaPlan): Promise<MediaPlan> {
   const tasks: MediaPlanTask[] = []
   for (const task of plan.tasks) {
@@ -61,7 +61,7 @@ async function refreshed(call: MediaCall, plan: MediaPlan): Promise<MediaPlan> {
 
 const pathOf = ({ type }: MediaPlanTask) => (type === 'video' ? '/v1/creation/jobs' : '/v1/jobs')
 
-/** Orders a plan, once. Asked again it only tells how things stand. */
+/** Orders a plan, once. A repeated call only reports its state. */
 export async function generate(call: MediaCall, args: PlainRecord, now: () => number) {
   const plan = await plans.load(call.context, rules.id(args.plan_id))
   if (plan.state === 'started') return { ...planView(await recovered(call, plan)), reused: true }

@@ -27,7 +27,7 @@ const failures: ChoiceFailures = {
   duration: '模型不支持此单段时长',
 }
 
-/** The materials as the creation screens keep them: pictures, and the video that is followed. */
+/** The materials in the creation screens' format: pictures, and the reference video. */
 async function materialsOf(call: MediaCall, { materials }: VideoChoice) {
   const refs: PlainRecord[] = []
   let video: PlainRecord | null = null
@@ -40,9 +40,9 @@ async function materialsOf(call: MediaCall, { materials }: VideoChoice) {
   return { refs, video }
 }
 
-/** The same values for the form of the creation screens, so that the project opens filled in. */
+/** The values for the form of the creation screens, so that the project opens filled in. */
 function formOf(flat: PlainRecord, { isCommerce }: VideoChoice, commerce: PlainRecord): PlainRecord {
-  // The prompt of these videos is no text of the user's.
+  // These videos have a placeholder prompt, which isn't the user's text.
   const { intent, prompt, shots, ...shared } = flat
   const list = Array.isArray(shots) ? shots.filter(isRecord) : []
   return {
@@ -52,7 +52,7 @@ function formOf(flat: PlainRecord, { isCommerce }: VideoChoice, commerce: PlainR
   }
 }
 
-/** Checks a video, and creates the project that it belongs to. */
+/** Validates a video task and creates its project. */
 async function videoTask(call: MediaCall, task: PlainRecord, catalog: VideoCatalog): Promise<TaskDraft> {
   if (['reference_id', 'edit_target', 'material_id', 'system_material_id'].some(key => task[key] !== undefined))
     throw new ToolFailure('视频任务不能携带图片编辑字段')
@@ -105,7 +105,7 @@ async function videoTask(call: MediaCall, task: PlainRecord, catalog: VideoCatal
 
 const videoKeys = ['mode', 'model_id', ...paramKeys, 'materials', 'storyboard_mode', 'shots']
 
-/** Checks other clothes or another background for a photo. */
+/** Validates a photo edit: other clothes or another background. */
 function imageTask(task: PlainRecord): TaskDraft {
   if (videoKeys.some(key => task[key] !== undefined)) throw new ToolFailure('图片编辑不能携带视频字段')
   const { edit_target = 'outfit', material_id, system_material_id } = task
@@ -127,7 +127,7 @@ function imageTask(task: PlainRecord): TaskDraft {
 
 const PLAN_MS = 30 * 60 * 1000
 
-/** A task that has passed its checks, before it has a price and a key. */
+/** A validated task without price and idempotency key. */
 export type TaskDraft = Pick<MediaPlanTask, 'type' | 'name' | 'model_name' | 'body'>
 
 const taskKeys = [
@@ -135,11 +135,11 @@ const taskKeys = [
   ...['materials', 'storyboard_mode', 'shots', 'reference_id', 'edit_target', 'material_id', 'system_material_id'],
 ]
 
-/** Asks for today's price list. The order names it, and is refused once another one holds. */
+/** Fetches the current price list. The order names its revision, and is refused once the prices have changed. */
 export async function quoted<Task extends Pick<MediaPlanTask, 'type' | 'body'>>(call: MediaCall, task: Task) {
   const { expected_catalog_version: _, ...body } = task.body
   const path = task.type === 'video' ? '/v1/creation/quote' : '/v1/photo-edit/quote'
-  // The task's own checks have judged it.
+  // Already validated by the task's own checks.
   const answer = await call.request('POST', path, body as CloudBody<'POST', typeof path>)
   const { name, catalog_version } = isRecord(answer) ? answer : {}
   if (!isWhole(catalog_version, 1)) throw invalidReceipt('生成服务返回无效，请稍后重试')
@@ -151,7 +151,7 @@ export async function quoted<Task extends Pick<MediaPlanTask, 'type' | 'body'>>(
   return { ...task, body: { ...body, expected_catalog_version: catalog_version }, quote }
 }
 
-/** Checks what a model wants made and keeps it as a plan. Nothing is ordered. */
+/** Validates a model's tasks and stores them as a plan. Orders nothing. */
 export async function prepare(call: MediaCall, args: PlainRecord, now: () => number) {
   const { tasks } = args
   if (!Array.isArray(tasks) || tasks.length < 1 || tasks.length > MOST_TASKS)

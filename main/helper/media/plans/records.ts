@@ -2,17 +2,17 @@ import type { PlainRecord } from '#common/checks.ts'
 import { EDIT_MODEL, MOST_TASKS } from '../catalog.ts'
 import { createLedger, type JobView, ToolFailure } from '../frame/index.ts'
 
-/** One thing to make: the frozen request, its key, and how far it has come. */
+/** One task of a plan: its frozen request, idempotency key and progress. */
 export type MediaPlanTask = {
   type: 'video' | 'image_edit'
   name: string
   model_name: unknown
-  /** What is sent to order it. */
+  /** The body of the order. */
   body: PlainRecord
   quote: PlainRecord
-  /** Made once; the task goes out under it at most once. */
+  /** The idempotency key; the task is sent at most once. */
   key: string
-  /** `submitting` stands on the disk before anything is sent. */
+  /** Write-ahead: `submitting` is stored before anything is sent. */
   state: 'ready' | 'submitting' | 'submitted' | 'rejected' | 'unknown'
   job_id?: string
   job?: JobView
@@ -52,7 +52,7 @@ function taskView({ type, name, body, state, job_id, error }: MediaPlanTask) {
   }
 }
 
-/** A plan as the model reads it: without keys and prices. */
+/** A plan as the model gets it, without idempotency keys and prices. */
 export const planView = ({ id, state, expires_at, tasks }: MediaPlan) => ({
   plan_id: id,
   state,

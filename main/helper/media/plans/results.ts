@@ -10,7 +10,7 @@ type TaskState = { project_id: unknown; job: JobView; type: MediaPlanTask['type'
 const shownKinds: readonly unknown[] = ['video_generate', 'avatar', 'effects', 'subtitles', 'cover', 'outfit']
 const isPicture = ({ kind }: JobView) => kind === 'outfit' || kind === 'cover'
 
-/** How a plan's tasks stand, or one job of the account whichever conversation ordered it. */
+/** The states of a plan's tasks, or of any single job of the account. */
 export async function status(
   call: MediaCall,
   { plan_id, job_id }: PlainRecord,
@@ -33,7 +33,7 @@ export async function status(
 
 type Link = { asset: PlainRecord; url: unknown; expires_at: unknown }
 
-/** Where a result can be fetched right now, or why it can't. */
+/** A result's current download address, or why there is none. */
 async function linkOf(call: MediaCall, artifactId: string): Promise<{ link?: Link; error: PublicError | null }> {
   let answer: unknown
   try {
@@ -48,7 +48,7 @@ async function linkOf(call: MediaCall, artifactId: string): Promise<{ link?: Lin
   return { link: { asset, url, expires_at }, error: null }
 }
 
-/** The real results of what has ended, with their addresses and, unless refused, as files in the download folder. */
+/** The results of finished tasks, with their addresses and, by default, copies in the download folder. */
 export async function result(call: MediaCall, args: PlainRecord, downloads: Pick<GeneratedDownloads, 'save'>) {
   const { save_local = true } = args
   if (typeof save_local !== 'boolean') throw new ToolFailure('保存选项无效')

@@ -10,12 +10,12 @@ type OpenSessionRequest = {
   deliveryId: string
 }
 
-/** The helper page's way to the desktop: nothing is there for any other page, and for no frame inside it. */
+/** The preload bridge of the helper's page. It is exposed to no other page and no nested frame. */
 export default function bridge(host: BridgeHost): void {
   if (window !== window.top || location.origin !== host.args['morvia-harness-origin']) return
   const { invoke } = host
 
-  /** Adds a listener and gives the way to take it out. */
+  /** Adds a listener and answers the function that removes it. */
   const listen = <Value>(group: Set<Listener<Value>>, listener: Listener<Value>) => {
     group.add(listener)
     return () => void group.delete(listener)
@@ -87,7 +87,7 @@ export default function bridge(host: BridgeHost): void {
 
 type Tooltip = { label: string; x: number; y: number }
 
-/** The window's sidebar shows its tooltips here, where its own would lie under this page. */
+/** The window's sidebar shows its tooltips in this page, because the view would cover them. */
 function showNavigationTooltip(host: BridgeHost) {
   const id = 'morvia-shell-navigation-tooltip'
   function draw(tooltip: Tooltip | null) {

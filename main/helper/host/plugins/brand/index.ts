@@ -16,7 +16,7 @@ export const Config: ConfigShape = {
   },
 }
 
-/** One shipped picture: no value of a request reaches the path. */
+/** Serves one fixed picture: no value of a request becomes part of the path. */
 const portraitHandler =
   (id: string) =>
   async ({ method }: Request): Promise<Response> => {
@@ -32,7 +32,7 @@ const portraitHandler =
     return new Response(method === 'GET' ? picture : null, { headers })
   }
 
-/** What the helper's page shows of the product, the portraits that a user chooses from, and the phone's services. */
+/** The product's branding on the helper's page, the portraits to choose from, and the phone's services. */
 export function apply(ctx: HostContext): void {
   ctx.inject(['settings'], scope => scope.use('settings').configure({ auto: false }))
   ctx.inject(['webServer'], scope => {

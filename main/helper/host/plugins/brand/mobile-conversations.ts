@@ -3,14 +3,14 @@ import { isOrdinary, personaOf } from '#common/phone/calls.ts'
 import { within } from '#common/waiting.ts'
 import type * as platform from '#platform/agent/index.ts'
 
-/** What the host gives for remote services. */
+/** The host's interface for remote services. */
 export type RemoteKit = Pick<typeof platform, 'TypertRemoteService' | 'Remote' | 'RemoteError'>
 
 const READ_MS = 15_000
 
 export const isSessionId = matches(/^[A-Za-z0-9_-]{1,160}$/)
 
-/** Lets the phone put the list of the helper's conversations in order. */
+/** Lets the phone manage the list of the helper's conversations. */
 export function mobileConversationsService({ TypertRemoteService, Remote, RemoteError }: RemoteKit) {
   const refusal = (message: string) => new RemoteError('gateway/bad-request', message)
   const inTime = <Value>(read: Promise<Value>) =>
@@ -28,7 +28,7 @@ export function mobileConversationsService({ TypertRemoteService, Remote, Remote
       return { pinnedSessionIds: [...pinnedSessionIds], archivedSessionIds: [...archivedSessionIds] }
     }
 
-    /** The conversation that a request names, if it is one of the phone's. */
+    /** The requested conversation, if the phone may access it. */
     private async validate(request: PlainRecord, keys: readonly string[]): Promise<string> {
       const { sessionId } = request
       if (!hasExactly(request, keys) || !isSessionId(sessionId)) throw refusal('对话信息无效')
@@ -60,7 +60,7 @@ export function mobileConversationsService({ TypertRemoteService, Remote, Remote
       return this.marks()
     }
 
-    /** Takes it off the list; refused while the helper still answers in it. */
+    /** Removes it from the list; refused while the helper is still answering in it. */
     async remove(request: PlainRecord) {
       const sessionId = await this.validate(request, ['sessionId'])
       await this.ctx.use('workspaceController').archive(sessionId)

@@ -25,7 +25,7 @@ function parse(text: string): Switches {
   return new Map(entries as [string, boolean][])
 }
 
-/** Keeps for each conversation whether the helper may search the web, and holds its agent to that. */
+/** Stores the web search switch of each conversation and enforces it in its agent. */
 export function mobileSearchService({ TypertRemoteService, Remote, RemoteError }: RemoteKit, home: string) {
   const refusal = (message: string) => new RemoteError('gateway/bad-request', message)
   const file = storedFile(join(home, 'mobile-search-v1.json'), {
@@ -41,7 +41,7 @@ export function mobileSearchService({ TypertRemoteService, Remote, RemoteError }
     private readonly inOrder = serialQueue()
     private readonly guards = new Map<platform.Agent, platform.Off>()
     private readonly readiness: Promise<void>
-    /** A file that can't be read takes the switch away, but never the helper. */
+    /** An unreadable file disables the switch, not the helper. */
     private readonly usable: Promise<boolean>
 
     constructor(ctx: platform.HostContext) {

@@ -2,7 +2,7 @@ const length = /(?:普通问题默认|默认控制在)\s*200\s*至\s*350\s*字[�
 const plainText = /使用纯文本和数字序号，不使用 Markdown 标记(?:或表情符号|、表情、内部 JSON 或工具流程报告)。?/g
 const plainAnswer = /以纯文本、数字序号写成Kessa老师的普通回答[；。]?/g
 
-/** The cloud's rules without what an older style of answering asked for: short and plain. All else stays as it is. */
+/** Removes instructions for an older, short and plain style of answering from the cloud's rules. */
 export const normalizeMentorRules = (value: unknown): string =>
   String(value ?? '')
     .replaceAll('先给明确判断，再给简短、可执行的步骤。', '先给明确判断，再按问题复杂度提供充分、可执行的步骤。')

@@ -8,7 +8,7 @@ import { defineTool } from '#platform/agent/index.ts'
 type Calendar = { execute(action: string, input?: unknown): Promise<CompanionState> }
 type Arguments = { action: string; input?: PlainRecord }
 
-/** What the user reads while the mentor is at it. */
+/** The progress label in the conversation. */
 const labels: Record<string, string> = {
   read: '查看内容日历',
   save_batch: '保存候选选题',
@@ -70,8 +70,8 @@ const description = [
 ].join('')
 
 /**
- * The store replaces a topic by what it is given. A model names what it changes: the rest comes from what is stored,
- * or an angle and a finished copy would be lost.
+ * Merges the model's changes into the stored topic: the store replaces whole topics, so an angle or a finished copy
+ * would be lost.
  */
 function completed({ topics, batches }: CompanionState, { action, input = {} }: Arguments): PlainRecord {
   const complete = (given: unknown, stored: readonly CompanionTopic[] = []) => {
@@ -102,15 +102,15 @@ const brief = ({ id, title, date, targets, status, version }: CompanionTopic) =>
   version,
 })
 
-/** The ids of the topics that the call was about; none where it was about the calendar. */
+/** The ids of the topics that the call was about; empty for one about the calendar. */
 function namedIn({ topics, items, topic: one }: PlainRecord): unknown[] {
   const named = [topics, items, [one]].flatMap(rows => (Array.isArray(rows) ? rows : []))
   return named.flatMap(row => (isRecord(row) ? [row.id] : []))
 }
 
 /**
- * The calendar as the model reads it. A large one would fill its memory: of that it gets what the call was about, or
- * else the days around today, in brief.
+ * The calendar for the model. A large one would fill its context: it is reduced to the topics of the call, or to a
+ * summary of the days around today.
  */
 export function toldCalendar(state: CompanionState, input: PlainRecord, now = Date.now()): string {
   const { revision, topics, batches } = state
@@ -123,14 +123,14 @@ export function toldCalendar(state: CompanionState, input: PlainRecord, now = Da
   const batch = batches.find(({ id }) => id === (input.batchId ?? input.id)) ?? batches.at(-1)
   return JSON.stringify({
     revision,
-    /** Of these only some follow. */
+    /** Of these lists only a part follows. */
     topicCount: topics.length,
     topics: told.toSorted((one, other) => (one.date < other.date ? -1 : 1)).map(brief),
     batches: batch ? [{ id: batch.id, topics: batch.topics.map(brief), adopted: batch.adopted }] : [],
   })
 }
 
-/** Lets the mentor read and plan the user's calendar. */
+/** The mentor's tool for reading and planning the user's calendar. */
 export const calendarTool = (calendar: Calendar) =>
   defineTool<Arguments, string>({
     name: 'ip_companion',

@@ -8,7 +8,7 @@ export const inject = ['agentPresets'] as const
 
 const place = (name: string) => fileURLToPath(new URL(name, import.meta.url))
 
-/** Adds "Kessa老师 · IP 导师" to those whom one can talk to. */
+/** Adds the agent "Kessa老师 · IP 导师". */
 export function apply(ctx: HostContext): void {
   ctx.effect(
     () =>

@@ -15,19 +15,19 @@ type Match = { title: string; content: string }
 type Found = { status: 'available' | 'unavailable'; mode?: unknown; items: Match[] }
 
 export type KnowledgeSearchResult = {
-  /** "partial" when only some of the questions could be looked up. */
+  /** "partial" when some of the questions failed. */
   status: 'available' | 'partial' | 'unavailable'
   mode: string
   queries: { query: string; status: Found['status']; matches: number }[]
   items: (Match & { matched_queries: string[] })[]
-  /** How many more questions this turn may still search. */
+  /** The remaining number of questions in this turn. */
   remaining_queries: number
 }
 
 type Turn = { key: string; found: Map<string, Promise<Found>> }
 type Lookup = (query: string, sessionId: string, signal: AbortSignal) => Promise<unknown>
 
-/** Two questions that differ only in writing are one. */
+/** Normalises a question for comparison. */
 function foldOf(query: string): string {
   const folded = query
     .normalize('NFKC')
@@ -39,7 +39,7 @@ function foldOf(query: string): string {
   return folded
 }
 
-/** The different questions of a call, by their folds, in the words of the first of each. */
+/** The distinct questions of a call by their normalised form, each in its first wording. */
 function questionsOf({ query, queries }: PlainRecord): Map<string, string> {
   if (query !== undefined && queries !== undefined)
     throw new Failure('请用 query 或 queries 提供检索问题，不要同时提供。')
@@ -72,7 +72,7 @@ function foundIn(answer: unknown): Found {
   }
 }
 
-/** The best of each question first, so that the hits of one can't crowd out another's. */
+/** Interleaves the hits, so that one question's can't crowd out another's. */
 function merged(answers: readonly { query: string; found: Found }[]): KnowledgeSearchResult['items'] {
   const items = new Map<string, KnowledgeSearchResult['items'][number]>()
   for (let rank = 0; rank < MOST_MATCHES; rank++) {
@@ -101,7 +101,9 @@ function modeOf(answers: readonly { found: Found }[]): string {
   return modes.size > 1 ? 'mixed' : only
 }
 
-/** Searches the mentor's knowledge: a few short questions a turn, each looked up once. */
+/**
+ * Searches the mentor's knowledge base, with a limited number of short questions per turn and a cache of their answers.
+ */
 export function createKnowledgeSearch(lookup: Lookup) {
   const turns = new Map<string, Turn>()
   const inTurn = limiter(MOST_AT_ONCE)
@@ -152,7 +154,7 @@ export function createKnowledgeSearch(lookup: Lookup) {
         remaining_queries: MOST_PER_TURN - found.size,
       }
     },
-    /** Forgets all turns; what still waits for its lookup comes back empty. */
+    /** Clears all turns; pending searches answer nothing. */
     clear() {
       life = {}
       turns.clear()

@@ -13,7 +13,7 @@ import { createCompanionStore } from './store.ts'
 
 const WAIT_MS = 45_000
 
-/** Has the main process fetch the mentor's rules and knowledge from the cloud, as the account of this host. */
+/** Requests the mentor's rules and knowledge from the cloud through the main process, as the account of this host. */
 export function createMentorBridge(channel: HostChannel) {
   const pending = pendingTable<unknown, string>(randomUUID)
   const lost = () => pending.failAll(new Failure('导师连接已断开'))
@@ -52,12 +52,12 @@ export const name = 'morvia-ip-mentor-runtime'
 export const inject = ['tools', 'environment'] as const
 
 const CONTEXT = 'morvia:mentor-rules'
-/** An answer can do without fresh rules, but its user shouldn't wait for them. */
+/** Short, because the user shouldn't wait for fresh rules. */
 const RULES_MS = 5000
 
 const query = { type: 'string', description: '一个独立的短问题，1至160字' } as const
 
-/** What only the mentor has: the rules of the house, the knowledge base and the content calendar. */
+/** The mentor's own plugins: the rules, the knowledge base and the content calendar. */
 export function apply(ctx: HostContext, _?: unknown, channel = processChannel()): void {
   const bridge = createMentorBridge(channel)
   const knowledge = createKnowledgeSearch((text, sessionId, signal) =>
@@ -79,7 +79,7 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
       bridge.request('prepare', '', agent.id, late).catch(() => null),
     ])
     const config = isRecord(prepared) && isRecord(prepared.config) ? prepared.config : null
-    // The last known ones hold until there are others.
+    // On a failure the last known rules stay in force.
     if (config) rules = normalizeMentorRules(config.rules).trim()
     return withContext(assembled, CONTEXT, [rules, mentorDeliveryRules].filter(Boolean).join('\n\n'))
   })

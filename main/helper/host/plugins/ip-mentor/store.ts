@@ -31,7 +31,7 @@ function parse(text: string): CompanionState {
 const comma = Buffer.from(',')
 const rowBytes = new WeakMap<object, Buffer>()
 
-/** A row as it lies in the file. */
+/** The JSON of one row, as in the file. */
 function bytesOf(row: object): Buffer {
   const known = rowBytes.get(row)
   if (known) return known
@@ -40,7 +40,7 @@ function bytesOf(row: object): Buffer {
   return bytes
 }
 
-/** The state's JSON. Of thousands of rows a write changes a few: the others are taken as they were written before. */
+/** Serialises the state incrementally: the JSON of unchanged rows is cached. */
 function contentOf(state: CompanionState): Buffer {
   const rest = Object.fromEntries(Object.entries(state).filter(([name]) => !isList(name)))
   const parts = lists.flatMap(name => [
@@ -51,12 +51,12 @@ function contentOf(state: CompanionState): Buffer {
   return Buffer.concat([Buffer.from(JSON.stringify(rest).slice(0, -1)), ...parts, Buffer.from('}')])
 }
 
-/** What was read or written last. With thousands of topics, reading takes longer than writing. */
+/** Cache of the latest state: with thousands of topics, parsing takes longer than writing. */
 let known: { file: string; mark: string | null; state: CompanionState } | undefined
 
 /**
- * The content calendar and the account diagnoses in one account's home. The main process and the agent host both
- * write it, so every write holds a lock file from reading to renaming. A state that was answered never changes.
+ * Stores the content calendar and the account diagnoses of one account. The main process and the agent host both write
+ * the file, so every change holds a lock file from reading to renaming. States that were handed out are immutable.
  */
 export function createCompanionStore(home: string) {
   const folder = resolve(home, 'ip-companion')
@@ -68,7 +68,7 @@ export function createCompanionStore(home: string) {
     whileLocked(join(folder, 'write.lock'), () => new Failure('陪跑数据正在保存，请稍后重试'), work)
 
   async function readState(alone?: typeof locked): Promise<CompanionState> {
-    // Before the text: a file that is replaced in between must not be taken for the one that was read.
+    // The mark is taken before reading: a file that is replaced in between must not pass for the one that was read.
     const mark = await markOf(file).catch(cause => {
       throw new Failure(closed, { cause })
     })
@@ -80,7 +80,7 @@ export function createCompanionStore(home: string) {
   }
 
   return {
-    /** Runs one action; the answer is the whole state as it is afterwards. */
+    /** Runs one action and answers the whole new state. */
     async execute(action: unknown, input: unknown = {}): Promise<CompanionState> {
       if (!isCompanionInput(input)) throw new Failure('陪跑请求无效')
       if (!isCompanionAction(action)) throw new Failure('不支持的陪跑操作')
@@ -94,7 +94,7 @@ export function createCompanionStore(home: string) {
         const changed = { ...state, ...changes[action](state, input), revision: state.revision + 1 }
         const twice = changed.pending !== null && changed.pending !== state.pending
         await stored.write(contentOf(changed), { twice })
-        // It is saved, whether or not its mark can be read.
+        // The state is saved; a missing mark only costs the cache.
         known = { file, mark: await markOf(file).catch(() => null), state: changed }
         return changed
       })

@@ -7,14 +7,14 @@ export const inject = ['agentPresets'] as const
 
 const place = (name: string) => fileURLToPath(new URL(name, import.meta.url))
 
-/** The adviser works elsewhere than where its texts lie: it gets their places in full. */
+/** Absolute paths, because the adviser's working folder isn't the one with its texts. */
 const personaText = () =>
   readFileSync(place('./persona.md'), 'utf8').replaceAll('references/', () => place('./references/'))
 
 export const advisorPlugins = (platform: NodeJS.Platform): PresetRow[] =>
   adviserRows({ persona: personaText(), skills: place('./skills'), platform })
 
-/** Adds "Corvane · 生意参谋" to those whom one can talk to. */
+/** Adds the agent "Corvane · 生意参谋". */
 export function apply(ctx: HostContext): void {
   ctx.use('agentPresets').register({
     id: 'morvia-corvane',

@@ -5,15 +5,15 @@ import { pendingTable } from '#common/queues.ts'
 import type { Execution } from '#platform/agent/contract.ts'
 import type { HostChannel } from '../../channel.ts'
 
-/** Making a film may take this long, the waiting behind others included. */
+/** The time limit of a request, including its wait in the queue: generating a video takes long. */
 const WAIT_MS = 12 * 60 * 1000
 
 export const cancelled = () => new Failure('请求已取消；已提交的生成任务仍可按原方案查询')
 
-/** What a bridge needs of a tool's call. */
+/** The part of a tool call's context that the bridge needs. */
 export type Caller = Pick<Execution, 'signal'> & { agent?: { session?: { id?: string } } }
 
-/** Has the main process make and look up media. It never asks twice: a second request could be a second order. */
+/** Forwards media operations to the main process. Never retries: a second request could be a second order. */
 export function createMediaBridge(channel: HostChannel) {
   const pending = pendingTable<unknown, string>(randomUUID)
   const lost = () => pending.failAll(new Failure('桌面连接已断开；请用原方案查询任务，勿重复生成'))

@@ -18,7 +18,7 @@ export const inject = ['tools', 'systemPrompt', 'skills'] as const
 
 type Attachment = { path: string; mediaType: string; name: string }
 
-/** Looking at a picture needs a model that takes pictures. Asked before anything is sent. */
+/** Whether the model accepts pictures. Checked before anything is sent. */
 async function pictureStore(ctx: HostContext, { agent, signal }: Execution) {
   const attachments = ctx.get('attachments')
   const llm = ctx.get('llm')
@@ -29,7 +29,7 @@ async function pictureStore(ctx: HostContext, { agent, signal }: Execution) {
   return attachments
 }
 
-/** The answer with its picture saved for the model: the picture's text itself never reaches it. */
+/** Replaces the picture's data in the answer by a stored attachment; the model never gets the data as text. */
 async function withPicture(answer: unknown, attachments: Awaited<ReturnType<typeof pictureStore>>) {
   const { image, name: title } = isRecord(answer) ? answer : {}
   const { mediaType, data } = isRecord(image) ? image : {}
@@ -40,7 +40,7 @@ async function withPicture(answer: unknown, attachments: Awaited<ReturnType<type
   return { ...answer, image: { attachment } }
 }
 
-/** What the main process says of a request that it didn't carry out. An `error` that is a text belongs to a job. */
+/** The failure of a request that the main process has refused. An `error` that is a text belongs to a job instead. */
 function refusalOf(answer: unknown): Failure | null {
   const error = isRecord(answer) ? answer.error : null
   if (!isRecord(error) || typeof error.code !== 'string' || typeof error.message !== 'string') return null
@@ -57,7 +57,7 @@ function render(_: unknown, answer: unknown) {
   ]
 }
 
-/** Gives every agent of the account the tools that make pictures, films and posters. */
+/** Adds the tools for pictures, videos and posters to every agent of the account. */
 export function apply(ctx: HostContext, _?: unknown, channel = processChannel()): void {
   const bridge = createMediaBridge(channel)
   ctx.effect(() => () => bridge.dispose(), 'morvia: media requests')

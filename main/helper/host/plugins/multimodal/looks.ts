@@ -5,12 +5,12 @@ import { pause } from '#common/waiting.ts'
 import type { Execution, Session } from '#platform/agent/contract.ts'
 import { cancelled } from './bridge.ts'
 
-/** Where nothing moves on by itself: a second look needs no wait. */
+/** States that don't change by themselves, so that polling needs no delay. */
 const atRest: readonly unknown[] = ['ready', 'succeeded', 'failed', 'cancelled', 'rejected']
 
 const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
-/** How each part of a plan, a flow or a poster stands; of a refused look its code. */
+/** The state of each part of a plan, a flow or a poster; the error code of a refused poll. */
 function statesOf(answer: unknown): unknown[] {
   const { error, tasks, steps, status } = isRecord(answer) ? answer : {}
   if (isRecord(error)) return [error.code]
@@ -18,14 +18,14 @@ function statesOf(answer: unknown): unknown[] {
   return tasks ? recordsIn(tasks).map(({ job }) => (isRecord(job) ? job.status : null)) : [status]
 }
 
-/** What a call asks after; nothing where it does more than that. */
+/** What a call polls; null for a call that does more than polling. */
 function subjectOf(operation: MediaOperation, args: PlainRecord): string | null {
   const { action, plan_id, job_id, flow_id, key } = args
   const onlyLooks = operation === 'status' || action === 'status' || action === 'plan_status'
   return onlyLooks ? JSON.stringify([action, plan_id, job_id, flow_id, key]) : null
 }
 
-/** A turn's model hears nothing new from the user, who would wait as long as a film takes. */
+/** The model gets no new messages during its turn, so the user would have to wait as long as a video takes. */
 const CALLED_AWAY =
   '用户又发来了消息，正在等你回答。任务照常进行，不用等它：先用一句话说明进度，结束这次回答；回答完新消息，再接着查。'
 
@@ -38,9 +38,9 @@ const isAwaited = ({ agent }: Asker) =>
     ?.type === 'agent/inbox/spliced'
 
 /**
- * Has a model wait that asks after the same thing again and again: it can't wait by itself, and every one of its calls
- * sends the whole conversation. The first look of a turn is answered at once, a further one when something has changed.
- * No request is open meanwhile, so other conversations go on. A user who goes on talking ends the wait, once a turn.
+ * Throttles status polls by delaying their answers: a model can't wait by itself, and each of its calls sends the whole
+ * conversation. The first poll of a turn is answered at once, later ones when something has changed. No request stays
+ * open during the delay, so other conversations continue. A new message from the user ends the wait, once per turn.
  */
 export function createLooks({ everyMs = 2000, longestMs = 20_000 } = {}) {
   const seen = new WeakMap<object, Seen>()

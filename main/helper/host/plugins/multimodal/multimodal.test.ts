@@ -11,7 +11,7 @@ import { apply } from './index.ts'
 const picture = { mediaType: 'image/png', data: Buffer.from('PNG').toString('base64') }
 const asset = { id: 'b1', asset_id: 'a1', name: '标志', category: 'logo', revision: 2 }
 
-/** The tools over a channel that a test answers; the model takes pictures unless told otherwise. */
+/** The tools with a fake channel; the model accepts pictures by default. */
 function start({ input = ['text', 'image'] as ('text' | 'image')[] } = {}) {
   const main = testChannel()
   const ctx = Context.root<HostServices, HostEvents>()
@@ -85,7 +85,7 @@ test('asking again waits for news, for 20 s at most; other talks go on, and a st
   const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
   const job = (status: string, percent: number) => ({ tasks: [{ job: { status, progress: { percent } } }] })
   let percent = 0
-  /** The cloud's answers to all that is asked while the time passes. */
+  /** Answers all polls while the time advances. */
   async function live(ms: number, status: string) {
     for (let at = 0; at <= ms; at += 500) {
       while (answered < sent.length) reply(answered++, job(status, percent++))

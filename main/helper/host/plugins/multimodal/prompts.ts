@@ -1,4 +1,4 @@
-/** What the model is told of its media tools at every turn. Paying twice and inventing materials are what this prevents. */
+/** The prompt about media tools, sent at every turn. It prevents double orders and invented materials. */
 
 export const mediaInstructions = `制作图片和视频时：
 - 用户要真实的图片或视频，就直接用 morvia_media_ 开头的工具，不必先调用技能。

@@ -9,7 +9,7 @@ const WAIT_MS = 15_000
 
 type BusinessContext = { categories: unknown; brandAssets: unknown }
 
-/** Asks the main process for the account's business context, anew at every call. */
+/** Requests the account's business context from the main process, uncached. */
 export function createContextBridge(channel: HostChannel) {
   const pending = pendingTable<BusinessContext>()
   const lost = () => pending.failAll(new Failure('桌面连接已断开'))
@@ -49,13 +49,13 @@ const unreadable = '“上下文”读取失败。此前资料可能已经修改
 export const name = 'morvia-my-context'
 export const inject = ['systemPrompt'] as const
 
-/** Tells every agent of the account what its user last saved about the business. */
+/** Adds the user's latest business context to the prompt of every agent. */
 export function apply(ctx: HostContext, _?: unknown, channel = processChannel()): void {
   const bridge = createContextBridge(channel)
   ctx.effect(() => () => bridge.dispose(), 'morvia: latest user context')
   ctx.on('system-prompt/assemble', async (_assembly, input: AssemblyInput & { morviaPinnedContext?: true }, next) => {
     const assembled = await next()
-    // Whoever brings a snapshot of its own gets no second, maybe newer one.
+    // Requests with their own snapshot get no second, possibly newer one.
     if (input.morviaPinnedContext === true) return assembled
     const text = await bridge
       .read(input.signal)

@@ -27,10 +27,10 @@ const model = (id: string): ModelDescription => ({
   maxTokens: USUAL_TOKENS,
   input: ['text', 'image'],
 })
-/** The second serves searches by its id and is never offered. */
+/** The second model serves searches by its id and is never offered. */
 const platformModels = [model(OFFERED), { ...model(SEARCH_MODEL), hidden: true }]
 
-/** The user's own service may know other names, and take less at a time. */
+/** The user's own service may have other model names and lower token limits. */
 const ownModel = (id: string): ModelDescription => ({ ...model(id), name: id, contextWindow: 200_000 })
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
@@ -44,7 +44,7 @@ async function ownConnection(
   if (!apiKey) throw new Failure('请在模型设置中配置自己的 API key', { code: 'MISSING_CREDENTIAL' })
   if (!/^[\x21-\x7e]+$/.test(apiKey)) throw new Failure('API key 含有空格或其它无效字符，请在模型设置中重新填写')
   const address = textOf(baseURL)
-  // The key must not travel in the open, but to a service on this machine.
+  // The key must not be sent unencrypted, except to a service on this machine.
   if (!URL.canParse(address) || !/^(https:|http:\/\/127\.0\.0\.1[:/])/.test(address))
     throw new Failure('请在模型设置中填写以 https:// 开头的接口地址')
   return { baseURL: address, apiKey, maxTokens, platform: false }
@@ -57,8 +57,8 @@ function platformConnection(maxTokens: number): ModelConnection {
 }
 
 /**
- * The account's models: on the platform's quota by default, or with the user's own key. The settings change under the
- * plugin, so they are read at every use.
+ * The account's models: on the platform's quota by default, or with the user's own key. The settings change at runtime,
+ * so they are read at every use.
  */
 export function apply(ctx: HostContext, settings: PlainRecord): void {
   const connection = () => {
@@ -66,7 +66,7 @@ export function apply(ctx: HostContext, settings: PlainRecord): void {
     const tokens = Math.min(isWhole(maxTokens, 1) ? maxTokens : USUAL_TOKENS, MOST_TOKENS)
     return billingMode === billingModes.ownKey ? ownConnection(ctx, settings, tokens) : platformConnection(tokens)
   }
-  // A program whose gateway doesn't listen must not start as if it could answer.
+  // Fails the start: without the gateway no model call could succeed.
   if (settings.billingMode !== billingModes.ownKey) platformConnection(USUAL_TOKENS)
   const models = () =>
     settings.billingMode === billingModes.ownKey ? [ownModel(textOf(settings.model) || OFFERED)] : platformModels

@@ -9,7 +9,7 @@ import { usesOwnKey } from '../../model-settings.ts'
 
 const MOST_USES = 5
 
-// The profile's package of this name is this very plugin; the search itself is the runtime's own.
+// This plugin replaces the profile's package of the same name; the search itself is the runtime's.
 const runtimeFile = join(process.env.MORVIA_HARNESS_RUNTIME ?? '', 'vav/runtime.mjs')
 const runtime: AgentRuntime = await import(pathToFileURL(runtimeFile).href)
 const provider = runtime.builtInPlugin(builtIn('vav-web-search-deepseek'))
@@ -19,7 +19,10 @@ export const inject = [...(provider.inject ?? []), 'settings'] as const
 
 const atMost = (most: number, value: unknown) => (typeof value === 'number' ? Math.min(value, most) : most)
 
-/** The search's settings, which lead to the gateway for as long as the platform route holds. Nothing stored changes. */
+/**
+ * Overrides the search's settings with the gateway's address while the platform route is active. Nothing stored
+ * changes.
+ */
 export function platformSearchConfig(
   config: PlainRecord,
   isPlatform: () => boolean,

@@ -11,7 +11,7 @@ import { picturesOf } from '#common/articles/stored-pictures.ts'
 import type { ArticleDraft } from '#common/articles/tasks.ts'
 import { Failure } from '#common/failure.ts'
 
-/** Pages are compared by their place: models drop or add what follows it. */
+/** Compares pages without query and fragment, which models drop or add. */
 const placeOf = (address: string) => {
   if (!URL.canParse(address)) return address
   const { host, pathname } = new URL(address)
@@ -42,8 +42,8 @@ function checkArticle(article: ArticleDraft, request: GrowthHostAsk, read: () =>
 }
 
 /**
- * Holds an answer against everything that the article engine asks of it, while the model can still correct it; fails
- * with what is wrong. `read` gives what the searches and pages of this turn have brought.
+ * Validates an answer by all rules of the article engine, while the model can still correct it; throws what is wrong.
+ * `read` is the material from the searches and pages of this turn.
  */
 export function checkContent(answer: string, request: GrowthHostAsk, read: () => string): void {
   const { resultSpec: spec } = request

@@ -7,7 +7,7 @@ export const inject = ['agentPresets'] as const
 const persona =
   '你是Morvia公众号内容创作助手。严格依据本轮任务快照执行；按指定JSON契约返回结果，不输出Markdown代码围栏。事实来自提供资料或本轮可追溯来源，不能编造用户经历。'
 
-/** The agents that write articles. Nobody talks to them but the article engine. */
+/** The agents that write articles. Only the article engine uses them. */
 export function apply(ctx: HostContext): void {
   ctx.use('agentPresets').register({
     id: PRESET,

@@ -14,7 +14,7 @@ export const name = 'morvia-wechat-growth-runtime'
 export const inject = ['tools'] as const
 
 const CONTEXT = 'morvia:article'
-/** What the profile tells all agents, of media tools and the like, has no place in an article's order. */
+/** The profile's general prompts, for instance about media tools, are left out of article requests. */
 const ownContexts = ['persona', 'time']
 
 function orderText({ context, allowSearch, referenceUrl }: GrowthHostAsk): string {
@@ -36,7 +36,9 @@ function refusalOf(request: GrowthHostAsk | undefined, tool: string, args: unkno
   return isReference ? undefined : '本轮不联网查资料，请用已有的材料完成。'
 }
 
-/** What searches and pages have brought, with the addresses that were opened. A refusal repeats what was refused. */
+/**
+ * The results of searches and pages, with the opened addresses. A refusal is left out: it quotes the refused answer.
+ */
 function foundIn(turn: readonly LogEvent[]): string {
   const results = turn.flatMap(event =>
     event.type === 'tool/result' && !event.data.message.isError ? [event.data.message] : [],
@@ -48,14 +50,14 @@ function foundIn(turn: readonly LogEvent[]): string {
 
 const GIVE_UP = '已多次未通过检查，请不要再提交，用一句话说明原因后结束。'
 
-/** What is wrong, for the model: the place of a slip in its JSON, too. */
+/** The failure for the model, with the position of a JSON error. */
 function faultOf(error: unknown, isLast: boolean): string {
   const { cause } = error instanceof Error ? error : {}
   const fault = `未通过检查：${messageOf(error)}${cause instanceof SyntaxError ? `（${cause.message}）` : ''}。`
   return fault + (isLast ? GIVE_UP : '请改正后重新提交完整结果。')
 }
 
-/** Hands a stage's order to its agent for that turn only, and takes the answer back. */
+/** Adds a stage's request to its agent's prompt for that turn only, and validates the submitted answer. */
 export function apply(ctx: HostContext): void {
   const tools = ctx.use('tools')
   const requestOf = ({ id }: Agent) => growthContext(ctx).get('growthRequests')?.of(id)
@@ -75,7 +77,7 @@ export function apply(ctx: HostContext): void {
   })
 
   ctx.on('system-prompt/assemble', async (_, input: AssemblyInput & { morviaPinnedContext?: true }, next) => {
-    // The order has the business context as it was when the user gave it.
+    // The request already contains the business context from the time of the user's order.
     input.morviaPinnedContext = true
     const { contexts } = await next()
     const own = { contexts: contexts.filter(context => ownContexts.includes(context.name)) }

@@ -24,13 +24,13 @@ const MOST_REQUEST = 100_000
 const MOST_WORKS = 200
 const MOST_ACCOUNT_ID = 300
 
-/** The parts of the state that become others. The state itself stays as it is: somebody may still be reading it. */
+/** The changed parts of the state. The state itself is immutable, since others may still be reading it. */
 type Change = (state: CompanionState, input: PlainRecord) => Partial<CompanionState>
 
 const isPlatform = isAmong(diagnosisPlatforms)
 const isVariant = isAmong(creationVariants)
 
-/** The rows, when there are as many as allowed and each passes; else the failure. */
+/** Validates the number of rows and each row, or throws the failure. */
 function rowsOf<Row>(value: unknown, most: number, fits: (row: unknown) => row is Row, failure: string): Row[] {
   if (Array.isArray(value) && value.length <= most && value.every(fits)) return value
   throw new Failure(failure)
@@ -57,7 +57,7 @@ const saveTopic: Change = (state, { topic: given, before }) => {
   const { version, outputs, status } = stored
   const withOwn = (each: CompanionTopic) => ({ ...each, version, outputs, status })
   const isNewest = isRecord(given) && given.version === version
-  // The mentor or another window has changed it since it was opened.
+  // Conflict: the mentor or another window has changed it since it was opened.
   const base = !isNewest && isRecord(given) && isRecord(before) ? topicOf({ ...given, ...before }) : null
   const next = isNewest ? topic : base && mergeChanges(withOwn(base), withOwn(topic), stored)
   if (!next) throw new Failure('选题已被更新，请刷新')
@@ -158,7 +158,7 @@ const markPublished: Change = (state, { topicId, outputId, published }) => {
   return withOutputs(state, topic, topic.outputs.map(record))
 }
 
-/** Whoever reserved first keeps the link: a later caller reads it, and goes on with that project. */
+/** The first reservation wins: later callers get its link and continue with that project. */
 const linkCreation =
   (phase: CreationLink['phase']): Change =>
   (state, { topicId, target, projectId, variant: given, version }) => {
@@ -203,7 +203,7 @@ const saveDiagnosis: Change = ({ diagnoses, accounts }, { expectedRevision: _, .
   }
 }
 
-/** What each writing action changes. */
+/** The changes of each writing action. */
 export const changes: Record<Exclude<CompanionAction, 'read'>, Change> = {
   save_topic: saveTopic,
   remove_topic: removeTopic,

@@ -7,10 +7,10 @@ import { retryWhileLocked } from '#platform/node/index.ts'
 
 const ATTEMPTS = 100
 const PAUSE_MS = 20
-/** A writer that has just begun may not have written its name yet. */
+/** A new lock file may still be empty for this long. */
 const STALE_MS = 2000
 
-/** False only when the system says for certain that the process is gone. */
+/** False only when the system reports that the process doesn't exist. */
 function mayLive(pid: number): boolean {
   try {
     process.kill(pid, 0)
@@ -20,7 +20,7 @@ function mayLive(pid: number): boolean {
   }
 }
 
-/** Removes a lock whose process ended while it held it. Any doubt leaves the lock where it is. */
+/** Removes a stale lock, whose process has ended. In doubt the lock stays. */
 async function removeIfAbandoned(path: string): Promise<void> {
   const text = await readFile(path, 'utf8')
   const holder: unknown = JSON.parse(text)
@@ -38,7 +38,7 @@ async function create(path: string) {
   }
 }
 
-/** Does `work` while no other process does any under the same lock file; fails with `busy` after some two seconds. */
+/** Runs `work` under an exclusive lock file; fails with `busy` after about two seconds. */
 export async function whileLocked<T>(path: string, busy: () => Error, work: () => Promise<T>): Promise<T> {
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const file = await create(path)
@@ -48,7 +48,7 @@ export async function whileLocked<T>(path: string, busy: () => Error, work: () =
         return await work()
       } finally {
         await file.close().catch(() => {})
-        // One that stayed behind would keep everybody out until this process ends.
+        // A lock file left behind would block everyone until this process ends.
         await retryWhileLocked(() => rm(path, { force: true })).catch(() => {})
       }
     }

@@ -221,7 +221,7 @@ test('of writes from two sides none is lost', async () => {
   expect(await run('read')).toMatchObject({ revision: 20, topics: { length: 20 } })
   expect(await readdir(folder)).toEqual(['state-v1.json', 'state-v1.json.bak'])
 
-  // What another process has written has the same length here.
+  // Written by another process, with the same length.
   await writeFile(file, (await readFile(file, 'utf8')).replace('选题t1', '选题X1'))
   expect((await run('save_topic', { topic: topic('last') })).topics).toContainEqual(
     expect.objectContaining({ title: expect.stringContaining('X') }),
@@ -235,7 +235,7 @@ test('a lock goes with its process; one that may still be held stays', async () 
     await writeFile(lock, text)
     await utimes(lock, new Date(0), new Date(0))
   }
-  // No system gives a process this number.
+  // No system assigns this process id.
   await leave(JSON.stringify({ pid: 2 ** 31 - 2, nonce: 'gone' }))
   await run('save_topic', { topic: topic('a') })
 

@@ -24,7 +24,7 @@ const sources = ['ai', 'viral', 'manual'] as const
 export const isTextWithin = (value: unknown, most: number): value is string =>
   typeof value === 'string' && value.length <= most && !value.includes('\0')
 
-/** A day of the calendar that exists, as YYYY-MM-DD. */
+/** A valid calendar date as YYYY-MM-DD. */
 export function isDay(value: unknown): value is string {
   if (typeof value !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return false
   const noon = new Date(`${value}T12:00:00Z`)
@@ -34,7 +34,7 @@ export function isDay(value: unknown): value is string {
 const notesOf = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter(note => isTextWithin(note, MOST_NOTE)).slice(0, MOST_NOTES) : []
 
-/** The topic that is stored of what a caller gives: known fields only, each with a value. */
+/** Builds the stored topic from the input: known fields only, each with a value. */
 export function topicOf(given: unknown): CompanionTopic {
   const topic: PlainRecord = isRecord(given) ? given : {}
   const { id, title, date, targets, version } = topic

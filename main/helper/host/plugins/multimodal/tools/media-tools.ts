@@ -2,10 +2,10 @@ import { type MediaOperation, uploadMebibytes, videoModes, videoRoles } from '#c
 import { choice, flag, list, type Parameter, record, text, whole } from '#common/agent/parameter.ts'
 import { commerceFields, videoModeWords } from '#common/workflow-steps/fields.ts'
 
-/** A tool that the main process carries out. */
+/** A tool that runs in the main process. */
 export type MediaTool = {
   operation: MediaOperation
-  /** Its line in the conversation; by its action where it has several. */
+  /** The label in the conversation, by action where the tool has several. */
   label: string | Readonly<Record<string, string>>
   description: string
   parameters: Record<string, Parameter>
@@ -13,7 +13,7 @@ export type MediaTool = {
 
 export const needed = (parameter: Parameter): Parameter => ({ ...parameter, required: true })
 
-/** How a repeated look is answered: the model itself has no way to wait. */
+/** Delays the answers to repeated polls: the model itself can't wait. */
 export const WAITS = '接着再查同一份时，它会等到有进展才回答，最多等20秒：没做完就直接再查，不用另想办法等待。'
 
 const planId = text('morvia_media_prepare 返回的方案编号')

@@ -27,7 +27,7 @@ function page(title, unit, parts) {
     .join('\n')
 }
 
-/** Round steps from a little below the least to a little above the greatest value; zero always shows. */
+/** Round axis steps that cover all values and zero. */
 function scaleOf(values) {
   const least = Math.min(0, ...values)
   const most = Math.max(0, ...values)
@@ -45,7 +45,7 @@ function scaleOf(values) {
   return { y, lines }
 }
 
-/** A name below its place, in up to three short lines. */
+/** A label below its data point, in up to three short lines. */
 function labelUnder(name, x, room) {
   const most = Math.max(2, Math.floor(room / 13))
   const letters = [...name]
@@ -105,7 +105,7 @@ export function lines({ labels, series }, title, unit) {
   const names = labels.flatMap((label, at) => (at % every ? [] : labelUnder(label, x(at), band * every)))
   const drawn = series.flatMap(({ values }, which) => {
     const colour = colours[which]
-    // A day without a number leaves a gap: a line through it would claim one.
+    // A missing number leaves a gap, where a line would claim a value.
     const way = values.map((value, at) =>
       value === null ? '' : `${(values[at - 1] ?? null) === null ? 'M' : 'L'}${round(x(at))} ${round(scale.y(value))}`,
     )

@@ -1,4 +1,4 @@
-/** The rows of a CSV text; quoted cells may hold commas and line breaks. */
+/** Parses CSV; quoted cells may contain commas and line breaks. */
 function rowsOf(text) {
   const rows = [[]]
   const cell = /("(?:[^"]|"")*"|[^,\t\n]*)([,\t\n]|$)/y
@@ -13,7 +13,7 @@ function rowsOf(text) {
   return rows.filter(row => row.some(Boolean))
 }
 
-/** A number as people write it: ¥1,200、35%、12 份. An empty cell has none. */
+/** Parses numbers such as ¥1,200、35%、12 份; null for an empty cell. */
 function numberOf(text, row, column) {
   const plain = text.replace(/[¥￥,，\s]/g, '').replace(/[%％\p{L}]+$/u, '')
   if (!text.trim()) return null
