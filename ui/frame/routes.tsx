@@ -16,10 +16,10 @@ const consolePages: OtherPages = {
   api: lazyRouteComponent(() => import('#ui/channels/open-platform/api-key-page.tsx'), 'ApiKeyPage'),
   outreach: lazyRouteComponent(() => import('#ui/channels/outreach/outreach-page.tsx'), 'OutreachPage'),
   automation: lazyRouteComponent(() => import('#ui/channels/automation/automation-page.tsx'), 'AutomationPage'),
-  role: lazyRouteComponent(() => import('#ui/channels/team/roles/roles-page.tsx'), 'RolesPage'),
-  members: lazyRouteComponent(() => import('#ui/channels/team/members/members-page.tsx'), 'MembersPage'),
-  team: lazyRouteComponent(() => import('#ui/channels/team/settings/team-settings-page.tsx'), 'TeamSettingsPage'),
-  webhook: lazyRouteComponent(() => import('#ui/channels/open-platform/webhooks/webhooks-page.tsx'), 'WebhooksPage'),
+  role: lazyRouteComponent(() => import('#ui/channels/team/roles-page.tsx'), 'RolesPage'),
+  members: lazyRouteComponent(() => import('#ui/channels/team/members-page.tsx'), 'MembersPage'),
+  team: lazyRouteComponent(() => import('#ui/channels/team/team-settings-page.tsx'), 'TeamSettingsPage'),
+  webhook: lazyRouteComponent(() => import('#ui/channels/open-platform/webhooks-page.tsx'), 'WebhooksPage'),
 }
 
 /** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */

@@ -21,9 +21,8 @@ import {
   PageHead,
 } from '#ui/kit/parts/index.ts'
 import { FlowEditor } from './editor/flow-editor.tsx'
-import { FlowTable } from './list/flow-table.tsx'
+import { FlowTable, useFlows } from './list/flow-table.tsx'
 import { firstPlace, TemplateDialog } from './list/template-dialog.tsx'
-import { useFlows } from './list/use-flows.ts'
 import { ScopeDialog, type Scoped } from './scope/scope-dialog.tsx'
 import { type AutomationEditorTarget, targetOfCopy, targetOfRow, targetOfTemplate } from './target.ts'
 

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import type { CommentItem, CommentPage, CommentPlatform, CommentReceipt } from '#common/channels/comments.ts'
 import { cleanBridgeError } from '#common/failure.ts'
@@ -14,6 +15,12 @@ import {
   DialogContent,
   DialogTitle,
   Failure,
+  Menu,
+  MenuContent,
+  MenuItem,
+  MenuLabel,
+  MenuSeparator,
+  MenuTrigger,
   Tooltip,
   TooltipContent,
   TooltipTrigger,
@@ -23,7 +30,6 @@ import { useAlone } from '#ui/kit/use-alone.ts'
 import { AnswerDialog, type Answering, answerTo, sendAction } from './answer-dialog.tsx'
 import { CommentCustomerPanel } from './comment-customer-panel.tsx'
 import { CommentFilterBar } from './comment-filter.tsx'
-import { CommentMenu } from './comment-menu.tsx'
 import { defaultCommentFilter, isTurnedDown, receiptText, replyStateLabel, searchOf } from './rules.ts'
 
 type Shown = { comment: CommentItem; what: 'comment' | 'customer' }
@@ -226,5 +232,52 @@ function DetailDialog({ detail, onClose }: { detail: Shown | null; onClose(): vo
         )}
       </DialogContent>
     </Dialog>
+  )
+}
+
+type CommentMenuProps = {
+  comment: CommentItem
+  platform: CommentPlatform
+  busy: boolean
+  onAnswer(action: 'public_reply' | 'private_reply'): void
+  onInteract(action: 'fav' | 'like'): void
+  onQuery(): void
+}
+
+function CommentMenu({ comment, platform, busy, onAnswer, onInteract, onQuery }: CommentMenuProps) {
+  const { customer_name, fav_status, like_status, has_finder } = comment.data
+  return (
+    <Menu>
+      <MenuTrigger asChild>
+        <Button variant="ghost" size="icon" aria-label={`操作 ${customer_name}`}>
+          <Ellipsis className="icon" />
+        </Button>
+      </MenuTrigger>
+      <MenuContent align="end">
+        {platform === 'wx_video' && (
+          <>
+            <MenuLabel>回复评论</MenuLabel>
+            <MenuItem disabled={busy} onSelect={() => onAnswer('public_reply')}>
+              评论回复
+            </MenuItem>
+            <MenuItem disabled={busy} onSelect={() => onAnswer('private_reply')}>
+              私信回复
+            </MenuItem>
+            <MenuSeparator />
+            <MenuLabel>用户主页首个视频互动</MenuLabel>
+            <MenuItem disabled={busy || fav_status || !has_finder} onSelect={() => onInteract('fav')}>
+              点赞
+            </MenuItem>
+            <MenuItem disabled={busy || like_status || !has_finder} onSelect={() => onInteract('like')}>
+              点小心心
+            </MenuItem>
+            <MenuSeparator />
+          </>
+        )}
+        <MenuItem disabled={busy} onSelect={onQuery}>
+          查询原请求
+        </MenuItem>
+      </MenuContent>
+    </Menu>
   )
 }

@@ -1,6 +1,6 @@
 import type { OutreachKind } from '#common/channels/outreach.ts'
-import { AutoReachPage } from './plans/auto-reach-page.tsx'
-import { MassSendPage } from './tasks/mass-send-page.tsx'
+import { AutoReachPage } from './auto-reach-page.tsx'
+import { MassSendPage } from './mass-send-page.tsx'
 import './outreach.css'
 
 type OutreachPageProps = {

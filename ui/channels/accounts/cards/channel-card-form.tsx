@@ -15,9 +15,8 @@ import {
   FailedFace,
   LoadingFace,
 } from '#ui/kit/parts/index.ts'
-import { contentOf, draftOf, isComplete, type StoredCard } from './card-content.ts'
-import { CardFields } from './card-fields.tsx'
-import { useCardOperation } from './use-card-operation.ts'
+import { CardFields, contentOf, draftOf, isComplete, type StoredCard } from './card-fields.tsx'
+import { useCardOperation } from './card-operations.ts'
 
 type ChannelCardFormProps = {
   account: ChannelAccount

@@ -30,8 +30,8 @@ import {
   Tool,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
+import { useCardOperations } from './card-operations.ts'
 import { ChannelCardForm } from './channel-card-form.tsx'
-import { useCardOperations } from './use-card-operations.ts'
 
 type Filter = { type: ChannelCardType | ''; q: string }
 type Editing = { card: ChannelCard | null; deletes: boolean; opening: number }

@@ -1,8 +1,10 @@
-import type {
-  ChannelAccount,
-  ChannelAuthorizationMode,
-  ChannelContract,
-  MANUAL_AUTH_FIELDS,
+import { useEffect, useRef, useState } from 'react'
+import {
+  CHANNEL_STATUS_LABELS,
+  type ChannelAccount,
+  type ChannelAuthorizationMode,
+  type ChannelContract,
+  isFinalAuthorization,
 } from '#common/channels/accounts.ts'
 import {
   Button,
@@ -12,15 +14,11 @@ import {
   DialogFooter,
   DialogTitle,
   Failure,
-  Field,
-  Input,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { AssociationForm } from './association-form.tsx'
-import { type Authorization, type AuthorizationForm, typedFields } from './authorization.ts'
-import { AuthorizationStatus, AuthorizationTrouble } from './authorization-status.tsx'
-import { DeviceForm, ScanForm } from './scanning-forms.tsx'
+import { type Authorization, typedFields } from './authorization.ts'
+import { AssociationForm, DeviceForm, ScanForm, TypedForm } from './authorization-forms.tsx'
 
 type AuthorizationDialogProps = {
   authorization: Authorization
@@ -28,9 +26,6 @@ type AuthorizationDialogProps = {
   accounts: readonly ChannelAccount[]
   open: boolean
 }
-
-/** What a form of one of the ways is given. */
-export type AuthorizationFormProps = { form: AuthorizationForm; onType(part: AuthorizationForm): void }
 
 const submitLabel = (mode: ChannelAuthorizationMode) =>
   typedFields[mode] ? '保存' : mode === 'association' ? '关联授权' : '生成授权码'
@@ -88,17 +83,58 @@ export function AuthorizationDialog({ authorization, contract, accounts, open }:
   )
 }
 
-const masked = ['app_secret', 'token', 'encoding_aes_key']
+const AuthorizationTrouble = ({ error }: { error: string }) =>
+  error && (
+    <p className="trouble" role="alert">
+      {error}
+    </p>
+  )
 
-const TypedForm = ({ fields, form, onType }: AuthorizationFormProps & { fields: typeof MANUAL_AUTH_FIELDS }) =>
-  fields.map(([key, label]) => (
-    <Field key={key} label={label}>
-      <Input
-        type={masked.includes(key) ? 'password' : 'text'}
-        autoComplete="off"
-        maxLength={key === 'name' ? 50 : 1024}
-        value={form[key] ?? ''}
-        onChange={event => onType({ [key]: event.target.value })}
-      />
-    </Field>
-  ))
+/** How the request stands, and what to do next about it. */
+export function AuthorizationStatus({ authorization }: { authorization: Authorization }) {
+  const { answer, unknown, error, busy } = useStore(authorization.store)
+  const isOpen = !answer || !isFinalAuthorization(answer.status)
+  const place = useRef<HTMLDivElement>(null)
+  // In a small window it would come up out of sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever there is something new to read
+  useEffect(() => {
+    void place.current?.scrollIntoView({ block: 'nearest' })
+  }, [answer, unknown, error])
+  return (
+    <div ref={place} className="account-authorization">
+      <AuthorizationTrouble error={error} />
+      {(answer || unknown) && (
+        <>
+          <div role="status">
+            <b>{answer ? (CHANNEL_STATUS_LABELS[answer.status] ?? answer.status) : '授权结果尚未确认'}</b>
+            {answer?.message && <p className="quiet">{answer.message}</p>}
+          </div>
+          {answer?.qr_url && <CodePicture key={answer.qr_url} url={answer.qr_url} />}
+          <div className="beside">
+            {answer?.authorization_url && (
+              <Button variant="outline" disabled={busy} onClick={() => void authorization.openPage()}>
+                前往平台完成授权
+              </Button>
+            )}
+            {isOpen && (
+              <Button busy={busy} onClick={() => void authorization.query()}>
+                {busy ? '正在处理…' : '查询授权结果'}
+              </Button>
+            )}
+          </div>
+        </>
+      )}
+    </div>
+  )
+}
+
+function CodePicture({ url }: { url: string }) {
+  const [failed, setFailed] = useState(false)
+  return failed ? (
+    <p className="trouble" role="alert">
+      二维码无法显示，请查询授权结果
+    </p>
+  ) : (
+    <img className="code" src={url} alt="请扫码完成账号授权" onError={() => setFailed(true)} />
+  )
+}

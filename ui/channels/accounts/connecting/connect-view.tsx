@@ -9,8 +9,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure, oneStop } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { createAuthorization } from './authorization.ts'
-import { AuthorizationDialog } from './authorization-dialog.tsx'
-import { AuthorizationStatus } from './authorization-status.tsx'
+import { AuthorizationDialog, AuthorizationStatus } from './authorization-dialog.tsx'
 import { CHANNEL_PLATFORM_NOTES, furtherNotes, isSecondChoice, modeLabel } from './notes.ts'
 
 type ConnectViewProps = {

@@ -1,8 +1,17 @@
-import type { StoredFlow } from '#common/channels/flows/records.ts'
-import { useLatest } from '#ui/kit/use-latest.ts'
 import './flow-editor.css'
-import { ArrowLeft, SlidersHorizontal } from 'lucide-react'
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  ArrowLeft,
+  Bot,
+  Clock,
+  GitBranch,
+  type LucideIcon,
+  MessageSquareText,
+  Power,
+  SlidersHorizontal,
+  Tag,
+  UserRound,
+} from 'lucide-react'
+import { Fragment, memo, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { newAutomationNode } from '#common/channels/flows/factories.ts'
 import type {
   AutomationFlowData,
@@ -10,20 +19,20 @@ import type {
   AutomationNodeType,
   AutomationResources,
   AutomationTrigger,
+  StoredFlow,
 } from '#common/channels/flows/records.ts'
 import { AUTOMATION_NODE_LABELS, automationLimits } from '#common/channels/flows/vocabularies.ts'
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { PlatformMark } from '#ui/console/shared/platform-mark.tsx'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { Button, Input } from '#ui/kit/parts/index.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { scopeSummary } from '../describe.ts'
 import { ScopeDialog, type Scoped } from '../scope/scope-dialog.tsx'
 import type { AutomationEditorTarget } from '../target.ts'
-import { type Editing, EditingContext } from './editing.ts'
-import { createNodeDrag } from './node-drag.ts'
-import { DropHere, NodeList } from './nodes.tsx'
-import { Palette } from './palette.tsx'
-import { showStep } from './show-step.ts'
+import { createNodeDrag, type Editing, EditingContext, type NodeDrag } from './editing.ts'
+import { DropHere, NodeList, showStep } from './nodes.tsx'
 import { placeAutomationNode, replaceAutomationNode, withList } from './tree.ts'
 import { TriggerCard } from './trigger-card.tsx'
 
@@ -173,3 +182,55 @@ function useEditingOf({ change, locked, resources, setAssets }: EditingNeeds): E
   })
   return useMemo(() => ({ ...steady, locked, resources }), [steady, locked, resources])
 }
+
+const marks: Partial<Record<AutomationNodeType, LucideIcon>> = {
+  if: GitBranch,
+  wait: Clock,
+  send: MessageSquareText,
+  assign: UserRound,
+  end: Power,
+  tag: Tag,
+  ai: Bot,
+}
+const types = Object.keys(AUTOMATION_NODE_LABELS) as AutomationNodeType[]
+
+type PaletteProps = { locked: boolean; drag: NodeDrag; add(type: AutomationNodeType): void }
+
+/** What a flow can be made of: dragged to its place, or added at the end by a double click or Enter. */
+export const Palette = memo(({ locked, drag, add }: PaletteProps) => {
+  const pressed = useRef<AutomationNodeType | null>(null)
+  /** A press of a key comes without a count. A double press may have begun on what lay over the palette. */
+  function press(type: AutomationNodeType, count: number) {
+    if (count === 0 || (count === 2 && pressed.current === type)) add(type)
+    pressed.current = count === 1 ? type : null
+  }
+  return (
+    <aside className="flow-palette" aria-label="动作" tabIndex={locked ? 0 : undefined}>
+      <p className="small quiet">双击或拖动完成添加</p>
+      {types.map(type => {
+        const Mark = marks[type]
+        return (
+          <Fragment key={type}>
+            {type === 'send' && <h2>执行动作</h2>}
+            <button
+              type="button"
+              className="row"
+              disabled={locked}
+              draggable={!locked}
+              onDragStart={event => drag.start(event, { type })}
+              onDragEnd={drag.end}
+              onClick={({ detail }) => press(type, detail)}
+            >
+              {Mark ? (
+                <Mark className="icon" />
+              ) : (
+                <PlatformMark platform={type === 'xhs_reply' ? 'xiaohongshu' : 'wx_video'} />
+              )}
+              {AUTOMATION_NODE_LABELS[type]}
+            </button>
+          </Fragment>
+        )
+      })}
+    </aside>
+  )
+})

@@ -5,15 +5,19 @@ import { AUTOMATION_NODE_LABELS } from '#common/channels/flows/vocabularies.ts'
 import { RemoveTool, useReorder } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
-import { ConditionGroupEditor } from '../conditions/condition-group-editor.tsx'
-import { type HandleKeys, useEditing } from './editing.ts'
-import type { NodeFormProps } from './forms/form.ts'
-import { AiForm, AssignForm, TagForm } from './forms/people-forms.tsx'
-import { VideoInteractForm, VideoReplyForm, XhsReplyForm } from './forms/platform-forms.tsx'
-import { SendForm } from './forms/send-form.tsx'
-import { WaitForm } from './forms/wait-form.tsx'
-import { isIn } from './node-drag.ts'
-import { showStep } from './show-step.ts'
+import { ConditionGroupEditor } from '../condition-group-editor.tsx'
+import { type HandleKeys, isIn, useEditing } from './editing.ts'
+import {
+  AiForm,
+  AssignForm,
+  type NodeFormProps,
+  SendForm,
+  TagForm,
+  VideoInteractForm,
+  VideoReplyForm,
+  WaitForm,
+  XhsReplyForm,
+} from './node-forms.tsx'
 import type { Branch, Container } from './tree.ts'
 
 const labels: Readonly<Record<string, string>> = AUTOMATION_NODE_LABELS
@@ -213,4 +217,20 @@ export function DropHere({ text, parent, branch }: Container & { text: string })
       {text}
     </p>
   )
+}
+
+const STILL = 3
+const MOST = 30
+
+/** Scrolls until a step is there: those on the way get their true height only when they come in sight. */
+export function showStep(element: Element): void {
+  let [still, frames, last] = [0, 0, Number.NaN]
+  function look() {
+    element.scrollIntoView({ block: 'nearest' })
+    const { top } = element.getBoundingClientRect()
+    still = top === last ? still + 1 : 0
+    last = top
+    if (still < STILL && ++frames < MOST) requestAnimationFrame(look)
+  }
+  requestAnimationFrame(look)
 }

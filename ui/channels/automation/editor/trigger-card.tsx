@@ -4,9 +4,8 @@ import type { AutomationInitiator, AutomationResources, AutomationTrigger } from
 import { automationLimits, messageEvents } from '#common/channels/flows/vocabularies.ts'
 import { isAmong } from '#common/checks.ts'
 import { ChecklistPicker, Field, NumberInput } from '#ui/kit/parts/index.ts'
-import { ConditionGroupEditor } from '../conditions/condition-group-editor.tsx'
-import { withChosen } from '../offered.ts'
-import { Choice } from './choice.tsx'
+import { Choice, withChosen } from '../choice.tsx'
+import { ConditionGroupEditor } from '../condition-group-editor.tsx'
 
 type TriggerCardProps = {
   trigger: AutomationTrigger

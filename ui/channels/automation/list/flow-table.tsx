@@ -1,12 +1,31 @@
 import { Ellipsis, GripVertical } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { AutomationResources, StoredFlow } from '#common/channels/flows/records.ts'
+import type { AutomationResources, FlowPage, StoredFlow } from '#common/channels/flows/records.ts'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
+import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { customerRequest, saveRecord } from '#ui/console/shared/requests/request.ts'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { Button, Checkbox, Menu, MenuContent, MenuItem, MenuTrigger, useReorder } from '#ui/kit/parts/index.ts'
 import { describeAutomationFlow, describeAutomationScope } from '../describe.ts'
-import type { useFlows } from './use-flows.ts'
+
+const PAGE = 100
+const enabledBy: Readonly<Record<string, string>> = { enabled: '&enabled=true', disabled: '&enabled=false' }
+
+/** The list of flows with its filter, and the revision of the order in which it stands. */
+export function useFlows() {
+  const filter = useFilter({ q: '', status: 'all' })
+  const { q, status } = filter.applied
+  const list = usePagedList<StoredFlow, FlowPage>({
+    key: ['automation', q, status],
+    read: offset =>
+      customerRequest(
+        'GET',
+        `/automations?q=${encodeURIComponent(q)}&offset=${offset}&limit=${PAGE}${enabledBy[status] ?? ''}`,
+      ),
+    size: PAGE,
+  })
+  return { filter, list, isFiltered: q !== '' || status !== 'all', revision: list.answer?.order_revision ?? 0 }
+}
 
 type FlowTableProps = {
   flows: ReturnType<typeof useFlows>

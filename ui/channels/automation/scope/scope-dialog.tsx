@@ -1,8 +1,13 @@
-import type { StoredFlow } from '#common/channels/flows/records.ts'
 import './scope.css'
-import { useState } from 'react'
-import type { AutomationChannel, AutomationFlowData } from '#common/channels/flows/records.ts'
-import { automationLimits, UNLIMITED } from '#common/channels/flows/vocabularies.ts'
+import { ChevronDown, Plus, X } from 'lucide-react'
+import { Fragment, useState } from 'react'
+import type {
+  AutomationChannel,
+  AutomationFlowData,
+  AutomationPeriod,
+  StoredFlow,
+} from '#common/channels/flows/records.ts'
+import { automationLimits, UNLIMITED, WEEKDAY_LABELS } from '#common/channels/flows/vocabularies.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import {
@@ -14,12 +19,14 @@ import {
   DialogFooter,
   DialogTitle,
   Field,
+  Input,
   NumberInput,
+  RemoveTool,
   useHeldWork,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
-import { Choice } from '../editor/choice.tsx'
-import { WeekSchedule } from './week-schedule.tsx'
+import { Choice } from '../choice.tsx'
+import { formatClockSeconds, newPeriod, parseClockSeconds } from './week.ts'
 
 /** Whose scope is set: a flow of the list, which is then stored, or the data of the open one. */
 export type Scoped = { row?: StoredFlow; data: Partial<AutomationFlowData> }
@@ -153,3 +160,68 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
     </>
   )
 }
+
+type WeekScheduleProps = {
+  schedule: readonly AutomationPeriod[]
+  onChange(schedule: AutomationPeriod[]): void
+}
+
+const ends = [
+  ['start', '开始时间'],
+  ['end', '结束时间'],
+] as const
+
+/** The times of each weekday, folded until they are wanted. */
+const WeekSchedule = ({ schedule, onChange }: WeekScheduleProps) =>
+  WEEKDAY_LABELS.map((weekday, day) => {
+    const periods = schedule.flatMap((period, index) => (period.day === day ? { period, index } : []))
+    return (
+      <details key={weekday} className="more scope-day">
+        <summary>
+          {weekday}
+          {periods.length > 0 && (
+            <span className="small quiet" aria-hidden="true">
+              {periods
+                .map(({ period }) => `${formatClockSeconds(period.start)}–${formatClockSeconds(period.end)}`)
+                .join('、')}
+            </span>
+          )}
+          <ChevronDown className="icon push" />
+        </summary>
+        <div className="stack">
+          {periods.map(({ period, index }, place) => (
+            <div key={index} className="beside">
+              {ends.map(([end, label]) => (
+                <Fragment key={end}>
+                  {end === 'end' && '-'}
+                  <Input
+                    type="time"
+                    aria-label={`${weekday}${label} ${place + 1}`}
+                    value={formatClockSeconds(period[end])}
+                    onChange={({ target }) =>
+                      onChange(schedule.with(index, { ...period, [end]: parseClockSeconds(target.value) }))
+                    }
+                  />
+                </Fragment>
+              ))}
+              <RemoveTool
+                label={`删除${weekday}时间段 ${place + 1}`}
+                onClick={() => onChange(schedule.toSpliced(index, 1))}
+              >
+                <X className="icon" />
+              </RemoveTool>
+            </div>
+          ))}
+          <Button
+            variant="link"
+            className="start"
+            disabled={periods.length >= automationLimits.periodsADay}
+            onClick={() => onChange([...schedule, newPeriod(day)])}
+          >
+            <Plus className="icon" />
+            添加时间段
+          </Button>
+        </div>
+      </details>
+    )
+  })

@@ -1,0 +1,167 @@
+import { useQuery } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
+import type { ChannelCardOperation, OperationAnswer } from '#common/channels/accounts.ts'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
+import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
+import { customerRequest, isOutdated, isUnclear, newRequestKey } from '#ui/console/shared/requests/request.ts'
+import { createStore, useStore } from '#ui/kit/store.ts'
+import { useAlone } from '#ui/kit/use-alone.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
+
+/**
+ * The one operation on an account's cards whose outcome is open: begun here, or known only to the cloud since an earlier
+ * visit. Nothing else may begin before it has ended.
+ */
+export function useCardOperations(account: string, onEnded: () => void) {
+  const path = `/channels/${account}/card-operations` as const
+  const open = useQuery({
+    queryKey: consoleKey('channel-card-operations', account),
+    queryFn: () => customerRequest('GET', path),
+    retry: false,
+  })
+  const [store] = useState(() => createStore<{ own: string; settled: readonly string[] }>({ own: '', settled: [] }))
+  const { own, settled } = useStore(store)
+  const [note, setNote] = useState('')
+  const { busy, alone } = useAlone()
+  const known = useLatest(open.data)
+
+  const others = () => known.current?.items.filter(({ key }) => !store.read().settled.includes(key)) ?? []
+  const pending = own || open.data?.items.find(({ key }) => !settled.includes(key))?.key || ''
+
+  /** False where the cloud can't be asked what is still open. */
+  async function settle(key: string): Promise<boolean> {
+    const { isError } = await open.refetch()
+    if (isError) return false
+    store.set({ own: '', settled: [...store.read().settled, key] })
+    return true
+  }
+
+  return {
+    pending,
+    note,
+    busy,
+    failure: open.error?.message ?? '',
+    retry: () => void open.refetch(),
+    isFree: pending === '' && open.data !== undefined && open.error === null,
+    /** Notes the form's operation before it is sent, or settles it with an empty text. */
+    async record(key: string): Promise<boolean> {
+      if (!key) return settle(store.read().own)
+      setNote('')
+      if (others().some(other => other.key !== key)) return false
+      store.set({ own: key, settled: store.read().settled.filter(each => each !== key) })
+      return true
+    },
+    query: () =>
+      alone(async () => {
+        setNote('')
+        try {
+          let answer = await customerRequest('GET', `${path}/${pending}`).catch(error => {
+            if (statusOf(error) !== 404) throw error
+            return null
+          })
+          if (!answer) {
+            const isSettled = await settle(pending)
+            return setNote(isSettled ? '原操作请求尚未创建，可以重新操作。' : '操作请求暂时无法更新，请稍后重试。')
+          }
+          if (answer.status === 'unknown') answer = await customerRequest('POST', `${path}/${pending}/query`)
+          if (answer?.status !== 'completed' && answer?.status !== 'failed')
+            return setNote('操作结果尚未确认，请稍后查询原请求。')
+          if (answer.status === 'failed') setNote(answer.message)
+          await settle(pending)
+          onEnded()
+        } catch (error) {
+          setNote(cleanBridgeError(error, '查询失败'))
+        }
+      }),
+  }
+}
+
+/** `working`: the platform isn't done yet; the same request, sent again, tells how it stands. */
+type Phase = 'editing' | 'working' | 'unknown'
+
+type Needs = {
+  account: string
+  onPending(key: string): Promise<boolean>
+  onDone(): void
+  /** Somebody else has changed the card or taken it away. */
+  onOutdated(): void
+}
+
+/**
+ * One operation on a card. Its key stays the same until the platform has turned it down: a request that arrives late
+ * can't become a second card.
+ */
+export function useCardOperation({ account, onPending, onDone, onOutdated }: Needs) {
+  const path = `/channels/${account}/card-operations` as const
+  const [key, setKey] = useState(newRequestKey)
+  const [phase, setPhase] = useState<Phase>('editing')
+  const [message, setMessage] = useState('')
+  const [error, setError] = useState('')
+  /** What went out last: the card may have been read again since, with another version. */
+  const sent = useRef<ChannelCardOperation | null>(null)
+  const { busy, alone } = useAlone()
+
+  /** True once the card is as it was wanted. */
+  async function take(answer: OperationAnswer): Promise<boolean> {
+    const { status } = answer
+    setMessage(status === 'failed' ? '' : answer.message)
+    if (status === 'completed') {
+      // Where that isn't noted, the page asks about it.
+      await onPending('')
+      onDone()
+      return true
+    }
+    if (status === 'failed') {
+      await onPending('')
+      setKey(newRequestKey())
+      setError(answer.message)
+    }
+    setPhase(status === 'failed' ? 'editing' : status === 'unknown' ? 'unknown' : 'working')
+    return false
+  }
+  const run = async (work: () => Promise<boolean>): Promise<boolean> =>
+    (await alone(() => {
+      setError('')
+      setMessage('')
+      return work()
+    })) === true
+
+  return {
+    phase,
+    message,
+    error,
+    busy,
+    refuse: setError,
+    submit: (operation: ChannelCardOperation) =>
+      run(async () => {
+        if (!(await onPending(key))) {
+          setError('操作请求暂时无法记录，请稍后重试。')
+          return false
+        }
+        const body = (phase === 'working' && sent.current) || operation
+        sent.current = body
+        try {
+          return await take(await customerRequest('POST', path, body, key))
+        } catch (failure) {
+          setError(cleanBridgeError(failure, '操作失败'))
+          if (isOutdated(failure)) onOutdated()
+          offerWritten(failure, body)
+          const isOpen = isUnclear('upload', failure) || !(await onPending(''))
+          setPhase(isOpen ? 'unknown' : 'editing')
+          return false
+        }
+      }),
+    query: () =>
+      run(async () => {
+        try {
+          return await take(await customerRequest('POST', `${path}/${key}/query`))
+        } catch (failure) {
+          const isMissing = statusOf(failure) === 404 && (await onPending(''))
+          if (isMissing) setPhase('editing')
+          setError(isMissing ? '原操作请求尚未创建，可以重新操作。' : cleanBridgeError(failure, '操作失败'))
+          return false
+        }
+      }),
+  }
+}

@@ -1,0 +1,32 @@
+import { Options } from '#ui/console/shared/options.tsx'
+import { Field, NativeSelect } from '#ui/kit/parts/index.ts'
+
+export type ChoiceProps<Value extends string> = {
+  label: string
+  value: Value
+  options: readonly (readonly [value: Value, label: string])[]
+  onChange(value: Value): void
+}
+
+/** One of a few, below its label. */
+export const Choice = <Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) => (
+  <Field label={label}>
+    <NativeSelect
+      value={value}
+      onChange={({ target }) => {
+        const chosen = options.find(([each]) => each === target.value)
+        if (chosen) onChange(chosen[0])
+      }}
+    >
+      <Options options={options} />
+    </NativeSelect>
+  </Field>
+)
+
+/** What can be chosen, and what is chosen already: that may have gone since, and is then told as `missing`. */
+export const withChosen = <Value extends string>(
+  options: readonly (readonly [value: Value, label: string])[],
+  value: Value,
+  missing: string,
+): readonly (readonly [value: Value, label: string])[] =>
+  value === '' || options.some(([id]) => id === value) ? options : [...options, [value, missing]]

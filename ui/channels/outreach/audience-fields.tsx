@@ -1,0 +1,272 @@
+import { useState } from 'react'
+import {
+  MASS_CONDITION_FIELDS,
+  MASS_CONDITION_OPERATORS,
+  type MassAudience,
+  type MassCondition,
+  massLimits,
+  type OutreachResources,
+} from '#common/channels/outreach.ts'
+import type { RecordPage } from '#common/console/records.ts'
+import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
+import { useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import {
+  Button,
+  ChecklistPicker,
+  DateTimeInput,
+  Field,
+  Input,
+  NativeSelect,
+  Radios,
+  SearchInput,
+  Segments,
+} from '#ui/kit/parts/index.ts'
+
+type AudienceFieldsProps = {
+  audience: MassAudience
+  accounts: readonly { id: string; name: string }[]
+  resources: OutreachResources
+  onChange(part: Partial<MassAudience>): void
+}
+
+/** Who is written to: customers of some accounts, one by one or by conditions. */
+export function AudienceFields({ audience, accounts, resources, onChange }: AudienceFieldsProps) {
+  const { channel_ids, selection, condition_mode, conditions, customer_ids } = audience
+  const hasAccounts = channel_ids.length > 0
+  return (
+    <>
+      <Field label="选择账号" hint="可多选，选中账号下的客户才会被筛选">
+        <OutreachPicker
+          label="请选择账号"
+          choices={accounts}
+          value={channel_ids}
+          missing="账号已失效"
+          onChange={ids =>
+            onChange({
+              channel_ids: ids,
+              customer_ids: [],
+              // Nobody can be picked of no account.
+              ...(ids.length === 0 && { selection: 'condition' }),
+            })
+          }
+        />
+      </Field>
+      <h3>选择用户</h3>
+      <Segments<MassAudience['selection']>
+        label="选择用户"
+        value={selection}
+        options={[
+          { value: 'specific', label: '指定用户', disabled: !hasAccounts },
+          { value: 'condition', label: '按条件筛选' },
+        ]}
+        onChange={next => onChange({ selection: next })}
+      />
+      {selection === 'specific' ? (
+        <Contacts
+          key={channel_ids.join()}
+          channelIds={channel_ids}
+          value={customer_ids}
+          onChange={ids => onChange({ customer_ids: ids })}
+        />
+      ) : (
+        <>
+          <Radios<MassAudience['condition_mode']>
+            label="条件关系"
+            value={condition_mode}
+            options={[
+              { value: 'all', label: '全部条件满足' },
+              { value: 'any', label: '任意条件满足' },
+            ]}
+            onChange={next => onChange({ condition_mode: next })}
+          />
+          <MassConditions
+            conditions={conditions}
+            resources={resources}
+            onChange={next => onChange({ conditions: next })}
+          />
+        </>
+      )}
+    </>
+  )
+}
+
+type Contact = { id: string; name: string }
+
+type ContactsProps = {
+  channelIds: readonly string[]
+  value: readonly string[]
+  onChange(ids: string[]): void
+}
+
+/** Customers of the chosen accounts, one by one. Other accounts need another `key`. */
+export function Contacts({ channelIds, value, onChange }: ContactsProps) {
+  const [q, setQ] = useState('')
+  const hasAccounts = channelIds.length > 0
+  const list = useGrowingList<Contact, RecordPage<Contact>>({
+    key: ['outreach', 'contacts', channelIds, q],
+    read: offset => customerRequest('POST', '/outreach/contacts', { channel_ids: channelIds, q, offset, limit: 100 }),
+    enabled: hasAccounts,
+  })
+  /** Whoever was found once can still be chosen when something else is looked for. */
+  const [known, setKnown] = useState<ReadonlyMap<string, Contact>>(new Map())
+  if (list.rows.some(row => known.get(row.id)?.name !== row.name))
+    setKnown(new Map([...known, ...list.rows.map(row => [row.id, row] as const)]))
+
+  const trouble = list.failure || list.moreFailed
+  return (
+    <div className="stack">
+      <SearchInput
+        aria-label="搜索联系人"
+        placeholder="搜索联系人"
+        maxLength={100}
+        disabled={!hasAccounts}
+        value={q}
+        onChange={event => setQ(event.target.value)}
+      />
+      <OutreachPicker
+        label={hasAccounts ? '请选择要群发的用户' : '请先选择账号'}
+        disabled={!hasAccounts}
+        choices={[...known.values()]}
+        loading={hasAccounts && list.loading && known.size === 0}
+        value={value}
+        onChange={onChange}
+      />
+      {list.hasMore && (
+        <Button variant="ghost" size="sm" className="start" busy={list.loadingMore} onClick={() => void list.more()}>
+          加载更多联系人
+        </Button>
+      )}
+      {trouble && (
+        <p className="beside trouble" role="alert">
+          {trouble}
+          <Button variant="outline" size="sm" onClick={() => (list.moreFailed ? void list.more() : list.retry())}>
+            重试
+          </Button>
+        </p>
+      )}
+    </div>
+  )
+}
+
+const DAY = 86_400
+const operators = (...ids: string[]) => ids.map(id => [id, MASS_CONDITION_OPERATORS[id] ?? id] as const)
+const inList = operators('contain', 'not_contain')
+const textOperators = operators('eq', 'neq', 'contain', 'not_contain')
+
+const yesOrNo: ConditionKind<unknown> = {
+  operators: operators('eq'),
+  fresh: () => true,
+  control: ({ value, place, onChange }) => (
+    <NativeSelect
+      aria-label={`条件值 ${place}`}
+      value={String(value === true)}
+      onChange={event => onChange(event.target.value === 'true')}
+    >
+      <option value="true">是</option>
+      <option value="false">否</option>
+    </NativeSelect>
+  ),
+}
+const period: ConditionKind<unknown> = {
+  operators: operators('range'),
+  fresh() {
+    const now = Date.now() / 1000
+    return [now - DAY, now]
+  },
+  control({ value, onChange }) {
+    const times = Array.isArray(value) ? value.map(Number) : [0, 0]
+    return [0, 1].map(index => (
+      <DateTimeInput
+        key={index}
+        aria-label={`日期 ${index + 1}`}
+        value={times[index] ?? 0}
+        onChange={seconds => onChange(times.with(index, seconds))}
+      />
+    ))
+  },
+}
+const words: ConditionKind<unknown> = {
+  operators: textOperators,
+  fresh: () => '',
+  control: ({ value, place, onChange }) => (
+    <Input
+      aria-label={`条件值 ${place}`}
+      placeholder="请输入"
+      value={String(value ?? '')}
+      onChange={event => onChange(event.target.value)}
+    />
+  ),
+}
+const tagged = (tags: OutreachResources['tag']): ConditionKind<unknown> => ({
+  operators: inList,
+  fresh: () => [],
+  control: ({ value, onChange }) => (
+    <OutreachPicker
+      label="请选择标签"
+      choices={tags}
+      value={Array.isArray(value) ? value.map(String) : []}
+      missing="标签已失效"
+      onChange={onChange}
+    />
+  ),
+})
+
+type MassConditionsProps = {
+  conditions: readonly MassCondition[]
+  resources: OutreachResources
+  onChange(conditions: MassCondition[]): void
+}
+
+function MassConditions({ conditions, resources, onChange }: MassConditionsProps) {
+  const kinds: Record<string, ConditionKind<unknown>> = {
+    customer_tag: tagged(resources.tag),
+    name: words,
+    is_resource: yesOrNo,
+    created_at: period,
+    spoken_24h: yesOrNo,
+    wecom_tag: tagged(resources.wecom_tag),
+  }
+  return (
+    <ConditionRows
+      conditions={conditions}
+      fields={Object.entries(MASS_CONDITION_FIELDS).map(([key, name]) => ({ key, name }))}
+      kindOf={field => kinds[field] ?? words}
+      added={() => ({ field: 'customer_tag', op: 'contain', value: [] })}
+      most={massLimits.conditions}
+      labels={place => ({ field: `条件字段 ${place}`, operator: `条件运算 ${place}`, remove: '删除条件' })}
+      onChange={onChange}
+    />
+  )
+}
+
+type OutreachPickerProps = {
+  label: string
+  choices: readonly { id: string; name: string }[]
+  value: readonly string[]
+  onChange(ids: string[]): void
+  disabled?: boolean
+  /** The choices are on their way. */
+  loading?: boolean
+  /** How a chosen one is called that exists no more. Without it the choices may be only a part of all there are. */
+  missing?: string
+}
+
+/** Several accounts, tags or people, found by their names. */
+export function OutreachPicker({ label, choices, value, missing, ...rest }: OutreachPickerProps) {
+  const names = choices.filter(({ id }) => value.includes(id)).map(({ name }) => name)
+  return (
+    <ChecklistPicker
+      {...rest}
+      label={label}
+      placeholder={label}
+      options={choices}
+      value={value}
+      missing={missing}
+      summary={names.length === 0 ? `已选${value.length}项` : missing ? undefined : names.join('、')}
+      searchLabel={`${label}搜索`}
+      searchHint="搜索..."
+      empty="没有找到选项"
+    />
+  )
+}
