@@ -7,7 +7,7 @@ import { rootRoute } from './root/root-route.tsx'
 import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
 import { HomeScreen, ofMode, screen } from './root/screens.tsx'
 
-/** The console's pages of other subjects. */
+/** Pages that other subjects contribute to the console. */
 const consolePages: OtherPages = {
   channels: lazyRouteComponent(() => import('#ui/channels/accounts/index.tsx'), 'ChannelAccountsPage'),
   comments: lazyRouteComponent(() => import('#ui/channels/comments/comments-page.tsx'), 'CommentsPage'),
@@ -22,7 +22,7 @@ const consolePages: OtherPages = {
   webhook: lazyRouteComponent(() => import('#ui/channels/open-platform/webhooks-page.tsx'), 'WebhooksPage'),
 }
 
-/** Every screen of the program, by its address. A screen's code is loaded when the user is about to open it. */
+/** All routes. A screen's code is loaded when the user is about to open it. */
 
 const child = { getParentRoute: () => rootRoute }
 
@@ -206,7 +206,7 @@ const MyReferralRoute = createRoute({
   component: lazyRouteComponent(() => import('./promotion/my-referral-page.tsx'), 'MyReferralPage'),
 })
 
-/** Loaded when a work asks for it. */
+/** Loaded when a work needs it. */
 const WorksAuthorisation = lazyRouteComponent(
   () => import('#ui/videos/persons/works-authorisation.tsx'),
   'WorksAuthorisation',

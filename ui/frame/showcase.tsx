@@ -3,7 +3,10 @@ import { Showcase } from '#ui/kit/parts/showcase/index.tsx'
 import { StyleSheet } from '#ui/packaging/effects/style/poster.tsx'
 import { MusicSheet } from '#ui/packaging/music/showcase.tsx'
 
-/** The page of all controls (ui/parts.html): the kit's, then the subjects' pieces that no screen shows. */
+/**
+ * The page that shows all controls (ui/parts.html): the kit's, then pieces of the subjects that no screen shows at
+ * once.
+ */
 const root = document.getElementById('app')
 if (root)
   createRoot(root).render(

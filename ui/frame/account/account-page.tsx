@@ -12,7 +12,7 @@ const CONNECTION_MS = 20_000
 
 const referralApi = { summary: () => callCloud('GET', '/v1/me/referrals/summary') }
 
-/** "账号信息": whether the phone reaches this computer, who is signed in, and how much cloud space is left. */
+/** "账号信息": whether the phone can reach this computer, who is signed in, and how much cloud space is left. */
 export function AccountPage() {
   const { user, generation } = useSession()
   const userId = user?.id ?? ''
@@ -21,7 +21,7 @@ export function AccountPage() {
     queryFn: read,
     enabled: user !== null,
     retry: false,
-    // The main process knows more about the network than the page does.
+    // React Query would otherwise wait for the browser's idea of being online; the main process knows better.
     networkMode: 'always' as const,
   })
   const connection = useQuery({

@@ -2,12 +2,12 @@ import { isRecord } from '#common/checks.ts'
 import type { StorageUsage } from '#common/cloud/answers/account.ts'
 import { autoCleanupNotice, storageUsageText, usedSpace } from '#ui/creation/cloud/storage-checks.ts'
 
-/** What a source has given so far: nothing yet, its answer, or trouble. */
+/** The state of a query: still loading, its data, or an error. */
 export type Reading<T> = { data: T | undefined; isError: boolean }
 
 export type Profile = { name: string; role: string }
 
-/** The account's profile in the answer of the referral summary; somebody else's is no answer. */
+/** The account's profile from the answer of the referral summary. The profile of another account is an error. */
 export function profileOf(answer: unknown, userId: string): Profile {
   const profile = isRecord(answer) ? answer.profile : null
   if (!isRecord(profile) || profile.user_id !== userId) throw new Error('账号资料与当前账号不符')
@@ -30,7 +30,7 @@ export function profileLine({ data, isError }: Reading<Profile>, item: keyof Pro
   return data ? data[item] || '未设置' : '正在读取…'
 }
 
-/** The notices about the cloud space: what has happened, then how things stand. */
+/** The lines about the cloud space: what was cleaned up, then how much is used. */
 export function storageLines({ data, isError }: Reading<StorageUsage>): {
   happened?: string
   warning?: { title: string; text: string }

@@ -13,7 +13,7 @@ import {
 import { agreementDocument, agreementNotices } from './agreement-text.ts'
 
 export type AgreementDialogProps = {
-  /** What it shows; null keeps it closed. */
+  /** The page that is shown; null closes the dialog. */
   mode: 'notice' | 'terms' | null
   hideNextTime: boolean
   onHideNextTime(hide: boolean): void
@@ -29,15 +29,15 @@ const heads = {
   terms: ['USER AGREEMENT', 'Morvia AI 用户协议', '请仔细阅读全文，尤其是关于素材授权和责任承担的条款。'],
 } as const
 
-/** The notices before a first sign-in, and the agreement that they lead to. */
+/** The notices before the first sign-in, and the agreement that they link to. */
 export function AgreementDialog({ mode, onClose, onBackToNotice, ...rest }: AgreementDialogProps) {
   const heading = useRef<HTMLHeadingElement>(null)
-  // What was shown stays while the dialog fades out.
+  // The last page stays while the dialog fades out.
   const [shown, setShown] = useState(mode)
   if (mode && mode !== shown) setShown(mode)
   if (!shown) return null
 
-  /** The pressed button goes away with its page. */
+  /** The pressed button disappears with its page, so the heading takes the focus. */
   const turnTo = (page: () => void) => () => {
     heading.current?.focus()
     page()

@@ -2,7 +2,7 @@ import { createStore } from '#ui/kit/store.ts'
 
 /** Changing it shows the notices again on every device. */
 export const noticeVersion = '2026-10-23.1'
-/** The device's own choice, whoever signs in; it has no owner in its name for that reason. */
+/** Stored per device, not per account, so the key names no owner. */
 const dismissedKey = 'morvia.login-notice.dismissed-version'
 
 export type NoticeStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
@@ -15,7 +15,7 @@ export function isNoticeDismissed(storage: NoticeStorage): boolean {
   }
 }
 
-/** False when the device can't keep the choice. */
+/** False when the device's storage can't be written. */
 export function rememberNoticeDismissal(storage: NoticeStorage, hide: boolean): boolean {
   try {
     if (hide) storage.setItem(dismissedKey, noticeVersion)
@@ -38,8 +38,8 @@ export type AgreementState = {
 export type Agreement = ReturnType<typeof createAgreement>
 
 /**
- * What a user must have accepted before any way of signing in, for one appearance of the sign-in form.
- * The notices open by themselves unless this device dismissed them; `say` fills the form's message line.
+ * What a user must accept before signing in; one instance for each mounted sign-in form. The notices open by themselves
+ * unless they were dismissed on this device; `say` fills the form's message line.
  */
 export function createAgreement({ storage, say }: { storage: NoticeStorage; say(message: string): void }) {
   const dismissed = isNoticeDismissed(storage)
@@ -53,7 +53,7 @@ export function createAgreement({ storage, say }: { storage: NoticeStorage; say(
 
   return {
     store,
-    /** Whether a sign-in action may go on; otherwise the user sees what is missing. */
+    /** Whether signing in may go on; otherwise the user is shown what is missing. */
     checkAgreement(): boolean {
       const { agreed, acknowledged } = store.read()
       if (!agreed) say('请先阅读并同意《用户协议》后登录。')

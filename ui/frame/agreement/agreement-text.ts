@@ -1,4 +1,4 @@
-/** What every user should know before the first work; the full agreement says the rest. */
+/** The most important rules, shown before the first use; the agreement has the rest. */
 export const agreementNotices = [
   {
     title: '素材有授权，创作有边界',

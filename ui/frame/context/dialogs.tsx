@@ -75,7 +75,7 @@ export function AddCategory({ state: { newTitle, busy, error }, editor }: Props)
   )
 }
 
-/** Stands in the way of a navigation; it goes on by itself once the edits are saved or given up. */
+/** Blocks a navigation with unsaved edits; the navigation continues by itself once they are saved or discarded. */
 export const LeaveWithEdits = ({ open, onStay, state, editor }: Props & { open: boolean; onStay(): void }) => (
   <AlertDialog open={open} onOpenChange={next => !next && state.busy === null && onStay()}>
     <AlertDialogContent>

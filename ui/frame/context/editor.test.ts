@@ -23,7 +23,7 @@ function documentWith(name: string, more: Partial<MyContextDocument> = {}): MyCo
   }
 }
 
-/** An editor whose bridge calls wait until the test answers them. */
+/** An editor whose bridge calls stay pending until the test answers them. */
 async function open(document = documentWith('小满')) {
   const calls: { sent: unknown[]; answer(document: MyContextDocument): void; fail(error: Error): void }[] = []
   const call = (...sent: unknown[]) =>

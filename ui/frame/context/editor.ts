@@ -6,7 +6,7 @@ import { createStore } from '#ui/kit/store.ts'
 export type Category = MyContextDocument['categories'][number]
 export type Values = Record<string, string>
 
-/** The checked search parameters of the page's address. */
+/** The validated search parameters of the page's address. */
 export type ContextTarget = { category?: string; section?: 'memory'; tab?: 'images' }
 
 const MOST_OWN_CATEGORIES = 12
@@ -17,11 +17,11 @@ export const targetCategory = ({ category, section }: ContextTarget) =>
 export const canAddCategory = ({ writable, categories }: MyContextDocument) =>
   writable && categories.filter(({ preset }) => !preset).length < MOST_OWN_CATEGORIES
 
-/** Whether the fields hold anything else than what is stored. */
+/** Whether the fields differ from what is stored. */
 export const differ = (values: Values, saved: Values) =>
   [...Object.keys(values), ...Object.keys(saved)].some(key => values[key] !== saved[key])
 
-/** What is sent for a category: exactly its fields, trimmed. Fails with a sentence about the first that can't be stored. */
+/** What is sent for a category: exactly its fields, trimmed. Throws an error message about the first invalid field. */
 export function validateContextValues(category: { id: string }, values: Values): Values {
   return Object.fromEntries(
     contextFieldsOf(category).map(({ key, label, maxLength }) => {
@@ -33,7 +33,7 @@ export function validateContextValues(category: { id: string }, values: Values):
   )
 }
 
-/** The stored texts, except where the user went on typing after `sent`. */
+/** The stored texts, except for fields that the user has edited since `sent`. */
 export const withLaterEdits = (stored: Values, sent: Values, now: Values): Values =>
   Object.fromEntries(
     Object.entries(stored).map(([key, text]) => [key, now[key] === sent[key] ? text : (now[key] ?? text)]),
@@ -52,7 +52,7 @@ export type EditorState = {
   error: string
   /** The title of a category that is being added. */
   newTitle: string | null
-  /** What the user must agree to before edits are given up. */
+  /** The question that the user must confirm before edits are discarded. */
   question: { text: string; agreed(): void } | null
 }
 
@@ -81,7 +81,7 @@ type Needs = {
 
 export type ContextEditor = ReturnType<typeof createContextEditor>
 
-/** Edits one account's business context, one category at a time. Edits are given up only when the user agrees. */
+/** Edits one account's business context, one category at a time. Edits are discarded only with the user's consent. */
 export function createContextEditor({ bridge, stored }: Needs) {
   const { read, set, subscribe } = createStore(atFirst)
   let latest = 0
@@ -90,7 +90,10 @@ export function createContextEditor({ bridge, stored }: Needs) {
 
   const ask = (text: string, agreed: () => void) => (isDirty(read()) ? set({ question: { text, agreed } }) : agreed())
 
-  /** Runs one operation and shows the category that `pick` names in its answer; false when that didn't happen. */
+  /**
+   * Runs one operation and then shows the category that `pick` chooses from its answer; false if it failed or was
+   * superseded.
+   */
   async function run(
     busy: 'reading' | 'saving',
     operation: () => Promise<MyContextDocument>,
@@ -136,7 +139,7 @@ export function createContextEditor({ bridge, stored }: Needs) {
   return {
     read,
     subscribe,
-    /** Answers that are still on their way are for nobody. */
+    /** Drops the answers of pending requests. */
     close: () => void latest++,
 
     load,
@@ -149,14 +152,14 @@ export function createContextEditor({ bridge, stored }: Needs) {
     edit: (key: string, text: string) => set({ values: { ...read().values, [key]: text } }),
     discard: () => set({ values: read().saved }),
 
-    /** The user's own change of tab; an address that names one goes there with `showTab`. */
+    /** The user's own change of tab, which may ask first; a tab that the address names is opened with `showTab`. */
     chooseTab(tab: Tab) {
       if (tab === 'context') return set({ tab })
       ask('内容尚未保存，是否放弃修改？', () => set({ tab, values: read().saved }))
     },
     showTab: (tab: Tab) => set({ tab }),
 
-    /** Whether the edits of the selected category are stored now. */
+    /** True if the edits of the selected category are stored now. */
     async save(): Promise<boolean> {
       const category = selectedOf(read())
       if (!category) return false

@@ -28,7 +28,7 @@ export function MyContextPage({ target }: { target: ContextTarget }) {
 
 type Opened = { owner: string; editor: ContextEditor }
 
-/** Outlives the component: the page may be drawn anew in the midst of an edit, when a project changes. */
+/** Outlives the component: changing the project remounts the page in the middle of an edit. */
 let opened: Opened | null = null
 
 const openEditor = (owner: string): ContextEditor =>
@@ -36,7 +36,7 @@ const openEditor = (owner: string): ContextEditor =>
     ? opened.editor
     : createContextEditor({ bridge: getDesktopBridge, stored: () => toast.success('已保存', { id: 'context-saved' }) })
 
-/** The tour follows what happens here. */
+/** Events for the onboarding tour. */
 const announce = (event: 'context-saved' | 'context-navigation-cancelled', owner: string) =>
   document.dispatchEvent(new CustomEvent(`morvia:${event}`, { detail: { owner } }))
 
@@ -71,12 +71,12 @@ function ContextPage({ owner, signedIn, target }: { owner: string; signedIn: boo
     enableBeforeUnload: unsaved,
     withResolver: true,
   })
-  // Once nothing is left to lose, however that came about, the user goes where they wanted.
+  // Continues the blocked navigation as soon as there are no unsaved edits.
   useEffect(() => {
     if (!dirty) leaving.proceed?.()
   }, [dirty, leaving])
 
-  // An update ends the program without asking the window; what to do with these edits is the user's to say.
+  // An update ends the program without asking the window. The user must decide about unsaved edits, so they block it.
   useEffect(() => {
     if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')))
   }, [dirty])
@@ -94,7 +94,7 @@ function ContextPage({ owner, signedIn, target }: { owner: string; signedIn: boo
       className="context"
       value={state.tab}
       onValueChange={tab => editor.chooseTab(tab as TabName)}
-      // A tab that asks before it opens must not ask again when the focus comes back to it.
+      // Activation by focus would ask again when the question closes and the tab gets the focus back.
       activationMode="manual"
     >
       <PageHead

@@ -9,7 +9,7 @@ const TAMSI = 'presales'
 
 type ContactProps = { support: Support; loading: ReactNode; failed: ReactNode; children?: ReactNode }
 
-/** Tamsi and the QR code that leads to her. */
+/** Tamsi's card with the QR code of the chat with her. */
 const Contact = ({ support, loading, failed, children }: ContactProps) => (
   <SupportCard
     role={TAMSI}

@@ -71,7 +71,7 @@ const Picture = ({ label, box, children }: PictureProps) => (
   </svg>
 )
 
-/** "直播获客": what the separate live-streaming program does, and the way to somebody who knows it. */
+/** "直播获客": describes the separate live-streaming program and links to the pre-sales contact. */
 export function LiveAcquisitionPage() {
   const support = useSupportEntries()
   const consultation = useConsultation(support)

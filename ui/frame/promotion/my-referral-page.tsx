@@ -6,7 +6,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import './promotion.css'
 
-/** "推广与奖励": the way to the partner programme's own pages, which open in WeChat. */
+/** "推广与奖励": the QR code of the partner programme, whose pages open in WeChat. */
 export function MyReferralPage() {
   const [lost, setLost] = useState(false)
   const copy = () =>

@@ -5,7 +5,7 @@ import { Button, EmptyFace } from '#ui/kit/parts/index.ts'
 
 const reported = new WeakSet<object>()
 
-/** Notes once, with the place that caught it, an error that took a whole screen away. */
+/** Logs an error that replaced a whole screen, once, with the place that caught it. */
 export function reportError(error: unknown, caughtBy: string): void {
   if (typeof error === 'object' && error !== null) {
     if (reported.has(error)) return
@@ -14,7 +14,7 @@ export function reportError(error: unknown, caughtBy: string): void {
   console.error(`[${caughtBy}]`, error)
 }
 
-/** In place of a screen that failed to load or to draw itself. */
+/** Shown in place of a screen that failed to load or to render. */
 export function RootErrorView({ error, reset }: ErrorComponentProps) {
   const router = useRouter()
   useEffect(() => reportError(error, 'root error boundary'), [error])

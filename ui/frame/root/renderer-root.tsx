@@ -8,20 +8,20 @@ import { RootErrorView } from './error-views.tsx'
 import { startResourceHandshake } from './resource-handshake.ts'
 
 /**
- * The one router of the page. Routes live behind the "#": the main process trusts the page by its address without it.
- * A screen's code is fetched as soon as a link to it is pointed at or focused.
+ * The page's single router. Routes live behind the "#", because the main process recognises the page by its address
+ * without the hash. A screen's code is preloaded when a link to it is hovered or focused.
  */
 export const router = createRouter({
   routeTree,
   history: createHashHistory(),
   context: { queryClient: new QueryClient() },
-  // Values that no route knows are dropped from the address.
+  // Search parameters that no route declares are removed from the address.
   search: { strict: true },
   defaultPreload: 'intent',
   defaultPreloadStaleTime: 0,
-  // A new screen begins at its top, though the area that scrolls stays.
+  // A new screen starts at its top, although the scrolling element stays the same.
   scrollToTopSelectors: ['.work'],
-  // A screen that fails leaves the frame around it standing.
+  // When a screen fails, the frame around it stays.
   defaultErrorComponent: RootErrorView,
 })
 holdRouter(router)
@@ -32,7 +32,7 @@ declare module '@tanstack/react-router' {
   }
 }
 
-/** A file that is dropped beside the place that takes it: the browser would open it in a window of its own. */
+/** Rejects a file that is dropped outside a drop target: the browser would open it in a new window. */
 function refuse(event: DragEvent): void {
   const { dataTransfer, target } = event
   const isTaken = event.defaultPrevented || (target instanceof Element && target.matches('input[type="file"]'))
@@ -41,7 +41,7 @@ function refuse(event: DragEvent): void {
   dataTransfer.dropEffect = 'none'
 }
 
-/** Keeps the window to itself; returns how to stop. */
+/** Returns a function that removes the listeners. */
 export function refuseStrayDrops(): () => void {
   const life = new AbortController()
   for (const type of ['dragover', 'drop'] as const) window.addEventListener(type, refuse, { signal: life.signal })

@@ -7,7 +7,7 @@ const desktopThat = (answer: ResourceHandshake | null) => ({
   webResourceReady: vi.fn(async () => answer),
 })
 
-/** The module stands for one page load. */
+/** A fresh module stands for each page load. */
 let startResourceHandshake: typeof import('./resource-handshake.ts').startResourceHandshake
 beforeEach(async () => {
   vi.useFakeTimers()

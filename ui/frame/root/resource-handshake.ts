@@ -3,12 +3,12 @@ import { messageOf } from '#common/failure.ts'
 
 const LOOK_AGAIN_MS = 20
 
-/** Of this page load: there is one handshake, however often the page's root is mounted. */
+/** One handshake for each page load, however often the root component is mounted. */
 let resourceHandshake: Promise<void> | undefined
 
 /**
- * Tells the main process that this revision of the page has drawn something; until then it may go back to another one.
- * An ordinary browser has nobody to tell.
+ * Tells the main process that this release of the interface has rendered something; until then it may roll back to
+ * another one. Does nothing in an ordinary browser.
  */
 export function startResourceHandshake(desktop: Partial<DovrelDesktop> | undefined, isDrawn: () => boolean): void {
   if (!desktop?.webResourceInfo || !desktop.webResourceReady) return
@@ -27,6 +27,6 @@ async function shakeHands(desktop: DovrelDesktop, isDrawn: () => boolean) {
     }, LOOK_AGAIN_MS)
   })
   const handshake = await desktop.webResourceInfo()
-  // The program's built-in page has no revision to confirm.
+  // The program's built-in interface has no release to confirm.
   if (handshake) await desktop.webResourceReady(handshake)
 }

@@ -30,7 +30,7 @@ export const rootRoute = createRootRouteWithContext<{ queryClient: QueryClient }
   errorComponent: RootErrorView,
 })
 
-/** In the program's window the head stays the entry page's; a browser tab shows each route's title. */
+/** In the program's window the entry page's head is kept; a browser tab shows each route's title. */
 function RootShell({ children }: { children: ReactNode }) {
   return (
     <>
@@ -40,13 +40,15 @@ function RootShell({ children }: { children: ReactNode }) {
   )
 }
 
-/** The sign-in screen needs none of it: it is loaded while that one is on the screen. */
+/** The sign-in screen needs none of this, so it is loaded while that screen is shown. */
 const Workbench = lazyRouteComponent(async () => {
   const [workbench] = await Promise.all([import('./workbench.tsx'), loadHomeScreen()])
   return workbench
 }, 'Workbench')
 
-/** Another account or session mounts everything inside the session provider anew; an update goes on over it. */
+/**
+ * Another account or session remounts everything inside the session provider; the update dialog lies outside and stays.
+ */
 export function RootLayout() {
   const { queryClient } = useRouter().options.context
   useEffect(() => {

@@ -3,7 +3,7 @@ import { isContextCategoryId } from '#common/context-categories.ts'
 import { posterScenes, posterSteps } from '#common/posters/places.ts'
 import type { ContextTarget } from '../context/editor.ts'
 
-/** What a route takes from its address. A value that fails its rule is dropped, never reported. */
+/** Validates the parameters in a route's address. Invalid values are dropped silently. */
 
 const oneOf = <const Value extends string>(values: readonly Value[], value: unknown): Value | undefined =>
   values.find(each => each === value)
@@ -41,6 +41,6 @@ export const growthSearch = ({ article, account, from }: PlainRecord): GrowthSea
   from: oneOf(['console', 'accounts', 'account', 'articles'], from),
 })
 
-/** Whether the poster workspace has this place. */
+/** Whether the poster workspace has this scene and step. */
 export const isPosterPlace = ({ scene, step }: { scene: string; step: string }) =>
   oneOf(posterScenes, scene) !== undefined && oneOf(posterSteps, step) !== undefined

@@ -1,7 +1,7 @@
 import { type AsyncRouteComponent, lazyRouteComponent } from '@tanstack/react-router'
 import type { ModePageProps } from '#ui/creation/pieces/layout/creation-mode-page.tsx'
 
-/** A lazily loaded screen with what its route hands to it; another `key` draws it anew. */
+/** A lazily loaded screen with the props that its route passes to it; another `key` remounts it. */
 export function screen<Props extends object>(
   Screen: AsyncRouteComponent<Props>,
   useProps: () => Props & { key?: string },
@@ -10,7 +10,7 @@ export function screen<Props extends object>(
     const { key, ...props } = useProps()
     return <Screen key={key} {...(props as Props)} />
   }
-  // Gone once the code is there, so it can't be copied.
+  // A getter, since the router removes `preload` from the screen once its code is loaded.
   return Object.defineProperty(Route, 'preload', { get: () => Screen.preload })
 }
 
@@ -19,7 +19,9 @@ const CreationModePage = lazyRouteComponent(
   'CreationModePage',
 )
 
-/** A screen that works on a project of one of these modes; the first is opened when another is active. */
+/**
+ * A screen for projects of these modes. If the active project has another mode, a project of the first one is opened.
+ */
 export function ofMode(
   modes: ModePageProps['modes'],
   Screen: AsyncRouteComponent<object>,
@@ -35,6 +37,9 @@ export function ofMode(
 
 const CreationHome = lazyRouteComponent(() => import('../shell/creation-home.tsx'), 'CreationHome')
 
-/** The first route. The router waits for a screen's code before it draws anything, the sign-in screen too: not for this one's. */
+/**
+ * The first route. The router renders nothing, not even the sign-in screen, until a route's code has loaded; this
+ * component has none to wait for.
+ */
 export const HomeScreen = () => <CreationHome />
 export const loadHomeScreen = () => CreationHome.preload?.()

@@ -11,20 +11,22 @@ import { PosterShelf } from '#ui/posters/poster-shelf.tsx'
 import { AppShell } from '../shell/app-shell.tsx'
 
 const id = 'program-notices'
-/** What the notice says. It outlives a remount, as the notice does. */
+/** The notice's sentences. They outlive a remount, as the toast does. */
 let open: string[] = []
 
-/** Shows what the main process has to say by itself, as one notice that stays until the user closes it: it is said once. */
+/**
+ * Shows notices of the main process as one toast that stays until the user closes it: each notice is sent only once.
+ */
 export function ProgramNotices() {
   useEffect(() => {
     const desktop = window.dovrelDesktop
-    // A program older than this page has nothing to say.
+    // An older program doesn't have this method.
     if (!desktop?.onProgramNotice) return
     async function show() {
       const news = (await desktop?.takeProgramNotices().catch(() => [])) ?? []
       if (!news.length) return
       if (!toastStore.read().some(shown => shown.id === id)) open = []
-      // Of many files of one kind each has the same to say.
+      // Several damaged files of one kind give the same sentence.
       open = [...new Set([...open, ...news])]
       const [first = '', ...others] = open
       const description = others.length ? others.join('；') : undefined
@@ -36,7 +38,10 @@ export function ProgramNotices() {
   return null
 }
 
-/** What surrounds every screen of a signed-in user. Another active project mounts everything inside the workspace anew. */
+/**
+ * Everything around the screens of a signed-in user. Changing the active project remounts everything inside the
+ * workspace provider.
+ */
 export const Workbench = () => (
   <PosterShelf>
     <CreationWorkspaceProvider>

@@ -9,19 +9,19 @@ export type SignInTab = 'wechat' | 'sms'
 export type SessionState = {
   user: PublicUser | null
   generation: number
-  /** How finding the session of the last run went. */
+  /** The state of restoring the session of the last run. */
   restore: 'running' | 'failed' | 'done'
-  /** Where a sign-in form that appears now begins. */
+  /** The tab with which a newly mounted sign-in form starts. */
   firstTab: SignInTab
-  /** This package signs testers in by their phone number alone. */
+  /** This build lets testers sign in with their phone number alone. */
   testLogin: boolean
 }
 
 export type Session = ReturnType<typeof createSession>
 
 /**
- * The snapshot to hold after `incoming` has arrived, or null when it tells nothing: answers and events overtake each
- * other, and the main process's generation only grows.
+ * Returns the snapshot to keep after `incoming` has arrived, or null if it is invalid or outdated. Answers and events
+ * may arrive out of order, but the main process's generation only grows.
  */
 export function mergeSessionSnapshot(held: AccountSnapshot, incoming: unknown): AccountSnapshot | null {
   if (!isRecord(incoming) || !isWhole(incoming.generation, held.generation)) return null
@@ -30,7 +30,7 @@ export function mergeSessionSnapshot(held: AccountSnapshot, incoming: unknown): 
   return user === null || named ? (incoming as AccountSnapshot) : null
 }
 
-/** Who is signed in, as the page learns it. `clearCache` drops what was fetched for the account before. */
+/** The page's copy of the session. `clearCache` drops what was fetched for the previous account. */
 export function createSession({
   bridge,
   clearCache,
@@ -39,7 +39,7 @@ export function createSession({
   clearCache(): void
 }) {
   let held: AccountSnapshot = { generation: 0, user: null, reason: 'initial' }
-  /** Grows when the page mounts and unmounts: work of an earlier mount ends without a trace. */
+  /** Mount counter: work that was started under another count is dropped. */
   let mount = 0
   const store = createStore<SessionState>({
     user: null,
@@ -49,7 +49,7 @@ export function createSession({
     testLogin: false,
   })
 
-  /** For one call that starts now: takes over the snapshot that it brings. */
+  /** Call it when a request starts; the returned function adopts the request's snapshot. */
   function adoption() {
     const mounted = mount
     return (incoming: unknown) => {
@@ -87,7 +87,7 @@ export function createSession({
     adoption,
     restoreSession,
 
-    /** Follows the main process until the answered function is called. */
+    /** Follows the session of the main process. Returns a function that stops it. */
     start() {
       const mounted = ++mount
       const unsubscribe = bridge().onSessionChanged(adoption())
@@ -95,7 +95,7 @@ export function createSession({
         .testLoginAvailable()
         .then(
           testLogin => mounted === mount && store.set({ testLogin }),
-          () => {}, // The code by text message works everywhere.
+          () => {}, // Signing in by text message always works.
         )
       void restoreSession()
       return () => {
@@ -104,7 +104,7 @@ export function createSession({
       }
     },
 
-    /** Leaves a failed restore for a fresh sign-in by phone. */
+    /** Gives up restoring the session and shows the sign-in by phone. */
     signInByPhone: () => store.set({ restore: 'done', firstTab: 'sms' }),
 
     async logout() {

@@ -7,7 +7,10 @@ import { useStore } from '#ui/kit/store.ts'
 import { createSession } from './session-controller.ts'
 import { SignInScreen } from './sign-in/sign-in-screen.tsx'
 
-/** Shows its children to a signed-in user, mounted anew for every account and session; everybody else signs in first. */
+/**
+ * Renders its children for a signed-in user and remounts them for every account and session; shows the sign-in screen
+ * otherwise.
+ */
 export function SessionProvider({ children }: { children: ReactNode }) {
   const queries = useQueryClient()
   function clearCache() {

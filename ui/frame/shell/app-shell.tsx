@@ -43,7 +43,7 @@ import {
 import { SideNavigation } from './side-navigation.tsx'
 import { UserMenu } from './user-menu.tsx'
 
-/** The frame around every screen: title bar, sidebar and the area in which the screen works. */
+/** The frame around every screen: title bar, sidebar and work area. */
 export function AppShell({ children }: { children: ReactNode }) {
   const { user } = useSession()
   const mode = useWorkspaceValue('mode')
@@ -152,10 +152,13 @@ export function MyWorksNavLink({ collapsed }: { collapsed: boolean }) {
 
 const sayFailed = (error: unknown) => toast.error(cleanBridgeError(error, '读取失败，请重试'))
 
-/** Says above the screen when the creation projects couldn't be read or stored; in its place when it needs one of them. */
+/**
+ * Reports above the screen that the creation projects couldn't be read or stored; replaces the screen if it needs one
+ * of them.
+ */
 export function SyncBanner({ path, isWhole }: { path: string; isWhole: boolean }) {
   const { syncError, error, reload } = useCreationWorkspace()
-  // Reading again mounts the screen anew, which would then never see the text that it is waiting for.
+  // Reloading remounts the screen, which would then never receive the text that it is waiting for.
   const shellBusy = useShellBusy()
   const [reading, setReading] = useState(false)
   async function readAgain() {

@@ -61,7 +61,7 @@ const creationHomeModes: Way[] = [
   },
 ]
 
-/** What the user sees first: the ways to begin. */
+/** The first screen: the kinds of content that can be created. */
 export function CreationHome() {
   const { loading } = useCreationWorkspace()
   const shellBusy = useShellBusy()

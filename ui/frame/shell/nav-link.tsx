@@ -5,17 +5,17 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '#ui/kit/parts/index.ts'
 
 const GAP = 8
 
-/** The business helper's own view lies over the page's tooltips, so the main process draws them there once more. */
+/** The business helper's native view covers the page's tooltips, so the main process draws them above it. */
 function reportTooltip(tooltip: { label: string; x: number; y: number } | null) {
-  // A tooltip that stays away isn't worth a word.
+  // A missing tooltip isn't worth an error message.
   window.dovrelDesktop?.setBusinessHelperTooltip?.(tooltip).catch(() => {})
 }
 
-/** The name of a control of which only the icon is seen. */
+/** The tooltip of a control that shows only its icon. */
 export function NavTooltip({ label, enabled, children }: { label: string; enabled: boolean; children: ReactElement }) {
   const control = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState(false)
-  // One that may not open never reports that it closed.
+  // A tooltip that gets disabled while it is open never reports that it closed.
   if (open && !enabled) setOpen(false)
   const underHelper =
     useLocation({ select: ({ pathname }) => pathname === '/business-helper' }) && enabled && isRailLabel(label)
@@ -42,14 +42,14 @@ export function NavTooltip({ label, enabled, children }: { label: string; enable
   )
 }
 
-/** `location` is the entry above the list in which the current page stands. */
+/** `location` marks the entry above the list that contains the current page. */
 export type Current = 'page' | 'step' | 'location' | false
 
 export type NavEntryProps = {
   label: string
   icon?: ReactNode
   current?: Current
-  /** The sidebar is a rail: only the icon fits. */
+  /** The sidebar is collapsed to a rail of icons. */
   collapsed: boolean
 }
 
@@ -66,5 +66,7 @@ function NavAnchor({ label, icon, current, collapsed, disabled, ...rest }: Ancho
   )
 }
 
-/** A link in the sidebar. What is current follows from the sidebar's own rules, not from the address alone. */
+/**
+ * A link in the sidebar. The sidebar decides which link is current, since that doesn't follow from the address alone.
+ */
 export const NavLink = createLink(NavAnchor)

@@ -3,7 +3,7 @@ import type { RailLabel } from '#common/navigation-labels.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
 import { createStore } from '#ui/kit/store.ts'
 
-/** The sidebar's tables: what stands in it, under which words, and where it leads. */
+/** The sidebar's tables: entries, labels and routes. */
 
 export const videoModeEntries = [
   { mode: 'digital', label: '数字人视频', route: creationModeRoutes.digital },
@@ -62,7 +62,7 @@ export function stepsOf({ mode, route }: ModeEntry): readonly Step[] {
   ]
 }
 
-/** The mode that a screen belongs to; screens that several modes share are missing. */
+/** The mode that a screen belongs to; screens that several modes share have no entry. */
 export const routeModes: Partial<Record<string, CreationMode>> = {
   '/industry': 'digital',
   '/copy': 'digital',
@@ -89,7 +89,7 @@ export const nonCreationPaths: readonly string[] = [
   '/ai-customer',
 ]
 
-/** Screens that bring a navigation of their own, so the sidebar makes room. */
+/** Screens with a navigation of their own, for which the sidebar collapses. */
 export const businessShellPaths: readonly string[] = [
   '/business-helper',
   '/private-conversion',
@@ -110,7 +110,7 @@ export const mentorNavViews = [
   { route: '/ip-companion/calendar', label: '内容日历' },
 ] as const
 
-/** What telemetry calls a screen; all others are "other". */
+/** The names of screens in telemetry; all others are "other". */
 export const screenViewNames: Partial<Record<string, string>> = {
   '/': 'home',
   '/industry': 'industry',
@@ -130,7 +130,7 @@ export const screenViewNames: Partial<Record<string, string>> = {
   '/creation-result': 'creation_result',
 }
 
-/** Whether a mode is reached by this entry: two of them lead to two modes each. */
+/** Whether this entry leads to the mode: two entries stand for two modes each. */
 export const entryHasMode = (entry: EntryMode, mode: CreationMode) =>
   entry === mode || (entry === 'product_oral' && mode === 'product_showcase') || (entry === 'motion' && mode === 'omni')
 
@@ -138,8 +138,8 @@ const isCreationPath = (path: string) =>
   path !== '/' && !nonCreationPaths.includes(path) && !/^\/(ip-companion|poster|wechat-growth)\//.test(path)
 
 /**
- * The mode whose steps are open in the sidebar, or null on screens outside creation. While a switch is under way the
- * mode that it leaves (`pendingNavMode`) still counts, until the new screen has come.
+ * The mode whose steps are open in the sidebar, or null on screens outside creation. During a switch of modes the old
+ * one (`pendingNavMode`) counts until the new screen has come.
  */
 export function openStepMode(
   path: string,
@@ -148,7 +148,7 @@ export function openStepMode(
   return isCreationPath(path) ? (routeModes[path] ?? pendingNavMode ?? workspaceMode) : null
 }
 
-/** A heartfelt video is published on two screens that its list shows as one step. */
+/** A heartfelt video is published on two screens, which its list shows as one step. */
 export const isCurrentStep = (entry: EntryMode, { route }: Step, path: string) =>
   path === route || (entry === 'heartfelt' && route === '/cover' && path === '/publish')
 
@@ -156,33 +156,33 @@ export const isRemakePoster = (path: string) => path.startsWith('/poster/remake/
 export const isGrowth = (path: string) => path.startsWith('/wechat-growth/')
 export const isMentor = (path: string) => path === '/mentor' || path.startsWith('/ip-companion/')
 
-/** One account is looked at under the list of accounts. */
+/** The page of one account belongs to the list of accounts. */
 export function isCurrentGrowthView(view: string, path: string) {
   const shown = path.split('/')[2]
   return shown === view || (view === 'accounts' && shown === 'account')
 }
 
-/** Where the sidebar shrinks to its icons unless the user opens it; only there it has the button to do so. */
+/** Whether the sidebar is collapsed unless the user expands it; only then it has a button for that. */
 export const prefersRail = (path: string, narrow: boolean) => narrow || businessShellPaths.includes(path)
 
 /**
- * What the frame remembers while it is mounted anew. A change of account, session or active project does that to most
- * of the page, so code that goes on after a wait finds here, in the router and in the toasts what it needs.
+ * The frame's state that survives a remount. A change of account, session or active project remounts most of the page,
+ * so code that continues after a wait may use only this, the router and the toasts.
  */
 
 export type ModeSwitch = {
-  /** The workspace's mode when the switch began. */
+  /** The workspace's mode before the switch. */
   pendingNavMode: CreationMode
-  /** The mode that it leads to. */
+  /** The mode to switch to. */
   target: CreationMode
 }
 
-/** The switch of mode that is under way; there is never a second one. */
+/** The running switch of modes; there is only one at a time. */
 export const modeSwitchStore = createStore<{ modeSwitch: ModeSwitch | null }>({ modeSwitch: null })
 
 export const navigationState = {
-  /** How far the sidebar is scrolled. */
+  /** The sidebar's scroll position. */
   navScrollTop: 0,
-  /** The way of making product videos that was used last. */
+  /** The kind of product video that was used last. */
   rememberedProductMode: 'product_oral' as 'product_oral' | 'product_showcase',
 }

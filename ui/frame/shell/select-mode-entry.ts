@@ -12,23 +12,23 @@ import { modeSwitchStore, navigationState } from './navigation.ts'
 export type ModeEntryPlace = {
   workspace: Pick<CreationWorkspace, 'mode' | 'active' | 'projects' | 'loading' | 'selectMode'>
   shellBusy: boolean
-  /** Asks the present screen whether it may be left. */
+  /** Runs the present screen's navigation blockers. */
   mayLeave(route: ModeEntry['route']): Promise<boolean>
   go(route: ModeEntry['route']): Promise<void>
   trackFeature(feature: NonNullable<TelemetryEvent['feature']>): void
 }
 
-/** Opens a project of the entry's mode and then the screen where that mode begins. */
+/** Opens a project of the entry's mode and then that mode's first screen. */
 export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, place: ModeEntryPlace): Promise<void> {
   const { workspace, shellBusy, mayLeave, go, trackFeature } = place
   if (shellBusy || workspace.loading || modeSwitchStore.read().modeSwitch) return
   const mode = entryMode === 'product_oral' ? navigationState.rememberedProductMode : entryMode
   modeSwitchStore.set({ modeSwitch: { pendingNavMode: workspace.mode, target: mode } })
   try {
-    // Another project takes the present screen away, and with it what was typed there: it has to be asked first.
+    // Opening another project remounts the present screen and discards what was typed there, so its blockers run first.
     if (!(await mayLeave(route))) return
     trackFeature(isCommerceMode(mode) || mode === 'heartfelt' ? 'video' : mode)
-    // The list doesn't follow the draft of the open project, where a video may have been ordered just now.
+    // The list of projects lags behind the open project's draft, in which a video may have been ordered just now.
     const known = [workspace.active, ...workspace.projects].find(project => project?.mode === mode)
     await workspace.selectMode(mode, mode !== 'digital' && Boolean(known?.draft.videoIntent))
     await go(route)
@@ -39,7 +39,7 @@ export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, pla
   }
 }
 
-/** Opens a mode of making videos, from the sidebar or from the workbench. */
+/** Opens a video mode from the sidebar or from the home screen. */
 export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {
   const router = useRouter()
   const { store, operations } = useWorkspaceStore()

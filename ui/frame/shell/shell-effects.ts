@@ -5,7 +5,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { screenViewNames } from './navigation.ts'
 
-/** Reports the start of work and the screens that the user opens. */
+/** Reports the start of the program and the screens that the user opens. */
 export function useShellTelemetry(userId: string | undefined, path: string): void {
   useEffect(() => {
     telemetry.setSubject(userId ?? '')
@@ -19,7 +19,7 @@ export function useShellTelemetry(userId: string | undefined, path: string): voi
   }, [userId, path])
 }
 
-/** The business helper may ask for a screen; running work comes first. */
+/** Opens screens on the business helper's request, unless work is running. */
 export function useHelperRequests(shellBusy: boolean, onLeave: () => void): void {
   const router = useRouter()
   // biome-ignore lint/correctness/useExhaustiveDependencies: `onLeave` only sets state.
@@ -42,8 +42,8 @@ export function useHelperRequests(shellBusy: boolean, onLeave: () => void): void
 }
 
 /**
- * Loads the console's code once the first screen rests. It has more parts than any other screen: a pointer on its link
- * comes too late to have them there at the press.
+ * Preloads the console's code once the first screen is idle. It has more chunks than any other screen: preloading when
+ * its link is hovered would be too late for the click.
  */
 export function useConsoleBeforehand(): void {
   const router = useRouter()
@@ -62,7 +62,7 @@ const onWindowWidth = (listener: () => void) => {
 export const useNarrowWindow = (): boolean =>
   useSyncExternalStore(onWindowWidth, () => matchMedia(narrowWindow).matches)
 
-/** True for a moment after the frame has come up; what would cover the page waits for its end. */
+/** True for the first 500 ms after mounting; whatever would cover the page waits until then. */
 export function useInitializing(): boolean {
   const [initializing, setInitializing] = useState(true)
   useEffect(() => {
@@ -73,8 +73,8 @@ export function useInitializing(): boolean {
 }
 
 /**
- * On a new screen the keyboard goes on from its heading. That may come later than the screen, and can't take the focus
- * while the work area is `held`. Where the screen, a dialog or the user has put the focus meanwhile, it stays.
+ * Moves the focus to a new screen's heading. The heading may appear later than the screen, and can't take the focus
+ * while the work area is `held`. A focus that the screen, a dialog or the user has set meanwhile is kept.
  */
 export function useHeadingFocus(work: RefObject<HTMLElement | null>, held: boolean): void {
   const path = useRouterState({ select: ({ resolvedLocation }) => resolvedLocation?.pathname })
@@ -89,7 +89,7 @@ export function useHeadingFocus(work: RefObject<HTMLElement | null>, held: boole
     const offer = () => {
       const now = document.activeElement
       if (now !== before && now !== document.body) return changes.disconnect()
-      // A screen in a frame has its heading in there.
+      // A screen in an iframe has its heading in there.
       const heading = area.querySelector<HTMLElement>('h1, :scope > .face > h2, iframe')
       if (!heading) return
       changes.disconnect()

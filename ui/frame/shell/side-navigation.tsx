@@ -33,7 +33,7 @@ import { VideoModes } from './video-modes.tsx'
 export type SideNavigationProps = {
   path: string
   rail: boolean
-  /** The screen or the window leaves the sidebar little room, so the user opens and closes it. */
+  /** Screen or window leave little room for the sidebar, so it has a button to expand and collapse it. */
   hasToggle: boolean
   onExpand(expanded: boolean): void
   shellBusy: boolean
@@ -48,7 +48,7 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
   }, [])
   const lastPath = useRef(path)
   useEffect(() => {
-    // Mounted anew, it stays where the user left it.
+    // After a remount the sidebar stays where the user scrolled it.
     if (lastPath.current === path) return
     lastPath.current = path
     const current = nav.current?.querySelector('[aria-current="page"], [aria-current="step"]')
@@ -63,7 +63,8 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
       className="scrolls"
       aria-label="主导航"
       inert={loading || switching}
-      // The second press of a double one may have begun on a button that this bar has just taken the place of.
+      // Ignores the second click of a double click, which may have begun on a button in the place of which the sidebar
+      // has just appeared.
       onClickCapture={event => {
         if (event.detail > 1) event.preventDefault()
       }}
@@ -132,7 +133,7 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
   )
 }
 
-/** A list that opens at the sidebar's end would lie below what is seen of it. */
+/** Scrolls to a list that opens at the sidebar's end, where it would be out of sight. */
 const bringIntoView = (element: Element | null | undefined) => element?.scrollIntoView({ block: 'nearest' })
 
 function Toggle({ rail, onExpand }: { rail: boolean; onExpand(expanded: boolean): void }) {
@@ -164,7 +165,7 @@ const PosterSteps = ({ path, collapsed }: { path: string; collapsed: boolean }) 
   </ol>
 )
 
-/** In the rail they stand for the words. */
+/** Replace the labels in the collapsed sidebar. */
 const growthIcons = {
   console: <Gauge className="icon" />,
   articles: <Files className="icon" />,

@@ -26,21 +26,21 @@ export type UserMenuProps = {
 
 export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open }: UserMenuProps) {
   const { user, logout } = useSession()
-  // A dialog waits for the menu to be gone; the two would take the focus from each other.
+  // Dialogs open after the menu has closed: otherwise both would fight for the focus.
   const next = useRef<(() => void) | null>(null)
   const afterwards = (run: () => void) => () => {
     next.current = run
   }
   const router = useRouter()
   const signOut = async () => {
-    // What the next account may not see is lost with this one: the screen asks about it first.
+    // Signing out discards unsaved work, so the screen's navigation blockers run first.
     if (!(await mayLeave('/'))) return
     try {
       await tellWhile('正在退出登录…', logout())
     } catch {
       return void toast.error('退出失败，请检查网络后重试')
     }
-    // The address may name a record that the next account doesn't have.
+    // The address may contain the id of a record that the next account doesn't have.
     await router.navigate({ to: '/' })
   }
   const name = user?.phone_masked ?? '界面预览'
@@ -120,7 +120,7 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
   )
 }
 
-/** What the check finds is shown by the update dialog; a program that runs from its sources has nothing to find. */
+/** The update dialog shows the result. A program that runs from its sources doesn't check for updates. */
 function checkForUpdate() {
   const desktop = window.dovrelDesktop
   if (!desktop?.checkForUpdate) return void toast.info('请在桌面客户端检查更新')

@@ -29,7 +29,7 @@ const icons: Record<EntryMode, LucideIcon> = {
 
 type Place = { path: string; collapsed: boolean; shellBusy: boolean }
 
-/** The ways to make a video; under the present one its steps. */
+/** The video modes, with the steps of the current one. */
 export function VideoModes({ path, collapsed, shellBusy }: Place) {
   const mode = useWorkspaceValue('mode')
   const loading = useWorkspaceValue('loading')
@@ -75,7 +75,7 @@ function ModeButton({ entry, open, pending, collapsed, disabled }: ModeButtonPro
   const button = useRef<HTMLButtonElement>(null)
   const Icon = icons[entry.mode]
 
-  // While a mode is being opened the sidebar is out of reach and loses the focus.
+  // While a mode is being opened the sidebar is inert and loses the focus.
   useEffect(() => {
     if (pending) return () => catchFocus(button.current)
   }, [pending])

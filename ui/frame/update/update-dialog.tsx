@@ -15,13 +15,13 @@ import { runBeforeUpdateSaves } from '#ui/kit/session/before-update-saves.ts'
 import { type DismissedUpdate, type UpdateView, updateView } from './update-view.ts'
 import './update-dialog.css'
 
-/** Follows the updater, and has the page save its work before an update is installed. */
+/** Shows the updater's state, and saves the page's work before an update is installed. */
 export function UpdateDialog() {
   const desktop = window.dovrelDesktop
   return desktop?.onUpdateState ? <Updates desktop={desktop} /> : null
 }
 
-/** What a call of the updater comes to arrives as a state; its rejection says nothing more. */
+/** The updater reports failures as states, so a rejected call says nothing more. */
 const ignore = () => {}
 
 function Updates({ desktop }: { desktop: DovrelDesktop }) {

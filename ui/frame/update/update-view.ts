@@ -1,6 +1,6 @@
 import type { UpdateState } from '#common/bridge/index.ts'
 
-/** What the user put off or closed: a version, or the kind of a report. */
+/** What the user has dismissed: a version, or a kind of report. */
 export type DismissedUpdate = string
 
 export type UpdateView =
@@ -17,7 +17,7 @@ const working = {
 const percentOf = (progress: number | undefined) =>
   Number.isFinite(progress) ? Math.min(100, Math.max(0, progress ?? 0)) : 0
 
-/** What the dialog shows, or null for nothing. Checks that nobody asked for stay silent unless they find a version. */
+/** The dialog's content, or null for none. Automatic checks stay silent unless they find a new version. */
 export function updateView(state: UpdateState | null, dismissed: DismissedUpdate): UpdateView | null {
   switch (state?.status) {
     case 'downloading':

@@ -1,7 +1,7 @@
 import { useId } from 'react'
 import { ShopOwner } from '#ui/kit/drawings/people.tsx'
 
-/** What the live-streaming program takes over; 240 by 150 like the other entrances. */
+/** Drawings of the live-streaming program's features, 240 by 150. */
 
 export const Speaks = () => {
   const id = useId()

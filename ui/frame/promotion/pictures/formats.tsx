@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { Mentor, ShopOwner } from '#ui/kit/drawings/people.tsx'
 
-/** The ways to go live, each as the phone of somebody who watches: 180 by 320. */
+/** The kinds of live streams, each on the phone of a viewer, 180 by 320. */
 
 const Table = () => (
   <>

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { Mentor, ShopOwner } from '#ui/kit/drawings/people.tsx'
 
-/** The live console on a desk: two hosts in the window, the script beside them, phones that watch. 640 by 400. */
+/** The live console on a desk: two hosts in its window, the script beside them, and viewers' phones. 640 by 400. */
 export function Studio() {
   const id = useId()
   return (

@@ -27,10 +27,10 @@ export const loginBackgrounds = industries.map(name => ({ name, Picture: industr
 
 const after = (index: number, steps: number) => (index + steps + loginBackgrounds.length) % loginBackgrounds.length
 
-/** Pictures of the trades behind the sign-in card, one after the other while `moving`. */
+/** Scenes of the trades behind the sign-in card, which take turns while `moving`. */
 export function LoginBackgrounds({ moving }: { moving: boolean }) {
   const [shown, setShown] = useState(0)
-  /** A picture is fetched one turn before it is due, and stays. */
+  /** A scene is loaded one turn in advance, and then kept. */
   const [fetched, setFetched] = useState<ReadonlySet<number>>(new Set([0]))
 
   useEffect(() => {

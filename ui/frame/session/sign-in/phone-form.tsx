@@ -12,7 +12,7 @@ import {
   secondsToResend,
 } from './sign-in-controller.ts'
 
-/** Phone number and code: for signing in, or for the number that a WeChat sign-in still needs. */
+/** Phone number and code, to sign in or to link the number that a WeChat sign-in still lacks. */
 export function PhoneForm({
   signIn,
   testLogin,
@@ -22,7 +22,7 @@ export function PhoneForm({
   signIn: SignIn
   testLogin: boolean
   agreed: boolean
-  /** Stands before the button. */
+  /** Shown above the submit button. */
   children: ReactNode
 }) {
   const state = useStore(signIn.store)
@@ -54,7 +54,7 @@ export function PhoneForm({
         <span className="phone">
           <span aria-hidden="true">+86</span>
           <Input
-            // The code that the user was looking at has just gone.
+            // The QR code, which had the user's attention, has just been replaced by this form.
             autoFocus={binding}
             inputMode="numeric"
             autoComplete="tel-national"

@@ -6,9 +6,9 @@ import type { SignInTab } from '../session-controller.ts'
 
 export type SignInState = {
   tab: SignInTab
-  /** WeChat knows the user, but a phone number is still missing. */
+  /** WeChat has identified the user, who must still link a phone number. */
   binding: boolean
-  /** Counts the QR codes that were asked for; each has a panel of its own. */
+  /** Counts the requested QR codes: each one remounts the panel. */
   qrAttempt: number
   busy: boolean
   message: string
@@ -21,21 +21,23 @@ export type SignInState = {
 
 const isPhone = (phone: string) => /^1[3-9]\d{9}$/.test(phone)
 
-/** The digits of what was typed or pasted, full-width ones too; the country's prefix stands beside the field already. */
+/**
+ * The digits of typed or pasted text, including full-width ones, without the prefix +86 that stands beside the field.
+ */
 export const digitsOf = (text: string) => text.normalize('NFKC').replace(/^\s*\+86|\D/g, '')
 
 export const secondsToResend = ({ resendAt, now }: SignInState) => Math.max(0, Math.ceil((resendAt - now) / 1000))
 export const isCodeExpired = ({ challenge, now }: SignInState) => challenge !== null && now >= challenge.expiresAt
 export const canEnterCode = (state: SignInState) => !state.busy && state.challenge !== null && !isCodeExpired(state)
 export const canSendCode = (state: SignInState) => !state.busy && secondsToResend(state) === 0 && isPhone(state.phone)
-/** A tester's phone number is enough until a code is typed. */
+/** Testers sign in with the phone number alone unless they type a code. */
 const isTestSignIn = ({ code, binding }: SignInState, testLogin: boolean) => testLogin && !binding && !code
 export const canSubmit = (state: SignInState, testLogin: boolean) =>
   isTestSignIn(state, testLogin) ? !state.busy && isPhone(state.phone) : canEnterCode(state) && state.code.length === 6
 
 export type SignIn = ReturnType<typeof createSignIn>
 
-/** The rules of one appearance of the sign-in form. */
+/** State and rules of one mounted sign-in form. */
 export function createSignIn({
   bridge,
   storage,
@@ -46,7 +48,7 @@ export function createSignIn({
 }: {
   bridge(): Pick<DovrelDesktop, 'sendSms' | 'login' | 'testLogin' | 'wechatLogin'>
   storage: NoticeStorage
-  /** Takes over the session that a call brings; see the session's own rules. */
+  /** Adopts the session that a request returns; see `adoption` of the session. */
   adoption(): (snapshot: unknown) => void
   testLogin(): boolean
   firstTab: SignInTab
@@ -67,7 +69,7 @@ export function createSignIn({
   const { read, set } = store
   const agreement = createAgreement({ storage, say: message => set({ message }) })
 
-  /** One at a time: two sign-ins would spend the same code twice. */
+  /** Runs one request at a time: two sign-ins would use the same code twice. */
   async function busily(work: () => Promise<void>) {
     if (read().busy) return
     set({ busy: true, message: '' })
@@ -100,7 +102,7 @@ export function createSignIn({
     agreement,
     submit,
 
-    /** Keeps countdown and expiry going until the answered function is called. */
+    /** Updates countdown and expiry. Returns a function that stops it. */
     start() {
       const timer = setInterval(() => {
         const { resendAt, challenge, now } = read()
@@ -109,7 +111,7 @@ export function createSignIn({
       return () => clearInterval(timer)
     },
 
-    /** Choosing WeChat, also anew, begins with a fresh QR code. */
+    /** Choosing WeChat, also again, requests a new QR code. */
     showTab(tab: SignInTab) {
       const { qrAttempt } = read()
       set({ tab, binding: false, message: '', qrAttempt: qrAttempt + (tab === 'wechat' ? 1 : 0), ...noCode })

@@ -12,14 +12,14 @@ const AgreementDialog = lazy(async () => ({
   default: (await import('../../agreement/agreement-dialog.tsx')).AgreementDialog,
 }))
 
-/** Reaching for the storage can fail, too; so it is reached for at every call. */
+/** Accessing localStorage can throw, so it is accessed inside each call. */
 const deviceStorage: NoticeStorage = {
   getItem: key => localStorage.getItem(key),
   setItem: (key, value) => localStorage.setItem(key, value),
   removeItem: key => localStorage.removeItem(key),
 }
 
-/** The ways to sign in. Another session generation needs another form: nothing typed outlives a sign-out. */
+/** The ways to sign in. Every session generation mounts a new form, so that nothing typed outlives a sign-out. */
 export function SignInForm({ session }: { session: Session }) {
   const { testLogin, firstTab } = useStore(session.store)
   const [signIn] = useState(() =>
@@ -60,7 +60,7 @@ export function SignInForm({ session }: { session: Session }) {
     <>
       <Tabs className="sign-in-form" value={tab} onValueChange={next => signIn.showTab(next as SignInTab)}>
         <TabList aria-label="登录方式">
-          {/* While a number is bound the tab is the chosen one already, and a press still means a new code. */}
+          {/* While a phone number is being linked this tab is selected already; clicking it requests a new QR code. */}
           <Tab value="wechat" disabled={busy} onClick={() => binding && signIn.showTab('wechat')}>
             微信扫码登录
           </Tab>
@@ -70,7 +70,7 @@ export function SignInForm({ session }: { session: Session }) {
         </TabList>
         <TabPanel value="wechat" tabIndex={-1}>
           <div className="by-wechat" hidden={binding}>
-            {/* The number is bound to the attempt behind the code, so that one must go on whatever is ticked. */}
+            {/* Linking a number needs the attempt behind the QR code, so that one goes on whatever is ticked. */}
             <WechatQrLoginPanel
               key={qrAttempt}
               enabled={binding || (agreed && acknowledged)}

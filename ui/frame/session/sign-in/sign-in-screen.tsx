@@ -9,10 +9,10 @@ import './sign-in.css'
 import { useStore } from '#ui/kit/store.ts'
 import { SignInForm } from './sign-in-form.tsx'
 
-/** In place of the workbench while nobody is signed in; the first thing that the program shows. */
+/** Replaces the workbench while nobody is signed in; the first screen that the program shows. */
 export function SignInScreen({ session }: { session: Session }) {
   const { restore, generation } = useStore(session.store)
-  /** Undefined until the first press: the dialog's code comes with it. */
+  /** Undefined until the first click, which loads the dialog's code. */
   const [support, setSupport] = useState<boolean>()
   return (
     <div className="sign-in">

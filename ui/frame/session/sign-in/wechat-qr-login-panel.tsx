@@ -5,16 +5,16 @@ import { Button, Spinner } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { createWechatQr, isCovered, qrLine } from './wechat-qr.ts'
 
-/** The handlers of the first drawing hold for the panel's whole life. */
+/** The panel keeps the callbacks of its first render. */
 export type WechatQrLoginPanelProps = {
-  /** Off until the agreement and the notices are accepted. */
+  /** False until the agreement and the notices are accepted. */
   enabled: boolean
   onAgreement(): void
   onPhoneNeeded(): void
   onSession(snapshot: unknown): void
 }
 
-/** Signs in by a code that the user scans with WeChat; its attempt ends with the panel. */
+/** Signs in by a QR code that the user scans with WeChat. Unmounting cancels the attempt. */
 export function WechatQrLoginPanel({ enabled, onAgreement, onPhoneNeeded, onSession }: WechatQrLoginPanelProps) {
   const [qr] = useState(() => createWechatQr({ bridge: getDesktopBridge, onSession, onPhoneNeeded }))
   const state = useStore(qr.store)

@@ -4,7 +4,7 @@ import { createStore } from '#ui/kit/store.ts'
 
 export type WechatQrState = {
   status: string
-  /** A data address; none while the cloud still makes the code. */
+  /** A data URL; undefined while the cloud is still creating the code. */
   image?: string
   expired: boolean
   message: string
@@ -13,7 +13,7 @@ const fresh: WechatQrState = { status: 'creating', image: undefined, expired: fa
 
 type Answer = Awaited<ReturnType<DovrelDesktop['wechatLogin']>>
 
-/** Nothing can be scanned while this is true; a press on the cover helps. */
+/** True while the code is covered and can't be scanned; the cover has a button for a new one. */
 export const isCovered = ({ status, expired, message }: WechatQrState) =>
   status === 'scanned' || expired || message !== ''
 
@@ -22,7 +22,7 @@ export function qrLine({ status, expired, message }: WechatQrState): string {
   return message || (status === 'scanned' ? '请在微信里确认登录' : '微信扫一扫')
 }
 
-/** Shows a QR code for WeChat and follows what the user does with it. */
+/** Requests a QR code for WeChat and polls what the user does with it. */
 export function createWechatQr({
   bridge,
   onSession,
@@ -43,12 +43,12 @@ export function createWechatQr({
     let deadline = Number.POSITIVE_INFINITY
     let failures = 0
 
-    /** Whether there is more to come. */
+    /** Applies an answer; false ends the polling. */
     function apply({ session, status, expires_in, image }: Answer): boolean {
       if (session) onSession(session)
       if (status === 'needs_phone') onPhoneNeeded()
       if (status === 'needs_phone' || status === 'complete') return false
-      // What is used up or was never made can't be scanned: the user is offered a new code.
+      // A used or missing code can't be scanned, so the user is offered a new one.
       if (status === 'consumed') {
         store.set({ expired: true })
         return false
@@ -89,14 +89,14 @@ export function createWechatQr({
     return () => {
       running = false
       clearTimeout(timer)
-      // The cloud forgets the attempt by itself, too.
+      // If this fails, the attempt expires in the cloud.
       wechatLogin({ action: 'cancel' }).catch(() => {})
     }
   }
 
   return {
     store,
-    /** Begins an attempt in place of a running one. */
+    /** Starts a new attempt in place of the running one. */
     refresh() {
       stop()
       const { wechatLogin } = bridge()
