@@ -88,7 +88,7 @@ const textEnd = (layer: TextLayer, lines: number) =>
  * Shrinks a text of the poster until it fits into its box, so that an edited, longer title doesn't overlap the text
  * below it.
  */
-export function heldInBox(layer: TextLayer, textLines: TextLines): TextLayer {
+export function shrinkToBox(layer: TextLayer, textLines: TextLines): TextLayer {
   const sized = (fontSize: number): TextLayer => ({
     ...layer,
     fontSize,

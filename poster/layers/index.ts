@@ -2,7 +2,7 @@ import type { Item, Layer, TextLayer } from '../state/records.ts'
 import { currentItem, dimensions } from '../state/state.ts'
 import { html, type Markup, pictureAddress } from '../view/index.ts'
 import { posterArt } from './art.ts'
-import { breakLines, fitLayer, heldInBox } from './fitting.ts'
+import { breakLines, fitLayer, shrinkToBox } from './fitting.ts'
 import '../fonts/fonts.css'
 
 /** Draws posters. The preview, the editor and the saved file share this code. */
@@ -40,16 +40,16 @@ export function constrainLayer(layer: Layer, item: Item | undefined = currentIte
 }
 
 /** Cache of fitted base layers, which are immutable. */
-const held = new WeakMap<TextLayer, TextLayer>()
-function heldLayer(layer: TextLayer): TextLayer {
-  const known = held.get(layer) ?? heldInBox(layer, textLines)
-  held.set(layer, known)
+const fitted = new WeakMap<TextLayer, TextLayer>()
+function fittedLayer(layer: TextLayer): TextLayer {
+  const known = fitted.get(layer) ?? shrinkToBox(layer, textLines)
+  fitted.set(layer, known)
   return known
 }
 
 const drawn = (item: Item, extra: readonly Layer[], addressOf = pictureAddress): Markup =>
   item.src
-    ? posterArt(dimensions(item), item.src, [...item.baseLayers.map(heldLayer), ...extra], { textLines, addressOf })
+    ? posterArt(dimensions(item), item.src, [...item.baseLayers.map(fittedLayer), ...extra], { textLines, addressOf })
     : nothingYet
 
 const nothingYet = html`<div class="face"><span class="star" aria-hidden="true">✦</span><h2>从一句话开始创作</h2>

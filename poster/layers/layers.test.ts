@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type ImageLayer, plainText, type TextLayer } from '../state/records.ts'
 import { textBacking } from './art.ts'
-import { breakLines, fitLayer, heldInBox } from './fitting.ts'
+import { breakLines, fitLayer, shrinkToBox } from './fitting.ts'
 
 /** A typeface in which every character is as wide as its size. */
 const textLines = (layer: TextLayer) => breakLines(layer, text => [...text].length * layer.fontSize)
@@ -65,12 +65,12 @@ test('a text that is taller than the poster first widens, then shrinks', () => {
 
 test('a longer title stays in its box, and one that fits keeps its size', () => {
   const title = text({ text: '周末半价', w: 400, h: 130, fontSize: 100, lineHeight: 120 })
-  expect(heldInBox(title, textLines)).toBe(title)
-  const longer = heldInBox({ ...title, text: '字'.repeat(40) }, textLines)
+  expect(shrinkToBox(title, textLines)).toBe(title)
+  const longer = shrinkToBox({ ...title, text: '字'.repeat(40) }, textLines)
   expect(longer).toMatchObject({ fontSize: 28, lineHeight: 34 })
   expect(textLines(longer)).toHaveLength(3)
   const typeset = { ...title, h: 10, exactLines: ['周末半价'] }
-  expect(heldInBox(typeset, textLines)).toBe(typeset)
+  expect(shrinkToBox(typeset, textLines)).toBe(typeset)
 })
 
 test.each<[string, Partial<ImageLayer>, Partial<ImageLayer>]>([

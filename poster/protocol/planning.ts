@@ -25,7 +25,7 @@ type Attempt = {
 const hasLocalPictures = ({ brief }: PosterBrief) => /"local-[0-9a-f]{32}"/.test(JSON.stringify(brief.materials))
 const hasChanged = ({ scope, version }: Attempt) => scope.inputVersion !== version
 /** The user has started a new creation since, which has a new plan scope. */
-const isForgotten = ({ scope, work }: Attempt) => state.scenePlans[work] !== scope
+const isAbandoned = ({ scope, work }: Attempt) => state.scenePlans[work] !== scope
 
 /** Accepts the plan for the next order; throws if it is outdated or incomplete. */
 function accept(plan: PosterPlan, attempt: Attempt): void {
@@ -70,7 +70,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
   }
 
   /** Stores the outcome of a lookup. Resolves to true if there is a plan to order. */
-  async function conclude(attempt: Attempt, find: () => Promise<PosterPlan | null>): Promise<boolean> {
+  async function storeOutcome(attempt: Attempt, find: () => Promise<PosterPlan | null>): Promise<boolean> {
     const { scope } = attempt
     try {
       const plan = await find()
@@ -90,11 +90,11 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     const { scope, work } = attempt
     while (scope.planUnknown) {
       await pause(limits.pollMs)
-      if (isForgotten(attempt)) return
-      const isPlanned = await conclude(attempt, () => findPlan(attempt))
-      if (key() === work && !isForgotten(attempt)) render()
+      if (isAbandoned(attempt)) return
+      const isPlanned = await storeOutcome(attempt, () => findPlan(attempt))
+      if (key() === work && !isAbandoned(attempt)) render()
       // A new order would replace the earlier posters, on which the user may be working.
-      if (isPlanned && key() === work && !isForgotten(attempt) && state.step === 1) await runPlan()
+      if (isPlanned && key() === work && !isAbandoned(attempt) && state.step === 1) await runPlan()
     }
   }
 
@@ -117,7 +117,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     scope.preparing = true
     state.step = 2
     render()
-    const isPlanned = await conclude(attempt, async () => {
+    const isPlanned = await storeOutcome(attempt, async () => {
       const body = await uploadPictures(brief, attempt)
       return api({ action: 'prepare', body, key: planKey }).catch(error => {
         if (isRefused(error)) throw error

@@ -60,7 +60,7 @@ function orderOf({ panel }: Item, index: number, { result, work, scope }: Batch)
  * Prepares the item for a new order with a new idempotency key. Data of the former request is cleared, so that its late
  * answers are ignored. The user's text edits (`copyEdited`) stay, as the new picture would come with the original text.
  */
-function startOver(item: Item, order: PosterOrder, isRedo: boolean): void {
+function prepareOrder(item: Item, order: PosterOrder, isRedo: boolean): void {
   if (isRedo && item.status === 'ready') {
     const { versions = [], ...version } = item
     item.versions = [...versions, clone(version)].slice(-limits.versions)
@@ -105,10 +105,10 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
    * After an order with unknown outcome, the remaining ones aren't sent. They count as failed and can be retried,
    * except in a remake, which has no retry button: there, the next poll sends them.
    */
-  function putOff(batch: Batch): void {
+  function postponeRest(batch: Batch): void {
     for (const [index, item] of batch.result.items.entries()) {
       if (item.status !== 'pending') continue
-      if (batch.work === 'remake') startOver(item, orderOf(item, index, batch), false)
+      if (batch.work === 'remake') prepareOrder(item, orderOf(item, index, batch), false)
       else item.status = 'failed'
     }
   }
@@ -119,10 +119,10 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
       const index = result.items.indexOf(item)
       // The user has restored an earlier version, which has replaced this item.
       if (index < 0) continue
-      startOver(item, orderOf(item, index, batch), batch.isRedo)
+      prepareOrder(item, orderOf(item, index, batch), batch.isRedo)
       await sendOrder(api, item)
       const isClear = item.status !== 'unknown'
-      if (!isClear) putOff(batch)
+      if (!isClear) postponeRest(batch)
       if (key() === work) render()
       if (!isClear) return
     }

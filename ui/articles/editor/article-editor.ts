@@ -1,6 +1,7 @@
 import { editorTypography } from '#common/articles/render/index.ts'
 import { themeId } from '#common/articles/themes/palettes.ts'
 import { createStore } from '#ui/kit/store.ts'
+import { type EditorBody, handleBodyEvents } from './body-events.ts'
 import {
   type CommandValue,
   createEditorHistory,
@@ -14,7 +15,6 @@ import {
 } from './document/index.ts'
 import { around, rangeIn } from './document/nodes.ts'
 import { tellFailure } from './failure.ts'
-import { type EditorBody, listenToBody } from './listening.ts'
 import type { ArticleSaving } from './saving.ts'
 import type { LivePreview } from './use-article-editor.ts'
 
@@ -22,8 +22,8 @@ import type { LivePreview } from './use-article-editor.ts'
 export function createArticleEditor(saving: ArticleSaving) {
   const toolbar = createStore<ToolbarState>({ fontSize: '15', pressed: [] })
   let open: EditorBody | null = null
-  /** The version of the text (`texts` of the saving store) that the iframe's body shows. */
-  let loaded = -1
+  /** The version of the text (`textVersion` of the saving store) that the iframe's body shows. */
+  let loadedVersion = -1
   let loadedId = ''
   let preview: LivePreview | null = null
   let selected: Range | null = null
@@ -47,12 +47,12 @@ export function createArticleEditor(saving: ArticleSaving) {
    * Hands the body's present content to autosave. Content that an article may not hold stays on the screen unsaved;
    * then the result is false.
    */
-  function keep(blocks: () => ReturnType<EditorHistory['commit']>): boolean {
+  function storeBlocks(blocks: () => ReturnType<EditorHistory['commit']>): boolean {
     try {
       saving.editArticle({ blocks: blocks() })
       return true
     } catch (error) {
-      saving.refuseBlocks(error as Error)
+      saving.markInvalid(error as Error)
       tellFailure(error)
       return false
     }
@@ -81,15 +81,15 @@ export function createArticleEditor(saving: ArticleSaving) {
     if (selected && body.contains(selected.commonAncestorContainer)) select(selected)
     const isOffered = open.offered !== null
     open.offered = null
-    if (command === 'undo' || command === 'redo') keep(history[command])
+    if (command === 'undo' || command === 'redo') storeBlocks(history[command])
     else {
-      let sound = true
+      let wasValid = true
       try {
         // No history entry for an offered empty line: undoing this command removes the line, too.
         if (!isOffered) history.before()
       } catch {
         // The body was invalid before, and the user has been told; this command may repair it.
-        sound = false
+        wasValid = false
       }
       open.applying = true
       try {
@@ -98,7 +98,7 @@ export function createArticleEditor(saving: ArticleSaving) {
         open.applying = false
       }
       // Undoes an insertion that made the article invalid, such as one picture too many: it would block later saves.
-      if (!keep(history.commit) && sound && command === 'insertHTML') keep(history.undo)
+      if (!storeBlocks(history.commit) && wasValid && command === 'insertHTML') storeBlocks(history.undo)
     }
     refreshToolbarState()
   }
@@ -116,7 +116,7 @@ export function createArticleEditor(saving: ArticleSaving) {
   }
 
   function reload(): void {
-    loaded = saving.store.read().texts
+    loadedVersion = saving.store.read().textVersion
     if (!open) return
     const { articleId = '', blocks = [] } = article() ?? {}
     const isSame = articleId === loadedId
@@ -145,8 +145,8 @@ export function createArticleEditor(saving: ArticleSaving) {
       showTypography()
       reload()
       showPreview()
-      stopListening = listenToBody(open, {
-        changed: () => keep(history.commit),
+      stopListening = handleBodyEvents(open, {
+        changed: () => storeBlocks(history.commit),
         run: runEditorAction,
         selected(range) {
           selected = range?.cloneRange() ?? selected
@@ -157,7 +157,7 @@ export function createArticleEditor(saving: ArticleSaving) {
 
     /** Reloads the body when the store holds a text that did not come from this editor. */
     follow() {
-      if (open && loaded !== saving.store.read().texts) reload()
+      if (open && loadedVersion !== saving.store.read().textVersion) reload()
     },
 
     showPreview(now: LivePreview | null) {

@@ -57,7 +57,7 @@ function take(data: DataTransfer, run: Run): boolean {
 }
 
 /** Handles copy, cut, paste and drop in the editor's body. */
-export function takeClipboard(body: HTMLElement, run: Run, signal: AbortSignal): void {
+export function handleClipboard(body: HTMLElement, run: Run, signal: AbortSignal): void {
   const page = body.ownerDocument
   const give = (event: ClipboardEvent) => {
     if (!event.clipboardData || !giveSelection(body, event.clipboardData)) return

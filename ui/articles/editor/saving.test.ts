@@ -114,7 +114,7 @@ test('a failed save loses nothing: the next one brings it along', async () => {
 test('a text that can’t be kept holds back whoever saves before leaving, until it is mended', async () => {
   const { saving, asked, failed } = setUp()
   saving.editArticle({ title: '一' })
-  saving.refuseBlocks(new Error('文章图片过大'))
+  saving.markInvalid(new Error('文章图片过大'))
   await vi.advanceTimersByTimeAsync(650)
   asked[0]?.answer()
   await settle()

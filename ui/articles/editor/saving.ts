@@ -12,7 +12,7 @@ export type OpenArticle = {
   /** The changed fields that the main process hasn't stored yet. */
   unsaved: readonly ArticleField[]
   /** Version counter of the text: a higher number tells the editor to load the text again. */
-  texts: number
+  textVersion: number
 }
 
 export type ArticleSaving = ReturnType<typeof createArticleSaving>
@@ -26,7 +26,7 @@ type Parts = {
 
 /** The open article and its autosave: debounced, one save at a time. */
 export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
-  const store = createStore<OpenArticle>({ article: null, unsaved: [], texts: 0 })
+  const store = createStore<OpenArticle>({ article: null, unsaved: [], textVersion: 0 })
   const inOrder = serialQueue()
   let timer: ReturnType<typeof setTimeout> | undefined
   /** The number of each field's last change: an answer only marks as saved what hasn't changed since the request. */
@@ -35,7 +35,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
   /** The pictures that the main process already holds for this revision; they aren't sent again. */
   let stored: readonly string[] = []
   /** Why the text on the screen is invalid; meanwhile `article` holds the last valid one. */
-  let unkept: Error | null = null
+  let invalidity: Error | null = null
 
   async function saveNow(): Promise<void> {
     const { article, unsaved } = store.read()
@@ -64,13 +64,13 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
   /** Saves all unsaved changes, after the saves in the queue. Rejects while the text on the screen is invalid. */
   async function flushArticle(): Promise<void> {
     await inOrder(saveNow)
-    if (unkept) throw unkept
+    if (invalidity) throw invalidity
   }
 
   function editArticle(patch: ArticlePatch) {
     const { article, unsaved } = store.read()
     if (!article) return
-    if (patch.blocks) unkept = null
+    if (patch.blocks) invalidity = null
     const fields = Object.keys(patch) as ArticleField[]
     for (const field of fields) changes.set(field, ++count)
     store.set({ article: { ...article, ...patch }, unsaved: [...new Set([...unsaved, ...fields])] })
@@ -90,8 +90,8 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       clearTimeout(timer)
       changes.clear()
       stored = picturesOf(article?.blocks ?? [])
-      unkept = null
-      store.set({ article, unsaved: [], texts: store.read().texts + 1 })
+      invalidity = null
+      store.set({ article, unsaved: [], textVersion: store.read().textVersion + 1 })
     },
 
     /**
@@ -99,13 +99,13 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
      * if given.
      */
     updateArticle(now: GrowthArticle, mine: readonly ArticleField[] = ['title', 'blocks', 'theme', 'writing']) {
-      const { article, unsaved, texts } = store.read()
+      const { article, unsaved, textVersion } = store.read()
       const kept = unsaved.filter(field => mine.includes(field))
       const own = Object.fromEntries(kept.map(field => [field, article?.[field]]))
       const isNew = !kept.includes('blocks') && !deepEqual(article?.blocks, now.blocks)
       stored = picturesOf(now.blocks)
-      if (isNew) unkept = null
-      store.set({ article: { ...now, ...own }, unsaved: kept, texts: isNew ? texts + 1 : texts })
+      if (isNew) invalidity = null
+      store.set({ article: { ...now, ...own }, unsaved: kept, textVersion: isNew ? textVersion + 1 : textVersion })
       // Their last save may have been refused because of the outdated revision.
       if (kept.length > 0) saveSoon()
     },
@@ -124,18 +124,18 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     /** Replaces the text in the editor with one from elsewhere, and saves it like a change by the user. */
     replaceText({ title, blocks }: Pick<GrowthArticle, 'title' | 'blocks'>) {
       editArticle({ title, blocks })
-      store.set({ texts: store.read().texts + 1 })
+      store.set({ textVersion: store.read().textVersion + 1 })
     },
 
     /** Records that the text on the screen is invalid, so that the page warns before it is left. */
-    refuseBlocks(why: Error) {
-      unkept = why
+    markInvalid(why: Error) {
+      invalidity = why
     },
-    isKept: () => unkept === null,
+    isValid: () => invalidity === null,
 
     /** Discards the unsaved changes. */
-    giveUp() {
-      unkept = null
+    discardChanges() {
+      invalidity = null
       store.set({ unsaved: [] })
     },
 

@@ -92,7 +92,7 @@ const line = (label: string, text: string | undefined) => text && label + text
 const wishLabel = '补充要求：'
 
 /** Whether the last completed request is the one that still stands in the composer. */
-export function isDoneWish(messages: readonly ArticleMessage[], composer = ''): boolean {
+export function isCompletedRequest(messages: readonly ArticleMessage[], composer = ''): boolean {
   const wish = composer.trim()
   const done = messages.findLast(({ role }) => role === 'user')?.content ?? ''
   return wish !== '' && (done === wish || done.endsWith(wishLabel + wish))

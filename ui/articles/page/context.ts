@@ -9,19 +9,19 @@ import type { GrowthPage } from './page.ts'
 import type { Platform } from './platform.ts'
 import { currentAccount, type GrowthPageState } from './state.ts'
 
-type Held = { page: GrowthPage; platform: Platform; generation: Generation }
+type ArticlesPage = { page: GrowthPage; platform: Platform; generation: Generation }
 
-export const GrowthContext = createContext<Held | null>(null)
+export const GrowthContext = createContext<ArticlesPage | null>(null)
 
-function useHeld(): Held {
+function useArticlesPage(): ArticlesPage {
   const held = useContext(GrowthContext)
   if (!held) throw new Error('There is no page of articles around this component')
   return held
 }
 
-export const useGrowthPage = () => useHeld().page
-export const usePlatform = () => useHeld().platform
-export const useGeneration = () => useHeld().generation
+export const useGrowthPage = () => useArticlesPage().page
+export const usePlatform = () => useArticlesPage().platform
+export const useGeneration = () => useArticlesPage().generation
 
 /** Selects a value of the page's state. The selector must return the same object for the same state. */
 export const useGrowth = <Value>(pick: (state: GrowthPageState) => Value): Value =>

@@ -102,11 +102,11 @@ test('text that isn’t saved when a result lands stays, and the result can stil
   await generation.ask()
   expect(stored()?.blocks).toEqual(text('我自己的'))
   expect(page.store.read().task).toMatchObject({ status: 'review', message: '文章已更新，生成结果已保留' })
-  expect(await page.saveTrouble()).toBe('')
+  expect(await page.saveOrExplain()).toBe('')
 
   await generation.accept()
   expect(article()).toMatchObject(written)
-  expect(await page.saveTrouble()).toBe('')
+  expect(await page.saveOrExplain()).toBe('')
   expect(stored()).toMatchObject(written)
   expect(page.store.read().task).toMatchObject({ status: 'succeeded', message: '' })
   expect(fake.asked.some(({ operation }) => operation === 'accept')).toBe(false)

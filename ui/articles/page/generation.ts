@@ -4,13 +4,13 @@ import type { GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
 import { singleFlight } from '#common/queues.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { requestWechatGrowth } from '../request.ts'
-import { buildGrowthTask, isDoneWish, writerSettings } from './brief.ts'
+import { buildGrowthTask, isCompletedRequest, writerSettings } from './brief.ts'
 import type { GrowthPage } from './page.ts'
 import { hasOwnText, isActiveTask, isBusy, topicsOf } from './tasks.ts'
 
 export type Generation = ReturnType<typeof createGeneration>
 
-type GenerationWish = {
+type GenerationOptions = {
   /** Built from the writing settings if omitted. */
   instruction?: string
   coverFeedback?: string
@@ -28,30 +28,34 @@ export function createGeneration(page: GrowthPage) {
   const { store, set, saving } = page
   const once = singleFlight()
   /** The key of the last task whose message was shown. */
-  let told = ''
+  let lastShown = ''
   /** The error of the last failed poll, until one succeeds. */
-  let trouble = ''
+  let pollError = ''
   const openArticle = () => saving.store.read().article
 
-  function taskFor(workflow: GrowthWorkflow, { articleId, blocks, writing }: GrowthArticle, wish: GenerationWish) {
+  function taskFor(
+    workflow: GrowthWorkflow,
+    { articleId, blocks, writing }: GrowthArticle,
+    options: GenerationOptions,
+  ) {
     const settings = writerSettings(writing)
-    const wanted = wish.instruction || settings.composer.trim() || settings.title
+    const wanted = options.instruction || settings.composer.trim() || settings.title
     const isPart = workflow === 'rewrite' && namesSelection.test(wanted)
     const { topic, customLength } = store.read()
     return buildGrowthTask({
-      ...wish,
+      ...options,
       workflow,
       settings,
       customLength,
       topics: topicsOf(store.read(), articleId),
       selectedTopic: topic,
       bodyWords: visibleChars(blocks),
-      selectedBlocks: isPart ? wish.selectedBlocks?.() : undefined,
+      selectedBlocks: isPart ? options.selectedBlocks?.() : undefined,
     })
   }
 
   /** Starts a generation for the open article, unless one is running. Returns its task, or null if none was started. */
-  async function start(workflow: GrowthWorkflow, wish: GenerationWish = {}): Promise<PublicTask | null> {
+  async function start(workflow: GrowthWorkflow, options: GenerationOptions = {}): Promise<PublicTask | null> {
     const state = store.read()
     if (isBusy(state) || state.loading) return null
     set({ starting: workflow })
@@ -61,7 +65,7 @@ export function createGeneration(page: GrowthPage) {
       if (!article) return null
       const { articleId } = article
       const key = crypto.randomUUID()
-      const task = await requestWechatGrowth('generate', { articleId, key, task: taskFor(workflow, article, wish) })
+      const task = await requestWechatGrowth('generate', { articleId, key, task: taskFor(workflow, article, options) })
       if (openArticle()?.articleId === articleId) set({ task, starting: null, error: '', dialog: null, setAside: null })
       // Ended tasks aren't polled, so their message is shown here.
       if (!isActiveTask(task)) tell(task)
@@ -77,8 +81,8 @@ export function createGeneration(page: GrowthPage) {
   }
 
   function tell({ key, status, message }: PublicTask) {
-    if (!message || told === key) return
-    told = key
+    if (!message || lastShown === key) return
+    lastShown = key
     const isFine = status === 'succeeded' || status === 'review'
     // The message is the toast's id, so repeated ones aren't stacked.
     if (isFine) toast.info(message, { id: message })
@@ -86,9 +90,9 @@ export function createGeneration(page: GrowthPage) {
   }
 
   /** Clears the composer if its text was the request just completed; newly typed text stays. */
-  function clearWish() {
+  function clearComposer() {
     const { messages = [], writing } = openArticle() ?? {}
-    if (isDoneWish(messages, writing?.composer)) saving.editArticle({ writing: { ...writing, composer: '' } })
+    if (isCompletedRequest(messages, writing?.composer)) saving.editArticle({ writing: { ...writing, composer: '' } })
   }
 
   /** Merges the finished article into the page. Returns the task as the user should see it. */
@@ -98,14 +102,14 @@ export function createGeneration(page: GrowthPage) {
     if (!isStill()) return null
     if (result?.blocks && hasOwnText(saving.store.read())) {
       saving.keepOwnText(now)
-      clearWish()
+      clearComposer()
       // A failure is reported by the autosave that follows.
       await saving.flushArticle().catch(() => {})
       set({ setAside: now })
       return { ...task, status: 'review', message: '文章已更新，生成结果已保留' }
     }
     saving.updateArticle(now)
-    clearWish()
+    clearComposer()
     if (workflow === 'cover') set({ dialog: 'cover' })
     if (result?.titles) set({ titles: result.titles, dialog: 'titles' })
     return task
@@ -135,10 +139,10 @@ export function createGeneration(page: GrowthPage) {
     once('task', async () => {
       try {
         await follow(isStill)
-        if (trouble && store.read().error === trouble) set({ error: '' })
-        trouble = ''
+        if (pollError && store.read().error === pollError) set({ error: '' })
+        pollError = ''
       } catch (error) {
-        if (isStill()) trouble = page.failed(error)
+        if (isStill()) pollError = page.failed(error)
       }
     })
 
@@ -173,7 +177,7 @@ export function createGeneration(page: GrowthPage) {
         if (!page.isShown()) return
         saving.updateArticle(accepted, task.result?.blocks ? ['writing'] : undefined)
       }
-      clearWish()
+      clearComposer()
       set({ setAside: null, task: { ...task, status: 'succeeded', message: '' } })
       await page.reload()
     },
@@ -186,7 +190,7 @@ export function createGeneration(page: GrowthPage) {
       const { articleId, revisionId } = article
       const task = await requestWechatGrowth('retryMedia', { key, articleId, revisionId })
       // The same task ends a second time, and its message must be shown again.
-      told = ''
+      lastShown = ''
       set({ task })
       await page.reload()
     },

@@ -8,7 +8,7 @@ import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts
 import { createStore } from '#ui/kit/store.ts'
 import { createArticleSaving } from '../editor/saving.ts'
 import { type GrowthState, growthChange, requestWechatGrowth } from '../request.ts'
-import { isDoneWish, writerSettings } from './brief.ts'
+import { isCompletedRequest, writerSettings } from './brief.ts'
 import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
 import { isActiveTask, newestTask } from './tasks.ts'
 
@@ -24,17 +24,17 @@ let leaving: Promise<unknown> = Promise.resolve()
 export function createGrowthPage(place: GrowthPlace) {
   const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account })
   /** The last save failed; a toast says so until a save succeeds. */
-  let refused = false
+  let saveFailed = false
   let again: ReturnType<typeof setTimeout> | undefined
   const saving = createArticleSaving({
     async save(article) {
       try {
         const saved = await requestWechatGrowth('save', { ...article, brief: true })
-        if (refused) dismissToast(unsavedNotice)
-        refused = false
+        if (saveFailed) dismissToast(unsavedNotice)
+        saveFailed = false
         return saved
       } catch (error) {
-        refused = true
+        saveFailed = true
         throw error
       }
     },
@@ -67,7 +67,7 @@ export function createGrowthPage(place: GrowthPlace) {
     ((place.view === 'write' && place.article !== '') || place.view === 'deai') && !saving.store.read().article
 
   /** Stores the lists. If no task is being followed yet, the open article's newest one is from now on. */
-  function takeGrowth(growth: GrowthState) {
+  function adoptState(growth: GrowthState) {
     const articleId = saving.store.read().article?.articleId
     const { task } = store.read()
     set({ growth, task: task ?? (articleId ? newestTask(growth.tasks, articleId) : null) })
@@ -75,7 +75,7 @@ export function createGrowthPage(place: GrowthPlace) {
 
   async function reload() {
     const growth = await requestWechatGrowth('state')
-    takeGrowth(growth)
+    adoptState(growth)
     // The error that explains a missing article stays.
     if (!lacksArticle()) set({ error: '' })
     return growth
@@ -99,7 +99,8 @@ export function createGrowthPage(place: GrowthPlace) {
       const task = newestTask(growth.tasks, article.articleId)
       const settings = writerSettings(article.writing)
       // The request was completed while the page was closed: left in the composer, it could be sent twice.
-      if (task?.status === 'succeeded' && isDoneWish(article.messages, settings.composer)) settings.composer = ''
+      if (task?.status === 'succeeded' && isCompletedRequest(article.messages, settings.composer))
+        settings.composer = ''
       // Stored settings mark the article as opened: the hand-off of a topic only fills untouched articles.
       if (place.view === 'write' && !deepEqual(settings, article.writing)) saving.editArticle({ writing: settings })
       set({ task, customLength: settings.customLength })
@@ -168,15 +169,15 @@ export function createGrowthPage(place: GrowthPlace) {
     /** A background reload, which leaves the error banner unchanged. */
     async refresh(isStill: () => boolean) {
       const growth = await requestWechatGrowth('state')
-      if (isStill()) takeGrowth(growth)
+      if (isStill()) adoptState(growth)
     },
     /** Loads what is missing after a failure. */
     retry: () => (lacksArticle() ? load() : reload().catch(failed)),
 
     /** Saves all changes. Resolves to the error message, or "" after success. */
-    saveTrouble: () => saving.flushArticle().then(() => '', sentenceOf),
-    isRefused: () => !saving.isKept() || (refused && saving.store.read().unsaved.length > 0),
-    giveUpEdits: saving.giveUp,
+    saveOrExplain: () => saving.flushArticle().then(() => '', sentenceOf),
+    hasFailedSave: () => !saving.isValid() || (saveFailed && saving.store.read().unsaved.length > 0),
+    discardChanges: saving.discardChanges,
 
     openView,
     openArticle: (articleId: string) => openView('write', articleId),

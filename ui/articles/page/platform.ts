@@ -19,7 +19,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
   }
 
   /** Runs one binding, sync or retry at a time, and shows its failure. */
-  async function busily(work: () => Promise<void>, tell = toastFailure) {
+  async function runAlone(work: () => Promise<void>, tell = toastFailure) {
     if (store.read().platformBusy) return
     set({ platformBusy: true })
     try {
@@ -32,7 +32,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
   }
 
   const bindAccount = () =>
-    busily(async () => set({ authorization: await requestWechatGrowth('bind'), dialog: 'wechat-auth' }))
+    runAlone(async () => set({ authorization: await requestWechatGrowth('bind'), dialog: 'wechat-auth' }))
 
   /** Shows why a sync failed; if the cover is missing, with a button that generates it. */
   function tellSyncFailure(error: unknown): void {
@@ -47,7 +47,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
   }
 
   const syncToAccount = (accountId: string, intent = 'sync') =>
-    busily(async () => {
+    runAlone(async () => {
       await saving.flushArticle()
       const article = openArticle()
       if (!article || !accountId) return
@@ -58,11 +58,11 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       }
       const receipt = await requestWechatGrowth('syncTo', { articleId, revisionId, accountId, intent })
       set({ receipt, dialog: 'wechat-sync', syncBase: null })
-      await takeAccount(articleId)
+      await adoptAccount(articleId)
     }, tellSyncFailure)
 
   /** After a sync the article belongs to its target account. Other fields stay, as the user may be typing. */
-  async function takeAccount(articleId: string) {
+  async function adoptAccount(articleId: string) {
     const { articles } = await page.reload()
     const synced = articles.find(row => row.articleId === articleId)
     const { article } = saving.store.read()
@@ -89,7 +89,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     async syncArticle() {
       if (store.read().platformBusy) return
       let accountId = ''
-      await busily(async () => {
+      await runAlone(async () => {
         await saving.flushArticle()
         const article = openArticle()
         if (!article) return
@@ -106,7 +106,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     },
 
     retrySync: () =>
-      busily(async () => {
+      runAlone(async () => {
         const { receipt } = store.read()
         if (receipt) set({ receipt: await requestWechatGrowth('retrySync', { id: receipt.id }) })
       }),

@@ -14,16 +14,16 @@ export function LeaveGuard() {
   const [cause, setCause] = useState('')
   /** Whether leaving would lose changes. */
   const [cannotSave] = useState(() => async () => {
-    let trouble = await page.saveTrouble()
+    let trouble = await page.saveOrExplain()
     if (trouble === articleMoved && isActiveTask(page.store.read().task)) {
       // Refused because a generation has just ended: merges its result, then saves again.
       await ask()
-      trouble = await page.saveTrouble()
+      trouble = await page.saveOrExplain()
     }
     setCause(trouble)
     return trouble !== ''
   })
-  const leaving = useBlocker({ shouldBlockFn: cannotSave, enableBeforeUnload: page.isRefused, withResolver: true })
+  const leaving = useBlocker({ shouldBlockFn: cannotSave, enableBeforeUnload: page.hasFailedSave, withResolver: true })
   if (leaving.status !== 'blocked') return null
 
   async function tryAgain() {
@@ -32,7 +32,7 @@ export function LeaveGuard() {
     setBusy(false)
   }
   function giveUp() {
-    page.giveUpEdits()
+    page.discardChanges()
     leaving.proceed?.()
   }
   return (

@@ -3,7 +3,13 @@ import { isRecord } from '#common/checks.ts'
 import type { DiagnosisSnapshot } from '#common/companion/state.ts'
 import { Failure } from '#common/failure.ts'
 import { type DiagnosisFact, type DiagnosisMetrics, diagnosisFacts, diagnosisMetrics } from '../account-data.ts'
-import { answerAsJson, askMentorOnce, type MentorBridge, type MentorMatter, type MentorOptions } from './ask-once.ts'
+import {
+  answerAsJson,
+  askMentorOnce,
+  type MentorBridge,
+  type MentorOptions,
+  type MentorQuestionKind,
+} from './ask-once.ts'
 
 const MOST_ASKED_WORKS = 30
 const MOST_INSIGHTS = 6
@@ -91,18 +97,18 @@ export function parseDiagnosisAnswer(
 /** A request for the analysis of a captured account. */
 export type Analysis = { id: string; prompt: string; snapshotId: string }
 
-const analyses: MentorMatter = {
+const analyses: MentorQuestionKind = {
   prefix: 'ip-companion-request:',
-  begun: ({ fingerprint }, sessionId) => ({ fingerprint, sessionId, phase: 'submitted' }),
-  settled: reply => (reply.status === 'succeeded' ? { reply } : {}),
-  answered: ({ reply }) => (isRecord(reply) ? (reply as MentorReceipt) : null),
-  signedOut: '请在已登录的桌面客户端使用导师',
-  changedAccount: '登录账号已变化',
-  taken: '请求身份不匹配',
-  unclear: cause => new Failure('接纳结果待核对，请查询原请求', { cause }),
-  unread: cause => cause,
-  unanswered: ({ message }) => new Failure(message || '原请求尚未确认，不会自动重新生成'),
-  late: () => new Failure('导师仍在分析，稍后查询原请求'),
+  newRecord: ({ fingerprint }, sessionId) => ({ fingerprint, sessionId, phase: 'submitted' }),
+  outcomeFields: reply => (reply.status === 'succeeded' ? { reply } : {}),
+  storedAnswer: ({ reply }) => (isRecord(reply) ? (reply as MentorReceipt) : null),
+  signedOutMessage: '请在已登录的桌面客户端使用导师',
+  accountChangedMessage: '登录账号已变化',
+  idTakenMessage: '请求身份不匹配',
+  sendingFailed: cause => new Failure('接纳结果待核对，请查询原请求', { cause }),
+  lookupFailed: cause => cause,
+  refused: ({ message }) => new Failure(message || '原请求尚未确认，不会自动重新生成'),
+  timedOut: () => new Failure('导师仍在分析，稍后查询原请求'),
 }
 
 /** The storage key for the request of an analysis. */

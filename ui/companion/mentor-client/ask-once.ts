@@ -26,24 +26,24 @@ export type MentorQuestion = {
 type StoredQuestion = PlainRecord & { fingerprint: string }
 
 /** One kind of question: how it is stored, and its error messages. */
-export type MentorMatter = {
+export type MentorQuestionKind = {
   /** The prefix of its storage keys, followed by account and question id. */
   prefix: string
-  begun(question: MentorQuestion, sessionId: string): StoredQuestion
+  newRecord(question: MentorQuestion, sessionId: string): StoredQuestion
   /** The fields that an outcome adds to the record. */
-  settled(receipt: MentorReceipt): PlainRecord
+  outcomeFields(receipt: MentorReceipt): PlainRecord
   /** The answer stored in a record, if any. */
-  answered(record: StoredQuestion): MentorReceipt | null
-  signedOut: string
-  changedAccount: string
+  storedAnswer(record: StoredQuestion): MentorReceipt | null
+  signedOutMessage: string
+  accountChangedMessage: string
   /** The id was already used for another question. */
-  taken: string
+  idTakenMessage: string
   /** Sending failed, which leaves open whether the question has arrived. */
-  unclear(cause: unknown): Error
+  sendingFailed(cause: unknown): Error
   /** The outcome can't be looked up at the moment. */
-  unread(cause: unknown): unknown
-  unanswered(receipt: MentorReceipt): Error
-  late(): Error
+  lookupFailed(cause: unknown): unknown
+  refused(receipt: MentorReceipt): Error
+  timedOut(): Error
 }
 
 /** The storage of all pending requests of this page, with the key prefix "ip-". */
@@ -62,33 +62,33 @@ const receiptOf = (answer: unknown): MentorReceipt =>
 
 /** Asks the mentor and polls for the answer. Deduplicates by the question's id: a repeated one is only looked up. */
 export async function askMentorOnce(
-  matter: MentorMatter,
+  kind: MentorQuestionKind,
   question: MentorQuestion,
   bridge: MentorBridge,
   { storage, polls = 60, wait = pause }: MentorOptions,
 ): Promise<MentorReceipt> {
   const { id, text, fingerprint } = question
-  const account = await accountIfAny(bridge.getSession, { sentence: matter.changedAccount })
-  if (!account) throw new Failure(matter.signedOut)
-  const own = `${matter.prefix}${account.scope.ownerId}:`
+  const account = await accountIfAny(bridge.getSession, { sentence: kind.accountChangedMessage })
+  if (!account) throw new Failure(kind.signedOutMessage)
+  const own = `${kind.prefix}${account.scope.ownerId}:`
   const key = own + id
 
   const mentor = account.bind({
     open: () => bridge.mentorAgent({ operation: 'create' }),
     ask: (sessionId: string) =>
       bridge.mentorAgent({ operation: 'ask', id: sessionId, key: id, text }).catch(cause => {
-        throw matter.unclear(cause)
+        throw kind.sendingFailed(cause)
       }),
     look: () =>
       bridge.mentorAgent({ operation: 'request', key: id }).catch(cause => {
-        throw matter.unread(cause)
+        throw kind.lookupFailed(cause)
       }),
   })
 
   async function begin(): Promise<StoredQuestion> {
     const created = await mentor.open()
     if (!isRecord(created) || !isId(created.id)) throw new Failure('导师对话未能打开，请重试')
-    const record = matter.begun(question, created.id)
+    const record = kind.newRecord(question, created.id)
     await keepRecord(storage, key, record)
     // Deletes earlier records, which are large: only the newest request can still be pending.
     const earlier = storage.keys().filter(each => each.startsWith(own) && each !== key)
@@ -99,22 +99,22 @@ export async function askMentorOnce(
 
   await storage.ready
   const stored = JSON.parse(storage.get(key) ?? 'null') as StoredQuestion | null
-  if (stored && stored.fingerprint !== fingerprint) throw new Failure(matter.taken)
+  if (stored && stored.fingerprint !== fingerprint) throw new Failure(kind.idTakenMessage)
   const record = stored ?? (await begin())
-  const known = matter.answered(record)
+  const known = kind.storedAnswer(record)
   if (known) return known
 
   for (let poll = 1; poll <= polls; poll++) {
     const receipt = receiptOf(await mentor.look())
     if (receipt.status !== 'pending') {
       // Ignores a full disk, since the conversation with the mentor contains the answer, too.
-      await storage.set(key, JSON.stringify({ ...record, ...matter.settled(receipt) })).catch(() => {})
+      await storage.set(key, JSON.stringify({ ...record, ...kind.outcomeFields(receipt) })).catch(() => {})
       if (receipt.status === 'succeeded') return receipt
-      throw matter.unanswered(receipt)
+      throw kind.refused(receipt)
     }
     if (poll < polls) await wait(EVERY_MS)
   }
-  throw matter.late()
+  throw kind.timedOut()
 }
 
 /** Parses an answer as JSON, without the code fence that models often add; `fence` matches its start. */

@@ -15,8 +15,8 @@ import {
   askMentorOnce,
   companionRecords,
   type MentorBridge,
-  type MentorMatter,
   type MentorOptions,
+  type MentorQuestionKind,
 } from './ask-once.ts'
 
 const MOST_PROMPT = 16_000
@@ -83,19 +83,19 @@ export function parseTopicAnswer(answer: string | undefined, request: TopicReque
 
 const pending = (message: string, cause?: unknown) => new Failure(message, { code: 'TOPICS_PENDING', cause })
 
-const topics: MentorMatter = {
+const topics: MentorQuestionKind = {
   prefix: 'ip-topics-native-v1:',
-  begun: ({ id: key, fingerprint }, id) => ({ id, key, fingerprint, phase: 'submitted' }),
-  settled: ({ status, answer }) =>
+  newRecord: ({ id: key, fingerprint }, id) => ({ id, key, fingerprint, phase: 'submitted' }),
+  outcomeFields: ({ status, answer }) =>
     status === 'succeeded' ? { phase: status, answer: answer ?? '' } : status === 'failed' ? { phase: status } : {},
-  answered: ({ answer }) => (typeof answer === 'string' ? { status: 'succeeded', answer } : null),
-  signedOut: '请在已登录的Morvia客户端使用 AI 选题',
-  changedAccount: '登录账号已变化，原选题请求未重提',
-  taken: '请求ID已用于另一份选题简报',
-  unclear: cause => pending('桌面导师请求的接纳结果待核对，请查询原选题请求。', cause),
-  unread: cause =>
+  storedAnswer: ({ answer }) => (typeof answer === 'string' ? { status: 'succeeded', answer } : null),
+  signedOutMessage: '请在已登录的Morvia客户端使用 AI 选题',
+  accountChangedMessage: '登录账号已变化，原选题请求未重提',
+  idTakenMessage: '请求ID已用于另一份选题简报',
+  sendingFailed: cause => pending('桌面导师请求的接纳结果待核对，请查询原选题请求。', cause),
+  lookupFailed: cause =>
     messageOf(cause).includes('账号已变化') ? cause : pending('桌面连接暂时中断，请查询原选题请求。', cause),
-  unanswered({ status, message }) {
+  refused({ status, message }) {
     if (status === 'unknown') return pending('原请求结果待核对，请稍后查询，不要重复生成。')
     const isCut = /stream ended|message_stop|STREAM_CLOSED/i.test(message ?? '')
     const sentence = isCut
@@ -103,7 +103,7 @@ const topics: MentorMatter = {
       : message || '本次选题未完成，原请求已保留，不会自动重试。'
     return new Failure(sentence, { code: 'TOPICS_FAILED' })
   },
-  late: () => pending('桌面导师仍在生成，稍后可查询原请求。'),
+  timedOut: () => pending('桌面导师仍在生成，稍后可查询原请求。'),
 }
 
 /** Generates ten topics with the mentor. Concurrent calls for the same request share one answer. */

@@ -37,7 +37,7 @@ export const UNSYNCED = '选题的进展没有更新'
 const MOST_TOLD = 40
 
 /** The last address opened, with its account: after a change of account it still names the former one's data. */
-let addressed = { key: '', ownerId: '' }
+let lastOpened = { key: '', ownerId: '' }
 
 export type CompanionPage = ReturnType<typeof createCompanionPage>
 
@@ -115,7 +115,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
   }
 
   /** At midnight, dates that pointed to the former today move on to the new one. */
-  function turn(today: string, before: string) {
+  function startNewDay(today: string, before: string) {
     const { anchor, startDay } = store.read()
     set({ today, anchor: anchor === before ? today : anchor, startDay: startDay === before ? today : startDay })
   }
@@ -145,7 +145,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
         return known && advice ? ([known, String(advice.direction ?? '')] as const) : undefined
       }, '原诊断建议已不存在')
       openPlanner()
-      planner.aim({ direction, routeDiagnosis: snapshot })
+      planner.setDirection({ direction, routeDiagnosis: snapshot })
     } else if (batch) {
       const { id, topics } = await find(({ batches }) => batches.find(each => each.id === batch), '原候选批次已不存在')
       openPlanner()
@@ -164,7 +164,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
 
     show() {
       const hide = core.show()
-      const stop = onNewDay(turn)
+      const stop = onNewDay(startNewDay)
       void load()
       return () => {
         stop()
@@ -186,10 +186,10 @@ export function createCompanionPage(needs: CompanionNeeds) {
       const key = JSON.stringify(place)
       if (key === arrived) return
       arrived = key
-      if (!(topic || batch || diagnosis)) return set({ planning: place.view !== 'center' && planner.isBack() })
+      if (!(topic || batch || diagnosis)) return set({ planning: place.view !== 'center' && planner.hasReturned() })
       const { ownerId } = core
-      if (addressed.key === key && addressed.ownerId !== ownerId) return
-      addressed = { key, ownerId }
+      if (lastOpened.key === key && lastOpened.ownerId !== ownerId) return
+      lastOpened = { key, ownerId }
       await open(place).catch(fail)
     },
 

@@ -57,7 +57,7 @@ const failed = () => {
 
 test('who fills in what is missing comes back to the planner, with what the topics are to be about', async () => {
   const { page, hide, again } = await planning([answerTo])
-  page.planner.aim({ direction: '讲价格' })
+  page.planner.setDirection({ direction: '讲价格' })
   page.planner.awaitReturn()
   hide()
   const back = await again()
@@ -97,7 +97,7 @@ test('a request that has surely failed, or that the user gives up, makes room fo
   expect(read().pending).toBeNull()
   await page.planner.generate()
   expect(read().pending).toBe(asked[1])
-  await page.planner.drop()
+  await page.planner.abandon()
   expect([read().pending, forgotten]).toEqual([null, [asked[1]?.requestId]])
   await page.planner.generate()
   expect(new Set(asked.map(({ requestId }) => requestId)).size).toBe(3)

@@ -118,12 +118,12 @@ export type PlannerNeeds = {
 const answers = createNewestWaiter<TopicCandidate[]>()
 
 /** The direction for new topics. */
-type Aim = Pick<CompanionPageState, 'direction' | 'routeDiagnosis'>
+type TopicDirection = Pick<CompanionPageState, 'direction' | 'routeDiagnosis'>
 
 /** The typed directions by account, kept while the user leaves the page to fill in "我的资料". */
-const aims = new Map<string, Aim>()
+const directions = new Map<string, TopicDirection>()
 /** The accounts whose user has left for "我的资料" and will return to the planner. */
-const away = new Set<string>()
+const leftForContext = new Set<string>()
 
 const WAY_BACK = 'topics-way-back'
 
@@ -141,7 +141,7 @@ const tellReady = (batch: string) =>
 /** "AI 选题": has the mentor generate ten topics, and adds the chosen ones to the calendar. */
 export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds) {
   const { store, set, work, operate, ownerId } = core
-  set(aims.get(ownerId) ?? {})
+  set(directions.get(ownerId) ?? {})
 
   async function register(): Promise<TopicRequest> {
     const context = await readContext()
@@ -176,7 +176,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
         }))
         const { topics: candidates } = await saveTopicBatch(requestId, dated, operate)
         set({ candidates, batchId: requestId, chosen: [], pending: null })
-        aims.delete(ownerId)
+        directions.delete(ownerId)
         if (!(core.isShown() && store.read().planning)) tellReady(requestId)
       } catch (error) {
         if (codeOf(error) === 'TOPICS_FAILED') await clear(request)
@@ -185,15 +185,15 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
     }, 'thinking')
 
   return {
-    aim(change: Partial<Aim>) {
+    setDirection(change: Partial<TopicDirection>) {
       set(change)
       const { direction, routeDiagnosis } = store.read()
-      aims.set(ownerId, { direction, routeDiagnosis })
+      directions.set(ownerId, { direction, routeDiagnosis })
     },
 
     /** Shows a toast that leads back to the planner, for a user who leaves to fill in "我的资料". */
     awaitReturn() {
-      away.add(ownerId)
+      leftForContext.add(ownerId)
       toast.info('保存后，接着想选题', {
         id: WAY_BACK,
         duration: Number.POSITIVE_INFINITY,
@@ -204,9 +204,9 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
       })
     },
     /** Whether that user has just returned; true only once. */
-    isBack() {
+    hasReturned() {
       dismissToast(WAY_BACK)
-      return away.delete(ownerId)
+      return leftForContext.delete(ownerId)
     },
 
     /** Idempotent: a pending request is only looked up, until its answer is stored or it has definitely failed. */
@@ -219,7 +219,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
     },
 
     /** Abandons the pending request. */
-    drop: () =>
+    abandon: () =>
       work(async () => {
         const { pending } = store.read()
         if (!pending) return

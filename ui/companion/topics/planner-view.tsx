@@ -68,13 +68,13 @@ function Asking({ hasCandidates }: { hasCandidates: boolean }) {
           placeholder="选填，例如提升客户互动"
           value={pending?.direction ?? direction}
           disabled={busy || pending !== null}
-          onChange={({ target }) => planner.aim({ direction: target.value })}
+          onChange={({ target }) => planner.setDirection({ direction: target.value })}
         />
       </Field>
       {pending && !busy && (
         <GiveUpButton
           text="原来的选题可能已经生成。放弃后不能再取回，重新生成会另外计费。"
-          onGiveUp={() => void planner.drop()}
+          onGiveUp={() => void planner.abandon()}
         />
       )}
       <Button

@@ -231,13 +231,13 @@ export type DesktopGlobals = {
   __VAV_DIRECTORY_PICKER__?: { pick(): Promise<string | null> }
   morviaContext?: { open(): Promise<unknown> }
   /** Requests from the program to open a conversation; a new listener immediately gets the last one. */
-  morviaConversation?: { onOpen(listener: (wish: OpenWish) => void): Off }
+  morviaConversation?: { onOpen(listener: (request: OpenRequest) => void): Off }
   /** Opens the content calendar in the program's window. */
   morviaCompanion?: { open(input: { view: 'calendar'; topicId?: string; batchId?: string }): Promise<unknown> }
 }
 
 /** A request to open a conversation with the helper or the mentor, optionally with a question for its composer. */
-export type OpenWish = {
+export type OpenRequest = {
   mode: 'helper' | 'mentor'
   /** Deduplicates requests that are delivered twice. */
   deliveryId: string

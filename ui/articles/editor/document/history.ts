@@ -19,10 +19,10 @@ export function createEditorHistory(body: HTMLElement) {
   let entries = [snapshot()]
   let index = 0
   /** The body is invalid and differs from every entry: "undo" then returns to the newest one. */
-  let astray = false
+  let isInvalid = false
 
   function go(to: number): ArticleBlock[] {
-    astray = false
+    isInvalid = false
     index = Math.max(0, Math.min(to, entries.length - 1))
     const { blocks, start, end } = entries[index] as EditorSnapshot
     reader.show(blocks)
@@ -37,14 +37,14 @@ export function createEditorHistory(body: HTMLElement) {
     if (blocks) reader.show(blocks)
     entries = [snapshot()]
     index = 0
-    astray = false
+    isInvalid = false
   }
 
   /** Records the state after a change and returns its blocks. */
   function commit(): ArticleBlock[] {
-    astray = true
+    isInvalid = true
     const now = snapshot()
-    astray = false
+    isInvalid = false
     if (!sameBlocks(now.blocks, entries[index]?.blocks ?? [])) {
       entries = [...entries.slice(0, index + 1), now].slice(-MOST_ENTRIES)
       index = entries.length - 1
@@ -68,7 +68,7 @@ export function createEditorHistory(body: HTMLElement) {
       entries[index] = snapshot()
     },
 
-    undo: () => go(astray ? index : index - 1),
+    undo: () => go(isInvalid ? index : index - 1),
     redo: () => go(index + 1),
   }
 }

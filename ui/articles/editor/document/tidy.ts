@@ -98,13 +98,13 @@ export function keepingSelection(body: HTMLElement, work: () => void): void {
  * only.
  */
 export function tidyBody(body: HTMLElement): void {
-  const astray = [...body.querySelectorAll<HTMLElement>(`${lineHolders} > ${cannotBeInLines}`)]
+  const misnested = [...body.querySelectorAll<HTMLElement>(`${lineHolders} > ${cannotBeInLines}`)]
   const brokenLists = body.querySelector(':is(ul,ol) > :is(ul,ol), li > li') !== null
   const bareText = [...body.childNodes].some(node => !isBlock(node) && node.nodeName !== 'IMG')
   // Only if needed: restoring the selection would reset a "bold" that was switched on for the next letter.
-  if (astray.length > 0 || brokenLists || bareText)
+  if (misnested.length > 0 || brokenLists || bareText)
     keepingSelection(body, () => {
-      for (const block of astray) lift(block)
+      for (const block of misnested) lift(block)
       mendLists(body)
       wrapLines(body)
     })

@@ -13,7 +13,7 @@ const motion = () =>
  * Auto-scroll: keeps the end of the conversation in view until the reader scrolls up. A blank one starts at its top.
  * The `isBlank` of the first render is called at each change, so it must not depend on later props (stale closure).
  */
-export function useFollowing(isBlank: () => boolean) {
+export function useAutoScroll(isBlank: () => boolean) {
   // No smooth scrolling for content that arrives right after opening.
   const [opening, setOpening] = useState(true)
   useEffect(() => {
@@ -50,7 +50,7 @@ export function useFollowing(isBlank: () => boolean) {
 }
 
 /** Infinite scroll upwards: loads older turns in advance and keeps the reading position. */
-export function useOlder(
+export function useOlderTurns(
   { items, hasOlder }: { items: readonly Item[]; hasOlder: boolean },
   scroller: RefObject<HTMLElement | null>,
   load: () => void,
@@ -89,7 +89,7 @@ const mark = 'data-rests'
  * Marks rendered items for `content-visibility: auto`, so that the browser skips those outside the viewport. Their
  * remembered heights become invalid when the width changes, so the marks are removed and set again.
  */
-export function useResting(list: RefObject<HTMLElement | null>, items: readonly Item[]) {
+export function useSkippedRendering(list: RefObject<HTMLElement | null>, items: readonly Item[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was added has to be marked, too
   useEffect(() => {
     const element = list.current

@@ -13,9 +13,9 @@ import type { DesktopGlobals } from '../contract.ts'
 import { TalkItem } from '../items/index.tsx'
 import { Slot, Slots } from '../services/slots.tsx'
 import { useConversations, useInConversation, usePage } from '../services/use-page.ts'
-import { isFromHere } from '../talk/conversations.ts'
+import { isOwnConversation } from '../talk/conversations.ts'
 import type { Talk } from '../talk/talk.ts'
-import { useFollowing, useOlder, useResting } from './talk-scrolling.ts'
+import { useAutoScroll, useOlderTurns, useSkippedRendering } from './talk-scrolling.ts'
 
 function Lost() {
   const connected = useConversations(state => state.connected)
@@ -46,9 +46,9 @@ export function TalkView({ talk }: { talk: Talk }) {
   const { conversations, drafts, remote } = usePage()
   const { phase, failure, items, running, hasOlder, loadingOlder } = useStore(talk.store)
   const blank = isBlank(talk)
-  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useFollowing(() => isBlank(talk))
-  const older = useOlder({ items, hasOlder }, scrollRef, talk.loadOlder)
-  useResting(older.list, items)
+  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useAutoScroll(() => isBlank(talk))
+  const older = useOlderTurns({ items, hasOlder }, scrollRef, talk.loadOlder)
+  useSkippedRendering(older.list, items)
   const [dropping, setDropping] = useState(false)
   const asked = items.find(item => item.kind === 'asked' && !item.answer)
 
@@ -153,7 +153,7 @@ export function Hero({ talk }: { talk: Talk }) {
   return (
     <section className="hero" aria-label="新对话">
       <Slot name="conversation.hero.brand.mark" props={{}} otherwise={<h2>想办什么事？直接说</h2>} />
-      {presets.length > 1 && isFromHere(sessionId) && (
+      {presets.length > 1 && isOwnConversation(sessionId) && (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid with a hidden legend
         <div ref={oneStop} className="presets" role="group" aria-label="和谁聊">
           {presets.map(({ id, name, description }) => (

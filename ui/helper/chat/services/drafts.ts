@@ -56,7 +56,7 @@ export function createDrafts(remote: Remote) {
 
   async function load(sessionId: string, store: Store<Draft>) {
     // Retries: treating a lost answer as an empty draft would overwrite the stored one.
-    const result = await remote.insist('session/draft', { sessionId })
+    const result = await remote.callWithRetry('session/draft', { sessionId })
     // Text typed while loading wins over the stored draft.
     const { text, skill, attachments } = store.read()
     const stored = readDraft(result.ok ? result.value.draft : '')

@@ -28,7 +28,7 @@ const ownPrefix = 'session-'
  * Whether a conversation was created by this page. Those of the phone and of the program's services have other ids and
  * are found by their preset, which must not be changed.
  */
-export const isFromHere = (sessionId: string) => sessionId.startsWith(ownPrefix)
+export const isOwnConversation = (sessionId: string) => sessionId.startsWith(ownPrefix)
 
 /** The account's conversations, and which one is open. */
 export function createConversations(remote: Remote) {
@@ -120,7 +120,7 @@ export function createConversations(remote: Remote) {
   async function start(workspaceId: string, { agentPreset }: { agentPreset?: string } = {}): Promise<string> {
     const choice = ++choices
     const { rows, activeId } = store.read()
-    const blanks = Object.values(rows).filter(row => row.blank && !row.archived && isFromHere(row.sessionId))
+    const blanks = Object.values(rows).filter(row => row.blank && !row.archived && isOwnConversation(row.sessionId))
     blanks.sort((one, other) => Number(other.sessionId === activeId) - Number(one.sessionId === activeId))
     for (const { sessionId } of blanks) {
       const talk = (await loadedTalk(sessionId)).store.read()

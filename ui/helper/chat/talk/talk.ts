@@ -125,7 +125,7 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
     const { requestId, content } = entry
     const clientTimeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
     const request = { sessionId, requestId, mode: 'queue' as const, content: [...content], clientTimeZone }
-    const result = await remote.insist('session/prompt', request)
+    const result = await remote.callWithRetry('session/prompt', request)
     if (!result.ok) setSending(requestId, { ...entry, failure: result.error.message })
     return result.ok
   }

@@ -49,7 +49,7 @@ export function createRemote(send: typeof fetch = (...input) => fetch(...input))
   return {
     call,
     /** Retries with back-off while no answer arrives. Only for idempotent requests. */
-    async insist<Name extends Method>(
+    async callWithRetry<Name extends Method>(
       method: Name,
       request: RemoteMethods[Name][0],
     ): Promise<Result<RemoteMethods[Name][1]>> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { MENTOR_PRESET } from '#common/agent/names.ts'
-import type { OpenWish, PageServices, SessionsState } from '../../chat/contract.ts'
+import type { OpenRequest, PageServices, SessionsState } from '../../chat/contract.ts'
 import { createOpening } from './opening.ts'
 
 const [one, two] = ['1', '2'].map(digit => digit.repeat(32)) as [string, string]
@@ -53,7 +53,7 @@ function start(shown: string) {
       },
     },
   })
-  const wish = async (mode: OpenWish['mode'], more: Partial<OpenWish> = {}) => {
+  const wish = async (mode: OpenRequest['mode'], more: Partial<OpenRequest> = {}) => {
     opening.open({ mode, deliveryId: crypto.randomUUID(), ...more })
     await Promise.resolve()
   }

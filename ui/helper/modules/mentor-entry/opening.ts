@@ -1,7 +1,7 @@
 import { MENTOR_PRESET } from '#common/agent/names.ts'
 import { isId } from '#common/checks.ts'
 import { createStore } from '../../../kit/store.ts'
-import type { OpenWish, PageServices, SessionEntry } from '../../chat/contract.ts'
+import type { OpenRequest, PageServices, SessionEntry } from '../../chat/contract.ts'
 
 const RETRY_MS = 400
 
@@ -20,7 +20,7 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
   const last = { helper: '', mentor: '' }
   const drafts = new Map<string, string>()
   const delivered = new Set<string>()
-  let presented: OpenWish['mode'] = 'helper'
+  let presented: OpenRequest['mode'] = 'helper'
   let target: { sessionId: string } | 'new' | null = null
   let queued = false
   let ended = false
@@ -29,7 +29,7 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
   const kindOf = ({ projectionValues }: SessionEntry) =>
     projectionValues.agentPreset === MENTOR_PRESET ? 'mentor' : 'helper'
   /** The last conversation of this kind; '' if it has been archived, or was blank and reused for the other kind. */
-  function lastWith(kind: OpenWish['mode']): string {
+  function lastWith(kind: OpenRequest['mode']): string {
     const row = sessions.list.getSnapshot().byId[last[kind]]
     return row && !row.archived && kindOf(row) === kind ? last[kind] : ''
   }
@@ -44,13 +44,13 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
     if (ended || queued || !isReady || !isThere) return
     queued = true
     queueMicrotask(() => {
-      const aim = target
+      const opened = target
       queued = false
       target = null
-      if (ended || !aim) return
+      if (ended || !opened) return
       layout.beginNavigation()
       const [workspace] = workspaces.list.getSnapshot().items
-      if (aim !== 'new') uiWorkspace.openSession(aim.sessionId)
+      if (opened !== 'new') uiWorkspace.openSession(opened.sessionId)
       else if (workspace) uiWorkspace.openWorkspace(workspace.workspaceId)
     })
   }
@@ -78,8 +78,8 @@ export function createOpening({ sessions, workspaces, uiWorkspace, layout, conve
     deliver()
   }
 
-  function open(wish: OpenWish) {
-    const { mode, sessionId, prompt, deliveryId, forceSession } = wish
+  function open(request: OpenRequest) {
+    const { mode, sessionId, prompt, deliveryId, forceSession } = request
     if (mode === 'mentor' && !isId(sessionId)) return
     const [current = '', row] = inView() ?? []
     if (row) last[kindOf(row)] = current

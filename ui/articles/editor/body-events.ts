@@ -1,4 +1,4 @@
-import { takeClipboard } from './clipboard.ts'
+import { handleClipboard } from './clipboard.ts'
 import {
   breakInBox,
   type CommandValue,
@@ -22,7 +22,7 @@ export type EditorBody = {
   offered: HTMLElement | null
 }
 
-type Hearing = {
+type BodyHandlers = {
   /** Called after each change by the user. */
   changed(): void
   run(command: string, value?: CommandValue): void
@@ -42,7 +42,7 @@ const staysInText = (event: InputEvent) =>
   event.getTargetRanges().every(({ startContainer, endContainer }) => startContainer === endContainer)
 
 /** Handles the events of the editor's body. Returns a function that removes the listeners. */
-export function listenToBody(open: EditorBody, { changed, run, selected }: Hearing): () => void {
+export function handleBodyEvents(open: EditorBody, { changed, run, selected }: BodyHandlers): () => void {
   const { body, history } = open
   const page = body.ownerDocument
   const life = new AbortController()
@@ -126,7 +126,7 @@ export function listenToBody(open: EditorBody, { changed, run, selected }: Heari
     },
     { signal },
   )
-  takeClipboard(body, run, signal)
+  handleClipboard(body, run, signal)
   page.addEventListener(
     'selectionchange',
     () => {
