@@ -19,7 +19,7 @@ import { QuickVideoProvider, useQuickVideo } from './whole-videos/quick-video-pr
 import { useWorkflow } from './workspace/workflow.tsx'
 import './orders/orders.css'
 
-/** What all keys like this one begin with. */
+/** The prefix that all storage keys of one kind share. */
 const prefixOf = (key: string) => key.slice(0, key.indexOf(':v1:') + 4)
 
 const storage = {
@@ -28,7 +28,7 @@ const storage = {
   previews: () => pageStorage(prefixOf(storageKeys.voicePreview(''))),
 }
 
-/** Orders the steps of the open project and follows them; shows how far they are, over everything else. */
+/** Connects the orders of the open project (`createGeneration`) with the cloud, the workflow and the page. */
 export function CloudGenerationProvider({ children }: { children: ReactNode }) {
   const latest = useLatestProject()
   const router = useRouter()
@@ -68,7 +68,7 @@ export function CloudGenerationProvider({ children }: { children: ReactNode }) {
 
 const names = { avatar: '口播', effects: '包装', cover: '封面' }
 
-/** Over every screen: how far the present order is, or else which earlier ones have an end that nobody knows yet. */
+/** Over every screen: the progress of the current order, or else buttons for orders whose outcome is unknown. */
 function OrderProgress({ generation }: { generation: CloudGeneration }) {
   const { state } = useWorkflow()
   const view = useStore(generation.store)
@@ -77,7 +77,7 @@ function OrderProgress({ generation }: { generation: CloudGeneration }) {
   if (shown) return <ProgressOverlay shown={shown} />
 
   const open = view.quick.busy ? [] : checkableKinds.filter(kind => generation.hasPendingOriginal(kind, state))
-  // The step's own button, on whose screen the run has stopped, would pay for that step again.
+  // Without this button the user would press the step's own one, which pays for that step again.
   const canGoOn = waiting && goesOnWith(waiting, waiting.input.effectsMode, state) && !isOvertaken(waiting, state)
   if (open.length === 0 && !canGoOn) return null
   return (

@@ -9,8 +9,8 @@ type Call = (...input: never[]) => Promise<unknown>
 type Calls<Client> = { [Name in keyof Client]: Call }
 
 /**
- * The same calls for one piece of work. `check` runs before and after each of them, also after one that has failed, and
- * what it throws ends the work: between two of these calls, nothing can change unnoticed.
+ * Guards the calls of a client: `check` runs before and after each call, also after a failed one, and throws when the
+ * account (or whatever it checks) has changed.
  */
 export function boundTo<Client extends Calls<Client>>(check: () => unknown, client: Client): Client {
   const bind =
@@ -27,7 +27,7 @@ export function boundTo<Client extends Calls<Client>>(check: () => unknown, clie
   return Object.fromEntries(calls.map(([name, call]) => [name, bind(call)])) as Client
 }
 
-/** Fails with the sentence unless this very session is signed in. */
+/** A check that fails with the sentence unless the same session is still signed in. */
 export const accountCheck =
   (session: ReadSession, scope: SessionScope, sentence = CHANGED) =>
   async (): Promise<void> => {
@@ -39,20 +39,20 @@ export type SignedIn = {
   scope: SessionScope
   /** Fails once another account is signed in. */
   check(): Promise<void>
-  /** The same for work that ends without a word. */
+  /** The same check as a boolean, for work that ends silently. */
   isStill(): Promise<boolean>
-  /** The same calls for this account only; a change ends the work with `sentence`, or with the account's own. */
+  /** The client's calls, each guarded by `check`. `sentence` overrides what the user reads. */
   bind<Client extends Calls<Client>>(client: Client, sentence?: string): Client
 }
 
 type Terms = {
-  /** Whom the caller means. */
+  /** The account that the caller expects to be signed in. */
   expected?: Partial<SessionScope>
   /** What the user reads when the account changes. */
   sentence?: string
 }
 
-/** The account that a piece of work belongs to, taken when the work starts; null when nobody is signed in. */
+/** Captures the signed-in account at the start of an asynchronous task; null when nobody is signed in. */
 export async function accountIfAny(
   session: ReadSession,
   { expected, sentence = CHANGED }: Terms = {},
@@ -74,7 +74,7 @@ export async function accountIfAny(
   }
 }
 
-/** The same for work that needs an account. */
+/** The same for tasks that need an account: fails with 401 without one. */
 export async function signedIn(session: ReadSession, terms?: Terms): Promise<SignedIn> {
   const account = await accountIfAny(session, terms)
   if (!account) throw new Failure('请先登录', { status: 401 })

@@ -17,7 +17,7 @@ type MediaNeeds = {
 
 export const isAccountTrouble = (error: unknown) => error instanceof Error && /账号已变化|请先登录/.test(error.message)
 
-/** Finds out where an asset can be loaded from: this machine first, then the cloud. */
+/** Finds the address that an asset can be loaded from: a copy on this machine first, then the cloud. */
 export const createMediaLookup =
   ({ bridge, call, localMedia }: MediaNeeds) =>
   async (id: string): Promise<AssetMedia> => {
@@ -28,7 +28,7 @@ export const createMediaLookup =
     if (!getBrandImage || !account) return readLink()
     const own = account.bind({ getBrandImage, readLink })
 
-    /** The picture as this machine keeps it. Trouble with that leaves the cloud's. */
+    /** The picture from this machine's cache. When the cache fails, the cloud's address is used. */
     const keptImage = async (localOnly: boolean) => {
       const wanted = { ...account.scope, assetId: id, full: true, ...(localOnly && { localOnly }) }
       const kept = await own.getBrandImage(wanted).catch(error => {

@@ -9,13 +9,13 @@ import type { DeferredMedia } from './picked-files/store.ts'
 const TEXTS: CloudPath<'POST'> = '/v1/text/generate'
 
 /**
- * Puts the cloud's ids in the place of this machine's into the bodies of requests that use media; what the cloud
- * doesn't have yet is uploaded. `load` is asked only when a body names such media.
+ * Uploads the local media that a request names, and replaces their local ids in its body by the cloud's. `load` is
+ * called only when a body names such media.
  */
 export const namedMediaUploader =
   (load: () => Promise<Pick<DeferredMedia, 'resolve'>>) =>
   async (method: string, path: string, body: unknown): Promise<unknown> => {
-    // The pictures of a product or store that is to be filmed stand in a text.
+    // A director's request names its pictures inside a JSON text.
     const isPlan = method === 'POST' && path === TEXTS && isRecord(body) && body.kind === 'commerce_director'
     if (!(isPlan || isMediaSubmission(method, path)) || !mentionsLocalMedia(body)) return body
     const media = await load()
@@ -28,10 +28,10 @@ export const namedMediaUploader =
     }
   }
 
-/** The page's one way to the cloud. Media that are only on this machine go there with the request that uses them. */
+/** The page's one way to the cloud: uploads local media, then sends the request through the bridge. */
 export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia), readAnswer)
 
-/** What is gone already was deleted on another device, or by an earlier press whose answer was lost: it is as it was wanted. */
+/** Deletes idempotently: a 404 or 410 counts as success, since an earlier call may have lost its answer. */
 export async function deleteOnce(path: CloudPath<'DELETE'>): Promise<void> {
   try {
     await callCloud('DELETE', path)

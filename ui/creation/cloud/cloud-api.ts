@@ -38,9 +38,9 @@ type JobNeeds = {
 type JobOrder = CloudBody<'POST', '/v1/jobs'>
 type Order = { path: '/v1/jobs'; body: JobOrder } | StandardPackagingOrder
 
-/** Orders jobs. The caller keeps the key: a repeated call with it is the same order. */
+/** Orders generation jobs. `key` is the idempotency key, which the caller stores: the same key never orders twice. */
 export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) {
-  /** Where an order goes, and in which form. */
+  /** The path and the body of an order: a standard packaging template has a path of its own. */
   async function addressed(body: JobOrder): Promise<Order> {
     const plain = { path: '/v1/jobs', body } as const
     if (body.packaging_template === undefined) return plain
@@ -49,7 +49,7 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
     return template.standard ? buildStandardPackagingApply(template, body) : plain
   }
 
-  /** The video with the portrait beautified on this machine, as a new asset. */
+  /** Beautifies the portrait on this machine and answers the id of the new video. */
   async function preparedPortrait({ reference_id, portrait_config }: PlainRecord): Promise<string> {
     const unfinished = (error?: unknown) => {
       const message = cleanBridgeError(error, '本地人像美化未完成')
@@ -90,7 +90,7 @@ export const packagingTemplates = async () =>
 
 const createJob = createJobSender({ bridge: getDesktopBridge, call: callCloud, packagingTemplates })
 
-/** What a search or a list is narrowed by. */
+/** Query parameters of a search or a list. */
 export type Filters = Readonly<Record<string, string | number | boolean | null | undefined>>
 
 /** The filters that are set, as a query string. */
@@ -102,7 +102,7 @@ export function queryOf(filters: Filters): '' | `?${string}` {
 
 const coverCatalog = () => fetchStaticCoverCatalog(path => callCloud('GET', path))
 
-/** The cloud as most screens use it, one method an operation. A `key` makes a repeated call the same request. */
+/** The cloud API as most screens use it, one method an operation. `key` is an idempotency key. */
 export const cloudApi = {
   defaultSettings: () => callCloud('GET', '/v1/me/default-settings'),
   updateDefaultSetting: (expectedRevision: number, category: DefaultSettingKey, value: unknown) =>
@@ -158,7 +158,7 @@ export const cloudApi = {
     callCloud('POST', `/v1/mentor/conversations/${conversationId}/messages`, { text }, key),
   mentorRequest: (key: string) => callCloud('GET', `/v1/mentor/requests/${key}`),
 
-  /** The cloud chooses who writes; `provider` is what the screen shows until it says so. */
+  /** The cloud chooses the text model; `_provider` is only shown until the answer names it. */
   generateText(
     kind: string,
     text: string,
@@ -178,7 +178,7 @@ export const cloudApi = {
     const [local, own] = await Promise.all([localMedia.listMaterials(), callCloud('GET', '/v1/assets')])
     return [...local, ...own]
   },
-  /** Removes a medium of this machine from it, and any other one from the cloud. */
+  /** Removes a local medium from this machine, and any other one from the cloud. */
   deleteAsset: removeAsset,
   deletePipAsset: removeAsset,
   selectLocal: localMedia.select,
@@ -198,13 +198,13 @@ export const cloudApi = {
   },
   ...uploads,
 
-  /** Orders one step of a video; effects whose template is a package of its own go to that package. */
+  /** Orders one step of a video. */
   create: createJob,
   job: (id: string) => callCloud('GET', `/v1/jobs/${id}`),
   cancel: (id: string) => callCloud('POST', `/v1/jobs/${id}/cancel`),
   /** Answers `unknown` for a key that the cloud has never seen. */
   jobByKey: (key: string) => callCloud('GET', `/v1/jobs/by-key/${key}`),
-  /** Where an asset can be loaded from; brand images and media of this machine don't need the cloud for that. */
+  /** The address that an asset can be loaded from; brand images and local media come from this machine. */
   media: assetMedia,
 }
 

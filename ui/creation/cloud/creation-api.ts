@@ -13,7 +13,7 @@ import { cloudApi, queryOf } from './cloud-api.ts'
 
 const { localizeMedia, media } = cloudApi
 
-/** An answer in which media of this machine have their own ids again. */
+/** An answer with the ids of uploaded media replaced by their local ones. */
 export const localized = async <Value>(answer: Promise<Value>): Promise<Value> => localizeMedia(await answer)
 
 const withUrl = async (asset: LibraryAsset) => ({ ...asset, url: (await media(asset.id)).url })
@@ -39,7 +39,7 @@ export const creationApi = {
     localized(
       callCloud('POST', '/v1/text/generate', { kind: 'commerce_director', text: JSON.stringify(request) }, key),
     ),
-  /** How far the plan of that key has come. */
+  /** The state of the director's script that was requested under this key. */
   async directorResult(key: string) {
     const [visual, script] = await Promise.all([textRecord(`${key}-visual`), textRecord(`${key}-script`)])
     return localizeMedia(parseDirectorResult(key, visual, script))
@@ -49,7 +49,7 @@ export const creationApi = {
   platformPortraits: ({ page, search, gender, country, age }: PlatformPortraitFilters) =>
     callCloud('GET', `/v1/commerce/platform-portraits${queryOf({ page, search, gender, country, age })}`),
   platformPortrait: (id: string) => callCloud('GET', `/v1/commerce/platform-portraits/${id}`),
-  /** An id that comes again answers the record that it has made. So do looks. */
+  /** Idempotent by `id`: a repeated call answers the existing record. So does `createPortrait`. */
   createPortraitGroup: (id: string, name: string) => callCloud('POST', '/v1/commerce/portrait-groups', { id, name }),
   portraitGroup: (id: string) => callCloud('GET', `/v1/commerce/portrait-groups/${id}`),
   createPortrait: (look: PortraitLookRequest) => localized(callCloud('POST', '/v1/commerce/portraits', look)),

@@ -1,6 +1,6 @@
 import type { AccountSnapshot } from '#common/account.ts'
 
-/** A signed-in account that a test can exchange for another one in the midst of things. */
+/** A signed-in account that a test can replace while calls are under way. */
 export function fakeAccount() {
   let snapshot: AccountSnapshot = { generation: 1, user: { id: 'a'.repeat(32), phone_masked: '' }, reason: 'login' }
   return {

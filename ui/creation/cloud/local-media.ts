@@ -9,7 +9,7 @@ const LONGEST_NAME = 160
 
 let loading: Promise<DeferredMedia> | undefined
 
-/** The media that are only on this machine. Their code is fetched when the first of them is needed; all share it. */
+/** Lazily loads the code for media that are only on this machine; all callers share one instance. */
 export function loadDeferredMedia(): Promise<DeferredMedia> {
   loading ??= import('./picked-files/index.ts').then(
     ({ createBrowserDeferredMedia }) =>
@@ -28,7 +28,7 @@ export function loadDeferredMedia(): Promise<DeferredMedia> {
 
 const hasDatabase = () => 'indexedDB' in globalThis
 
-/** What a video can be made with besides what the cloud holds. */
+/** The kinds of local media that are listed among the materials of the library. */
 const materials = ['pip_image', 'pip_video', 'outfit_material', 'background_material']
 
 type Arguments<Name extends keyof DeferredMedia> = Parameters<DeferredMedia[Name]>
@@ -38,13 +38,13 @@ export const localMedia = {
   previewBlob: async (url: string) => (await loadDeferredMedia()).previewBlob(url),
   media: async (id: string) => (await loadDeferredMedia()).media(id),
   remove: async (id: string) => (await loadDeferredMedia()).remove(id),
-  /** The value with the cloud's ids; what wasn't uploaded yet is uploaded now. */
+  /** Uploads the local media that the value names, and replaces their ids by the cloud's. */
   resolve: async <Value>(value: Value): Promise<Value> => (await loadDeferredMedia()).resolve(value),
-  /** The value with this machine's ids again. */
+  /** Replaces the cloud's ids of uploaded media by the local ones. */
   localize: async <Value>(value: Value): Promise<Value> =>
     hasDatabase() ? (await loadDeferredMedia()).localize(value) : value,
 
-  /** Without them the rest of the library can still be used. */
+  /** Empty when the local database fails: the rest of the library can still be used. */
   async listMaterials(): Promise<LibraryAsset[]> {
     if (!hasDatabase()) return []
     const all = await loadDeferredMedia()

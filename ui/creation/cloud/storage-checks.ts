@@ -12,7 +12,7 @@ export const storageUsageText = (usage: StorageUsage) =>
 
 export const autoCleanupNotice = '系统已自动清理最早上传的素材，为新创作腾出空间。'
 
-/** What a read answers, or null where the cloud or this program's core doesn't know the path yet. */
+/** The answer of a read, or null where the cloud or the main process is older than this path. */
 export async function optionalCloudRead<Answer>(read: () => Promise<Answer>): Promise<Answer | null> {
   try {
     return await read()
@@ -28,19 +28,19 @@ const readUsage = () => requestCloud('GET', '/v1/storage/usage')
 
 const askInDialog = (text: string) => askFirst({ title: '继续上传？', text, confirmLabel: '继续上传' })
 
-/** Nobody who uploads a large film should lose older material without knowing. */
+/** Warns about cloud storage around large uploads: when it is full, the cloud deletes the oldest material. */
 export function createStorageChecks({ usage = readUsage, ask = askInDialog, notice = toast.warning } = {}) {
   return {
-    /** The space in use, or null where the cloud doesn't tell it. Fails when the user would rather not upload. */
+    /** The storage in use, or null where the cloud doesn't tell it. Fails when the user cancels the upload. */
     async checkStorageBeforeUpload(): Promise<StorageUsage | null> {
       const now = await optionalCloudRead(usage)
       if (now?.warning && !(await ask(storageUsageText(now)))) throw new Error('已取消上传')
       return now
     },
 
-    /** Tells what the upload has changed; `isCurrent` fails when the account isn't the uploader's any more. */
+    /** Tells the user when the upload has filled the storage; `isCurrent` fails when another account is signed in. */
     async reportStorageAfterUpload(before: StorageUsage, isCurrent: () => Promise<void>): Promise<void> {
-      // The upload itself is done: there is nothing to say about a report that fails.
+      // A failed read is ignored: the upload itself has succeeded.
       const now = await usage().catch(() => null)
       const isSame = await isCurrent().then(
         () => true,

@@ -8,8 +8,8 @@ export const notSaved = (cause: unknown) => new Failure('本地素材保存失�
 export type UploadKeys = ReturnType<typeof createUploadKeys>
 
 /**
- * The keys of uploads that haven't ended yet, each under the name of what is uploaded: whoever sends the same again
- * sends it under the same key, so that the cloud recognises an upload whose answer was lost.
+ * Stored idempotency keys of unfinished uploads, each under a name for its content: a retry of the same upload uses
+ * the same key, so that the cloud recognises an upload whose answer was lost.
  */
 export function createUploadKeys(prefix: string, storage: () => MirroredStorage = () => pageStorage(prefix)) {
   async function find(name: string): Promise<string | null> {
@@ -23,7 +23,7 @@ export function createUploadKeys(prefix: string, storage: () => MirroredStorage 
   }
   return {
     find,
-    /** The key to send this with. By the time it is answered, a kill can't take it any more. */
+    /** The stored key, or a new one. Resolves once the key would survive a crash. */
     async claim(name: string): Promise<string> {
       let key = ''
       const choose = (stored: string | null) => {
@@ -37,7 +37,7 @@ export function createUploadKeys(prefix: string, storage: () => MirroredStorage 
       }
       return key
     },
-    /** Ends a key after a definite answer. One that can't be removed does no harm: the cloud knows it. */
+    /** Removes a key after a definite answer. A failed removal does no harm: the cloud knows the key. */
     forget: (name: string, key: string): Promise<void> =>
       storage()
         .update(prefix + name, stored => (stored === key ? null : stored))
@@ -47,7 +47,7 @@ export function createUploadKeys(prefix: string, storage: () => MirroredStorage 
 
 type Described = { kind: string; name: string; category?: string; brandId?: string }
 
-/** The key for a file: one for each account, purpose, name and content. */
+/** The key for a file, derived from account, kind, name and content. */
 export async function assetUploadKey(
   keys: UploadKeys,
   ownerId: string,

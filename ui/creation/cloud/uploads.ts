@@ -10,7 +10,7 @@ import { type SignedIn, signedIn } from './account.ts'
 import { createStorageChecks, type StorageChecks } from './storage-checks.ts'
 import { assetUploadKey, createUploadKeys, type UploadKeys } from './upload-keys.ts'
 
-/** Tells open lists that the user's library, or that of the brand images, has changed. */
+/** Notifies open lists that the user's library, or the list of brand images, has changed. */
 export const assetsChanged = (
   event: 'dovrel-assets-changed' | 'dovrel-brand-assets-changed' = 'dovrel-assets-changed',
 ) => void window.dispatchEvent(new Event(event))
@@ -19,7 +19,7 @@ const MEBIBYTE = 1024 * 1024
 const MAX_FILE = 256 * MEBIBYTE
 const MAX_PAIR_FILE = 1024 * MEBIBYTE
 
-/** Large enough to push older material out of the cloud. */
+/** Kinds that are large enough to make the cloud delete older material. */
 const films: readonly UploadKind[] = ['avatar', 'pip_video', 'reference_video', 'live_video']
 
 type UploadNeeds = {
@@ -31,11 +31,11 @@ type UploadNeeds = {
   changed: typeof assetsChanged
 }
 
-/** Uploads to the user's library, each under a key that outlives its answer. */
+/** Uploads to the user's library, each under a stored idempotency key. */
 export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, changed }: UploadNeeds) {
   const account = (expected?: SessionScope) => signedIn(() => bridge().getSession(), { expected })
 
-  /** Sends the bytes; `ownKey` takes the place of the stored key. */
+  /** Sends the bytes; `ownKey` overrides the stored key. */
   async function send<Asset>(
     { scope }: SignedIn,
     { kind, name, category, brandId }: Omit<UploadRequest, 'bytes'>,
@@ -51,13 +51,13 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
       await forget()
       return asset
     } catch (error) {
-      // The cloud has cleared the record of that key away.
+      // 410: the cloud has deleted its record of that key, so the next try needs a new one.
       if (error instanceof CloudCallError && error.status === 410) await forget()
       throw error
     }
   }
 
-  /** The asset of an earlier attempt to upload the same two films, if it arrived after all. */
+  /** Looks an earlier upload of the same two videos up by its key, and answers its asset if it had arrived. */
   async function earlierPair(place: string, uploader: SignedIn): Promise<LibraryAsset | undefined> {
     const key = await pairKeys.find(place)
     if (key === null) return undefined
@@ -90,7 +90,7 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
       return asset
     },
 
-    /** Adds a picture to the brand images, or puts it in the place of another one's. */
+    /** Adds a brand image, or replaces the picture of the one with this `brandId`. */
     async uploadBrandAsset(
       name: string,
       category: BrandImageCategory,
@@ -104,7 +104,7 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
       return item
     },
 
-    /** A person filmed from the front and from the side. The films go from disk to the cloud, not through the page. */
+    /** A person filmed by two cameras. The main process streams both videos from disk, not through the page. */
     async uploadAvatarPair(name: string, front: File, side: File): Promise<LibraryAsset> {
       if ([front, side].some(({ size }) => size === 0 || size >= MAX_PAIR_FILE))
         throw new Error('每份视频须非空且小于1GB')
@@ -129,7 +129,7 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
         if (before) void storage.reportStorageAfterUpload(before, uploader.check)
         return asset
       } finally {
-        // A ticket that isn't given back ends by itself.
+        // A ticket that isn't released expires.
         await bridge()
           .releaseAvatarPairFiles(ticket)
           .catch(() => {})

@@ -5,7 +5,7 @@ import { useWorkflowStore } from '../workspace/workflow.tsx'
 import { activeKind } from './state.ts'
 import { useGeneration } from './use-generation.ts'
 
-/** Whether something is being generated that puts the whole screen out of reach. */
+/** Whether a generation runs that blocks the whole screen. */
 export function useCreationBusy(): boolean {
   const orders = useGeneration()?.store
   const workflow = useWorkflowStore().store
@@ -26,7 +26,7 @@ export function useCreationBusy(): boolean {
   return useSyncExternalStore(subscribe, isGenerating) || busy
 }
 
-/** Whether something runs that leaving the screen or the project would disturb. */
+/** Whether something runs that would be disturbed by leaving the screen or the project. */
 export function useShellBusy(): boolean {
   const textBusy = usePicked(useWorkflowStore().store, ({ textBusy }) => textBusy)
   const following = useWorkspaceValue('following')
@@ -38,5 +38,5 @@ export function useShellBusy(): boolean {
 }
 
 let shellBusy = false
-/** The same for code that outlives its screen. */
+/** The last value of `useShellBusy`, for code outside the components. */
 export const isShellBusy = () => shellBusy

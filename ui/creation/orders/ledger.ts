@@ -16,15 +16,15 @@ import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
 import { matchCaptionRecipe } from '../model/workflow/effects.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 
-/** An order whose end isn't known yet. */
+/** A stored order whose outcome isn't known yet. */
 export type PendingGenerationEntry = {
   key: string
   /** The `orderFingerprint` of the workflow that it was made from. */
   fingerprint: string
   body: GenerationRequest
-  /** `body` as it goes out, every time. */
+  /** `body` as text: every retry sends exactly this. */
   serialized: string
-  /** Once an answer has named the job. */
+  /** Set once the cloud has answered with the job. */
   jobId?: string
 }
 
@@ -45,8 +45,8 @@ const isEntry = (value: unknown, kind: GenerationKind): value is PendingGenerati
 const areDifferent = (values: readonly string[]) => new Set(values).size === values.length
 
 /**
- * The orders of one kind that are open for one user and project. A list that breaks a rule is never written, and one
- * that is found broken stops its kind: whatever it held may have been paid for.
+ * The stored list of open orders of one kind, for one user and project. An invalid list is never written; one that is
+ * found in storage blocks new orders of its kind, because it may hold paid ones.
  */
 function createPendingEntries({
   storage,
@@ -90,7 +90,7 @@ function createPendingEntries({
         throw storageFailure(cause)
       }
     },
-    /** Resolves once the new list would survive a kill. */
+    /** Resolves once the new list would survive a crash. */
     async change(next: (entries: PendingGenerationEntry[]) => readonly PendingGenerationEntry[]): Promise<void> {
       try {
         await storage.update(place, text => written(next(parse(text))))
@@ -102,7 +102,7 @@ function createPendingEntries({
 }
 
 type LedgerNeeds = {
-  /** The user, with the project if there is one. */
+  /** The `ownerScope` of user and project. */
   owner: string
   storage: MirroredStorage
   snapshot: SnapshotSource
@@ -122,17 +122,17 @@ export function coverBodyOf(state: WorkflowState): GenerationRequest | undefined
   try {
     return coverJobBody(state)
   } catch {
-    return undefined // Something is missing: no stored request can be the same.
+    return undefined // Settings are missing, so no stored request can match.
   }
 }
 
-/** The workflow at the revision of a stored order: the project's has grown with every look at another of its videos. */
+/** The workflow with the revision of a stored order, for comparison: switching between videos raises the revision. */
 const whenOrdered = (state: WorkflowState, { source_revision: revision }: GenerationRequest): WorkflowState =>
   typeof revision === 'number' ? { ...state, sourceRevision: revision } : state
 
 /**
- * The stored orders that the workflow would make again now. An earlier one may have been made with an earlier caption
- * recipe, or while its template was filled in differently: only of the latter there can be several.
+ * The stored orders that match the current workflow. They may have an earlier caption recipe, or other inputs of the
+ * packaging template: only of the latter there can be several.
  */
 function ordersOf(
   entries: readonly PendingGenerationEntry[],
@@ -155,19 +155,19 @@ function ordersOf(
 }
 
 const statuses: readonly unknown[] = ['queued', 'running', 'succeeded', 'failed', 'cancelled']
-/** The steps whose open orders the user can ask about. */
+/** The steps whose open orders the user can look up. */
 export const checkableKinds = ['avatar', 'effects', 'cover'] as const
 
 /**
- * Orders each distinct request of the single steps once. It is stored with its key before it goes out, the same body
- * goes out again under the same key as long as nobody knows what became of it, and only a definite answer ends it.
+ * Orders each distinct request of a single step at most once. A request is stored with its idempotency key before it is
+ * sent; as long as its outcome is unknown, retries send the same body under the same key.
  */
 export function createPendingGenerationLedger(needs: LedgerNeeds) {
   const { owner, storage, submitJob, newKey } = needs
   if (!owner) throw storageFailure()
   const listOf = (kind: GenerationKind) => createPendingEntries({ storage, owner, kind })
   const underWay = new Set<GenerationKind>()
-  /** The keys of entries that are over while the storage still has them. */
+  /** Keys of settled entries whose removal from storage is still under way. */
   const leaving = new Set<string>()
   const forgetting = serialQueue()
   let disposed = false
@@ -179,7 +179,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       return entries.map(entry => (entry.key === key ? { ...entry, jobId } : entry))
     })
 
-  /** Sends the order that is stored under `fingerprint`, or stores it first, in the place of the one that is over. */
+  /** Sends the order stored under `fingerprint`, or stores a new one first. `over`: the key of a settled one to drop. */
   async function order(kind: GenerationKind, fingerprint: string, body: GenerationRequest, over?: string) {
     const list = listOf(kind)
     let key = ''
@@ -195,7 +195,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
           const entry = { key, fingerprint, body: JSON.parse(serialized), serialized }
           return [...entries.filter(entry => entry.key !== over), entry]
         }),
-      // One that has a job waits for the job's end.
+      // An order that has a job stays until the job has ended.
       remove: () => list.change(entries => entries.filter(entry => entry.key !== key || entry.jobId)),
     }
     const orders = createSendOnce<GenerationJob>({
@@ -213,7 +213,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
           return failedAnswer(error)
         }
       },
-      // What was sent before may have arrived then, whatever is said of it now.
+      // A resent request may have arrived the first time, whatever error the retry gets.
       settles: (error, resent) =>
         resent && error.code !== 'PORTRAIT_PREPARATION_FAILED' ? 'unclear' : settlementOf('generation', error),
       keep: ({ id }) => bind(kind, { key, fingerprint }, id),
@@ -224,7 +224,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     return outcome.value.id
   }
 
-  /** What became of an earlier order. Its job is answered while that still brings something. */
+  /** Looks up the outcome of an earlier order. Answers its job while that runs or has a result to take over. */
   async function lookUp(kind: GenerationKind, { key, jobId, body }: PendingGenerationEntry) {
     let job: JobLookup
     try {
@@ -238,7 +238,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       throw new Error('上次生成任务回执不匹配，请核对原任务')
     if (!statuses.includes(job.status)) throw new Error('上次生成任务状态不明确，请核对原任务')
     const isUnderWay = job.status === 'queued' || job.status === 'running'
-    // A result that nobody has taken over yet is what the user asks for: a new one would be paid for again.
+    // A finished result that the workflow doesn't have yet is taken over: a new order would be paid for again.
     const hasResult = job.status === 'succeeded' && job.artifact_id
     return isUnderWay || hasResult || isUnclearJobOutcome(kind, job) ? job : 'over'
   }
@@ -278,7 +278,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     return entry.jobId ?? order(kind, entry.fingerprint, entry.body)
   }
 
-  /** Forgets the orders that are over: at once for everybody who asks. Answers whether there were any. */
+  /** Removes settled orders, for readers even before the storage is written. Answers whether there were any. */
   async function drop(kind: GenerationKind, isOver: (entry: PendingGenerationEntry) => boolean): Promise<boolean> {
     if (disposed) return false
     const list = listOf(kind)
@@ -300,19 +300,18 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
         .filter(({ key }) => !leaving.has(key))
       return ordersOf(open, kind, state, remix)
     } catch {
-      return [] // Ordering says what is wrong with the storage.
+      return [] // The error is shown when the user orders something.
     }
   }
 
   return {
-    /** Whether an order that the workflow would make now has been made already, with an end that isn't known. */
+    /** Whether there is an open order that matches the current workflow. */
     hasPending: (kind: GenerationKind, state: WorkflowState, remix = false) =>
       openOrders(kind, state, remix).length > 0,
 
     /**
-     * Orders a step, or finds the order that was made before. `retry`: the user asks from the step's own screen, so
-     * what became of the earlier order is looked up first. Nothing is answered while another order of the kind is
-     * under way, and after `dispose`.
+     * Orders a step, or resumes a matching open order. With `retry` the outcome of that order is looked up first.
+     * Answers undefined while another order of the kind is being submitted, and after `dispose`.
      */
     async submit(
       kind: GenerationKind,
@@ -338,29 +337,29 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       }
     },
 
-    /** The job of an order that arrived although its answer didn't. Nothing is ordered. */
+    /** Finds the job of an order whose answer was lost. Never orders anything. */
     async findLost(kind: GenerationKind, state: WorkflowState, remix = false): Promise<SubmittedJob | undefined> {
       await storage.ready
       const [entry] = openOrders(kind, state, remix)
       if (!entry || entry.jobId || underWay.has(kind)) return undefined
       const job = await lookUp(kind, entry)
-      // The user may have asked for it meanwhile.
+      // The user may have retried the order meanwhile.
       const isOpen = openOrders(kind, state, remix).some(({ key, jobId }) => key === entry.key && !jobId)
       if (typeof job !== 'object' || !isOpen || underWay.has(kind) || disposed) return undefined
       await bind(kind, entry, job.id)
       return { jobId: job.id, fingerprint: generationFingerprint(state, kind, remix) }
     },
 
-    /** A job has ended for certain. */
+    /** Removes the order of a job that has definitely ended. */
     settled: (kind: GenerationKind, jobId: string) => drop(kind, entry => entry.jobId === jobId),
 
-    /** The workflow shows the result of this request, however it came there. */
+    /** Removes the order with this request: the workflow has its result. */
     settledMatching(kind: GenerationKind, body: GenerationRequest) {
       const serialized = JSON.stringify(body)
       return drop(kind, entry => entry.serialized === serialized)
     },
 
-    /** Forgets the workflow's open order if the cloud says that this asset is its result. Answers whether it did. */
+    /** Removes the matching open order if the cloud says that this asset is its result. Answers whether it did. */
     async settledByResult(kind: GenerationKind, state: WorkflowState, assetId: string): Promise<boolean> {
       await storage.ready
       const [entry] = openOrders(kind, state, false)

@@ -1,8 +1,8 @@
 const TICK_MS = 5000
-/** A busy page, or one that isn't shown, is late now and then. */
+/** Longer than timers are delayed on a busy or hidden page. */
 const SLEPT_MS = 30_000
 
-/** Calls when the computer has slept or has its network back, until the answered function is called. */
+/** Calls `listener` after the computer has slept or is online again. Answers how to unsubscribe. */
 export function onWake(listener: () => void): () => void {
   let last = Date.now()
   const timer = setInterval(() => {

@@ -20,11 +20,11 @@ type ProgressBarProps = {
   label: string
   percent: number | undefined
   text: string
-  /** The text says why nothing is known just now. */
+  /** The progress can't be read: `text` says why. */
   unreachable?: boolean
 }
 
-/** How far an order is, as a large figure and as a bar. */
+/** The progress of an order as a large percentage and a bar. */
 export const ProgressBar = ({ label, percent, text, unreachable }: ProgressBarProps) => (
   <>
     {unreachable ? (
@@ -60,8 +60,8 @@ type EffectsProps = Shown<'effects'>
 type StepProps = Exclude<ShownProgress, EffectsProps>
 
 /**
- * Says over the whole window how far the work is. There is no way out of it before the work has ended. It is one dialog
- * for all steps, so that nothing flashes between those of a whole video.
+ * A dialog over the whole window that shows the progress and can't be closed. It stays mounted between the steps of a
+ * one-click video, so that it doesn't flicker.
  */
 export function ProgressOverlay({ shown }: { shown: ShownProgress }) {
   const focus = useReturnFocus(undefined, undefined)
@@ -98,7 +98,7 @@ function GenerationProgressOverlay({ kind, progress, message, unreachable, photo
   )
 }
 
-/** How many seconds the beautification of a portrait still takes, while it runs on this machine. */
+/** Polls the remaining seconds of a portrait beautification on this machine. */
 function usePortraitRemaining(isRunning: boolean): number | undefined {
   const [remaining, setRemaining] = useState<number>()
   useEffect(() => {
@@ -110,7 +110,7 @@ function usePortraitRemaining(isRunning: boolean): number | undefined {
       const left = activity.mode === 'render' && isRecord(activity.progress) && activity.progress.remaining
       setRemaining(typeof left === 'number' ? left : undefined)
     }
-    // Without an answer the last one stands.
+    // After a failed poll the last value stays.
     const asking = () => void ask().catch(() => {})
     asking()
     const timer = setInterval(asking, 1000)

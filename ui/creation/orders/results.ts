@@ -21,17 +21,17 @@ import type { GenerationState, TrackedJob } from './state.ts'
 type JobHandlers = {
   job(id: string): Promise<GenerationJob>
   media(assetId: string): Promise<MediaLink>
-  /** Hears of every state that was read, before anything else does. */
+  /** Called with every state of the job that was read, before the other handlers. */
   progress?(job: GenerationJob): void
-  /** A line for the user. `trouble` is why the state couldn't be read; the job is asked about again all the same. */
+  /** A status line. `trouble` is the error when the state couldn't be read; polling goes on. */
   status(text: string, trouble?: unknown): void
-  /** The result is there and can be loaded. */
+  /** The job has succeeded and its result can be loaded. */
   complete(job: GenerationJob, media: MediaLink): void
-  /** There will be no result. Without `job` the cloud doesn't know the job, or its result, any more. */
+  /** There will be no result. Without `job`, the cloud has deleted the job or its result. */
   failed(message: string, job?: GenerationJob): void
 }
 
-/** Follows a job of the cloud to its end. Call the answered function to stop: nothing is heard of the job after that. */
+/** Polls a job until it has ended. Answers how to stop: no handler is called after that. */
 export function pollJob(jobId: string, handlers: JobHandlers, interval = 3000): () => void {
   const stopping = new AbortController()
   const { signal } = stopping
@@ -74,13 +74,13 @@ export type JobResultNeeds = {
   workflow(): Workflow
   job(id: string): Promise<GenerationJob>
   media(id: string): Promise<MediaLink>
-  /** Shows the screen in the place of the present one. */
+  /** Replaces the current screen. */
   show(path: string): void
-  /** The user's library has something new. */
+  /** Notifies open lists that the user's library has a new asset. */
   assetsChanged(): void
 }
 
-/** Every notice about a cover replaces the one before. */
+/** Notices about covers share an id, so that each replaces the one before. */
 export const coverNotice = { id: 'cover-generation-result' }
 export const noticeOf = (kind: GenerationKind) => (kind === 'cover' ? coverNotice : {})
 
@@ -92,7 +92,7 @@ function successOf(kind: GenerationKind, job: GenerationJob): string {
   return kind === 'outfit' && job.library_asset_id ? '新形象已保存到我的形象' : '生成完成'
 }
 
-/** Follows the jobs that the workflow waits for, and hands it their results. */
+/** Polls the workflow's pending jobs and puts their results into the workflow. */
 export function createJobResults(
   needs: JobResultNeeds,
   store: Store<GenerationState>,
@@ -102,7 +102,7 @@ export function createJobResults(
 
   const note = (kind: GenerationKind, job: TrackedJob) => store.set({ jobs: { ...store.read().jobs, [kind]: job } })
 
-  /** The order has its definite end. A notice about a cover would only hide the one about its result. */
+  /** Removes the order from the ledger. For a cover no error is shown: it would replace the notice about the result. */
   async function settle(kind: GenerationKind, id: string, trouble: string) {
     try {
       await ledger()?.settled(kind, id)
@@ -123,7 +123,7 @@ export function createJobResults(
         const { status, unreachable, jobs } = store.read()
         store.set({ status: { ...status, [kind]: text }, unreachable: { ...unreachable, [kind]: Boolean(trouble) } })
         const job = jobs[kind]
-        // What the job said last isn't news any more, and would hide the trouble.
+        // The job's last progress label is out of date, and would hide the error.
         if (trouble && job?.progress) note(kind, { ...job, progress: { ...job.progress, label: text } })
       },
       progress({ status, snapshot, progress }) {
@@ -148,7 +148,7 @@ export function createJobResults(
   }
 
   return {
-    /** Follows these jobs and no others. */
+    /** Starts polling these jobs, and stops polling all others. */
     follow(pending: PendingJobs) {
       for (const [kind, { id, stop }] of followed) {
         if (pending[kind] === id) continue
@@ -164,13 +164,13 @@ export function createJobResults(
 }
 
 /**
- * Ends the orders whose results the workflow has got from the project, as when they were finished while the program
- * was closed. The answered function hears of every state; `ended` is called when an order was forgotten.
+ * Removes open orders whose results have reached the workflow through the project, for example because they finished
+ * while the program was closed. Answers a function to call with every state; `ended` is called after a removal.
  */
 export function watchShownResults(ledger: PendingGenerationLedger, ended: () => void) {
   let before: WorkflowState | undefined
 
-  /** A cover that has just come ends the order that asks for the same. One that was there may be about to be replaced. */
+  /** Removes the order with the same request as a new cover. An older cover may be about to be replaced by that order. */
   async function settleByRequest(state: WorkflowState): Promise<boolean> {
     const body = coverBodyOf(state)
     if (!body || !sameCoverRequest(state.artifacts.cover?.snapshot, body)) return false
@@ -183,7 +183,7 @@ export function watchShownResults(ledger: PendingGenerationLedger, ended: () => 
   async function settle(kind: GenerationKind, state: WorkflowState, assetId: string, hasJustCome: boolean) {
     const hasEnded =
       (kind === 'cover' && hasJustCome && (await settleByRequest(state))) ||
-      // An order that can't be looked up stays, and the user is offered to ask about it.
+      // An order that can't be looked up stays open, and the user is offered to look it up.
       (await ledger.settledByResult(kind, state, assetId).catch(() => false))
     if (hasEnded) ended()
   }

@@ -6,30 +6,30 @@ import { type EffectParts, effectPartsOf, quickUnreachable, wantedEffectParts } 
 import type { QuickVideoStage } from '../model/requests/quick-video-run.ts'
 import type { PhotoEditTarget, WorkflowState } from '../model/workflow/state.ts'
 
-/** How the making of a whole video in one go stands. */
+/** The progress of a one-click video. */
 type QuickState = { busy: boolean; stage: QuickVideoStage; message: string; progress?: JobProgress }
 
-/** What a job under way says of itself. */
+/** The last known state of a running job. */
 export type TrackedJob = { id: string; snapshot: PlainRecord; progress?: JobProgress }
 
 export type PreviewPhase = 'idle' | 'submitting' | 'tracking' | 'unsubmitted' | 'uncertain' | 'failed' | 'done'
 
-/** What the screens see of the orders. */
+/** The state of all orders, as the screens read it. */
 export type GenerationState = {
-  /** The steps that are being ordered at this moment. */
+  /** Steps whose order is being submitted. */
   ordering: readonly GenerationKind[]
-  /** A line about each step's job. */
+  /** The status line of each step's job. */
   status: Partial<Record<GenerationKind, string>>
-  /** Whether that line says why the job can't be asked about just now. */
+  /** Whether polling the job fails at the moment: the status line then says why. */
   unreachable: Partial<Record<GenerationKind, boolean>>
   jobs: Partial<Record<GenerationKind, TrackedJob>>
-  /** The effects that are ordered or made are other music on a finished video. */
+  /** The effects order only replaces the music of a finished video. */
   remix: boolean
-  /** A portrait is beautified on this machine before its effects are ordered. */
+  /** A portrait is being beautified on this machine before its effects are ordered. */
   preparingPortrait: boolean
   quick: QuickState
   preview: { phase: PreviewPhase; message: string }
-  /** Grows when an open order was forgotten or became known. */
+  /** Change counter: `hasPendingOriginal` may answer differently once it has grown. */
   ledgerChanges: number
 }
 
@@ -45,27 +45,27 @@ export const initialGenerationState: GenerationState = {
   ledgerChanges: 0,
 }
 
-/** Everything that is ordered for the open project, one order at a time. */
+/** The orders of the open project. `createGeneration` makes it; the screens reach it through `useCloudGeneration`. */
 export type CloudGeneration = {
   store: Store<GenerationState>
-  /** Orders one step; true once its job is bound to the workflow. `retry` looks an earlier order up first. */
+  /** Orders one step; true once its job is bound to the workflow. `retry` first looks up an open order. */
   generate(kind: GenerationKind, options?: { remix?: boolean; retry?: boolean }): Promise<boolean>
-  /** Whether an order from these settings has an end that nobody knows yet. */
+  /** Whether there is an order from these settings whose outcome is unknown. */
   hasPendingOriginal(kind: GenerationKind, state: WorkflowState): boolean
-  /** Whether a step is being ordered right now: a whole video has to wait for it. */
+  /** Whether an order is being submitted: a one-click video has to wait for it. */
   isOrdering(): boolean
-  /** Sends an order as it is. The overlay shows when a portrait has to be made ready first. */
+  /** Sends an order to the cloud, and shows when a portrait has to be beautified first. */
   create(body: GenerationRequest, key: string): Promise<GenerationJob>
-  /** Shows how a whole video stands, and keeps single steps from being ordered while it is busy. */
+  /** Sets the progress of a one-click video. While that is busy, single steps can't be ordered. */
   setQuick(state: QuickState): void
   generateTitle(): void
   generatePreview(range?: TextRange): void
 }
 
-/** With `unreachable` the message says why nothing is known of the job just now. */
+/** With `unreachable` the message says why polling the job fails. */
 type Said = { message: string; progress?: JobProgress; unreachable?: boolean }
 
-/** What lies over the page while something is made. */
+/** The content of the progress overlay. */
 export type ShownProgress =
   | (Said & { kind: 'effects'; parts: EffectParts & { portrait: boolean } })
   | (Said & { kind: Exclude<GenerationKind, 'effects'> | 'title'; photoEditTarget?: PhotoEditTarget })
@@ -74,7 +74,7 @@ const portraitProgress: JobProgress = { stage: 'portrait', percent: null, label:
 
 const order: readonly GenerationKind[] = ['outfit', 'voice', 'avatar', 'effects', 'cover']
 
-/** The step that is being ordered or made. */
+/** The step that is being ordered or generated. */
 export const activeKind = ({ ordering }: GenerationState, { pendingJobs }: WorkflowState): GenerationKind | undefined =>
   order.find(kind => ordering.includes(kind) || pendingJobs[kind])
 

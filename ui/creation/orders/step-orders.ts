@@ -41,18 +41,18 @@ type StepNeeds = {
   job(id: string): Promise<GenerationJob>
   assets(): Promise<readonly { id: string; kind: string; name: string }[]>
   saveCopyHistory(content: string, title?: string): Promise<unknown>
-  /** From 0 up to 1. */
+  /** Like `Math.random`. */
   random?(): number
 }
 
-/** How long an order waits for the search for what it would make. */
+/** How long an order waits for `searched`. */
 const SEARCH_MS = 10_000
 
-/** Has a picture fetched again that was made and then lost on its way. It costs nothing. */
+/** Has the cloud download a generated picture again. It costs nothing. */
 export const recoverPicture = (call: StepNeeds['call'], jobId: string) =>
   call('POST', `/v1/photo-edit/jobs/${jobId}/recover`)
 
-/** Adds a copy that is being spoken to the user's history. */
+/** Adds the copy of a voice order to the user's history. */
 export async function saveCopy(cloud: Pick<StepNeeds, 'saveCopyHistory'>, { copy, copyTitle = '' }: WorkflowState) {
   try {
     await cloud.saveCopyHistory(copy, copyTitle.slice(0, 160))
@@ -62,10 +62,10 @@ export async function saveCopy(cloud: Pick<StepNeeds, 'saveCopyHistory'>, { copy
   }
 }
 
-/** What is ordered: the state that it is made from, and the request once it is needed. */
+/** The state that an order is made from, and its request, built when it is needed. */
 type Prepared = { state: WorkflowState; body(): GenerationRequest }
 
-/** Orders single steps. `ledger` answers the open ledger, or nothing while nobody is signed in. */
+/** Orders single steps. `ledger` answers the open project's ledger, or undefined while nobody is signed in. */
 function createStepOrdering(
   needs: StepNeeds,
   store: Store<GenerationState>,
@@ -86,7 +86,7 @@ function createStepOrdering(
     return { bgmId: track.id, bgmTrack: track.name }
   }
 
-  /** Nothing when the user has changed what is ordered while the cloud was asked about it. */
+  /** Undefined when the user has changed the settings while the cloud was asked for a quote or for music. */
   async function prepare(kind: GenerationKind, state: WorkflowState, remix: boolean): Promise<Prepared | undefined> {
     const isUnchanged = () => generationFingerprint(now(), kind, remix) === generationFingerprint(state, kind, remix)
     const ref = projectRef(state)
@@ -116,8 +116,8 @@ function createStepOrdering(
   }
 
   /**
-   * Whether the film or cover is paid for already: right after an update, or on another machine, the workflow has to find
-   * it first, and a quick press would pay for it again.
+   * Whether the workflow already has the video or cover. After an update or on another machine it is still searching the
+   * project for it; an order before that would pay for it twice.
    */
   async function isFoundAgain(kind: GenerationKind, state: WorkflowState, remix: boolean): Promise<boolean> {
     const role = kind === 'cover' ? 'cover' : kind === 'effects' && !remix ? 'video' : undefined
@@ -128,7 +128,7 @@ function createStepOrdering(
   }
 
   async function recoverIfLost(jobId: string): Promise<void> {
-    // Following the job tells what is wrong with it.
+    // Errors are ignored here: polling the job reports them.
     const job = await needs.job(jobId).catch(() => undefined)
     if (job?.error === 'IMAGE_DOWNLOAD_FAILED') await recoverPicture(call, jobId)
   }
@@ -136,8 +136,8 @@ function createStepOrdering(
   function report(kind: GenerationKind, ordered: WorkflowState, remix: boolean, error: unknown) {
     const message = cleanBridgeError(error, '提交失败，请重试')
     const isSame = () => generationFingerprint(now(), kind, remix) === generationFingerprint(ordered, kind, remix)
-    // The other screens say themselves what is missing before anything can be ordered, and neither a lost connection nor
-    // a sign-in that has ended says anything of the order.
+    // The other screens show missing settings before anything can be ordered. A lost connection or an expired session says
+    // nothing about the order.
     const wasOrdered = kind === 'effects' || (statusOf(error) !== 0 && !isAccountChangeError(error))
     if (wasOrdered && !ledger()?.hasPending(kind, ordered, remix) && isSame())
       needs.workflow().update(state => withOrderError(state, kind, message))
@@ -198,7 +198,7 @@ type GenerationNeeds = StepNeeds &
   JobResultNeeds &
   Pick<TitleNeeds, 'generate' | 'lookup'> & {
     snapshot: SnapshotSource
-    /** Where open orders wait. */
+    /** Storage of the open orders. */
     storage: Record<'steps' | 'titles' | 'previews', () => MirroredStorage>
     create(
       body: GenerationRequest,
@@ -209,8 +209,8 @@ type GenerationNeeds = StepNeeds &
   }
 
 /**
- * A storage whose records never reach the disk before the draft does. After a kill an order would otherwise be there
- * without the settings that it is known by, or be forgotten while the draft lacks its result.
+ * A storage that saves the project's draft before each write. After a crash there could otherwise be an order without
+ * the settings that it is found by, or a removed order whose result the draft lacks.
  */
 function behindDraft(storage: MirroredStorage, flushDraft: () => Promise<unknown>): MirroredStorage {
   const update: MirroredStorage['update'] = (key, change) => flushDraft().then(() => storage.update(key, change))
@@ -226,7 +226,7 @@ function behindDraft(storage: MirroredStorage, flushDraft: () => Promise<unknown
   }
 }
 
-/** Everything that is ordered for the open project: single steps, titles and trials of a voice. */
+/** The controller of all orders of the open project: single steps, titles and voice previews. */
 export function createGeneration(needs: GenerationNeeds) {
   const store = createStore(initialGenerationState)
   const { workflow, snapshot, jobByKey, job, media } = needs
@@ -309,7 +309,7 @@ export function createGeneration(needs: GenerationNeeds) {
 
   const results = createJobResults(needs, store, ledger)
 
-  /** Goes on with the orders that have arrived although their answers didn't. */
+  /** Resumes orders that have reached the cloud although their answers were lost. */
   async function takeUpLost({ ledger, titles }: NonNullable<typeof opened>, isStill: () => boolean) {
     for (const kind of generationKinds) {
       for (const remix of kind === 'effects' ? [false, true] : [false]) {
@@ -325,7 +325,7 @@ export function createGeneration(needs: GenerationNeeds) {
   return {
     generation,
 
-    /** Takes up what is open for this user and project, until the answered function is called. */
+    /** Resumes the open orders of this user and project. Answers how to close them. */
     open(owner: string): () => void {
       const mine = openFor(owner)
       opened = mine
@@ -348,22 +348,22 @@ export function createGeneration(needs: GenerationNeeds) {
       }
     },
 
-    /** The computer has slept, or has its network back: looks at once for orders whose answers got lost meanwhile. */
+    /** Called after sleep or a lost network: looks for orders whose answers were lost meanwhile. */
     async wake(): Promise<void> {
       const mine = opened
-      // What was under way fails only after the computer has woken up.
+      // Calls that were interrupted by the sleep fail only now: waits for them first.
       await whenState(store, ({ ordering, quick }) => ordering.length === 0 && !quick.busy)
       if (!mine || opened !== mine) return
       waking?.abort()
       waking = new AbortController()
       const { signal } = waking
       const isStill = () => opened === mine && !signal.aborted
-      // The network may take a while to come back.
+      // Retries while the network comes back.
       const read = () => takeUpLost(mine, isStill)
       await follow({ read, ended: () => true, everyMs: 3000, patience: 20, signal }).catch(() => {})
     },
 
-    /** Hears of every change of the workflow while it is open. */
+    /** Called with every state of the workflow: polls its pending jobs. */
     watch(state: WorkflowState) {
       results.follow(state.pendingJobs)
       opened?.settleShown(state)

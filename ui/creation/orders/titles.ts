@@ -17,22 +17,22 @@ import {
 } from '../model/workflow/title.ts'
 
 export type TitleNeeds = {
-  /** The user, with the project if there is one. */
+  /** The `ownerScope` of user and project. */
   owner: string
   storage: MirroredStorage
   snapshot: SnapshotSource
   draft(): TitleDraft
-  /** The way to end the task, or nothing while it can't begin. */
+  /** Acquires the lock for text tasks and answers its release; undefined while it is held. */
   acquire(): (() => void) | undefined
   generate(copy: string, provider: TitleDraft['textProvider'], key: string): Promise<unknown>
   lookup(key: string): Promise<unknown>
-  /** Whether the title was taken over: not when its draft has changed. */
+  /** Sets the title; false when what it was written from has changed. */
   apply(draft: TitleDraft, text: string): boolean
   notice(text: string, isError: boolean): void
   uuid?(): string
 }
 
-/** How a request ended: with a title, or without one. */
+/** The outcome of a request: a title, or none. */
 type Ended = TitleResult | 'failed'
 type Notice = { text: string; isError: boolean }
 
@@ -43,14 +43,14 @@ function checked(result: unknown): TitleResult {
   return result
 }
 
-/** Has titles written, one at a time, and takes them over while what they were written from is unchanged. */
+/** Generates titles, one at a time, and applies each unless the copy or title has changed meanwhile. */
 export function createTitleRequestController(needs: TitleNeeds) {
   const { owner, storage, draft, notice, uuid } = needs
   if (!owner) throw new Error('请登录后生成标题')
   const place = storageKeys.titleRequest(owner)
   let disposed = false
   let running = false
-  /** What the last look-up told, if the request hasn't ended. */
+  /** The message of the last lookup, if the request hasn't ended. */
   let standing: Notice | undefined
 
   function read(): TitleRequest | undefined {
@@ -97,7 +97,7 @@ export function createTitleRequestController(needs: TitleNeeds) {
         if (!isKey(key)) throw new Error('无法创建标题请求标识')
         return write({ version: 1, owner, key, draft: JSON.parse(body) })
       },
-      remove: async () => {}, // The record goes when the user has been told how it ended.
+      remove: async () => {}, // `forget` removes the record once the user has been told the outcome.
     },
     snapshot: () => (disposed ? null : needs.snapshot()),
     newKey: uuid,
@@ -171,9 +171,9 @@ export function createTitleRequestController(needs: TitleNeeds) {
   }
 
   return {
-    /** Has a title written, or finds out what became of the one that was asked for before. */
+    /** Generates a title, or looks up the outcome of the open request. */
     submit: () => run(true),
-    /** Finishes what an earlier run has left. Without that it keeps no other text waiting. */
+    /** Resumes an open request of an earlier run. Doesn't take the lock for text tasks when there is none. */
     async resume(): Promise<void> {
       const isOpen = await storage.ready.then(
         () => storage.get(place) !== null,

@@ -14,7 +14,7 @@ import type { CloudGeneration } from './state.ts'
 
 export const CloudGenerationContext = createContext<CloudGeneration | null>(null)
 
-/** What the open project's steps are ordered through; null outside `CloudGenerationProvider`. */
+/** The orders of the open project; null outside `CloudGenerationProvider`. */
 export const useGeneration = () => useContext(CloudGenerationContext)
 
 function useProvided(sentence: string): CloudGeneration {
@@ -23,7 +23,7 @@ function useProvided(sentence: string): CloudGeneration {
   return generation
 }
 
-/** One step of the open project: ordering it, and how that stands. */
+/** Orders one step of the open project, and reads its state. */
 export function useCloudGeneration(kind: GenerationKind) {
   const generation = useProvided('useCloudGeneration must be used within CloudGenerationProvider')
   const { state } = useWorkflow()
@@ -31,26 +31,26 @@ export function useCloudGeneration(kind: GenerationKind) {
   const isOrdering = ordering.includes(kind)
   const busy = quick.busy || isOrdering || Boolean(state.pendingJobs[kind])
   return {
-    /** True once a job is bound to the workflow: a new one, or that of the order whose end wasn't known. */
+    /** True once a job is bound to the workflow: a new one, or that of an open order. */
     generate: () => generation.generate(kind, { retry: true }),
-    /** Puts the current music on the finished video. */
+    /** Replaces the music of the finished video. */
     remix: () => generation.generate('effects', { remix: true }),
-    /** There is an order from the present settings whose end isn't known: `generate` looks it up. */
+    /** There is an open order from the current settings: `generate` looks up its outcome. */
     pendingOriginal: generation.hasPendingOriginal(kind, state),
     busy,
-    /** Why the last order has no result: the step's screen says so until the next one. */
+    /** The error of the last order, shown until the next one. */
     failure: busy ? undefined : orderErrorOf(state, kind),
     status: isOrdering ? '正在提交…' : (status[kind] ?? '等待生成…'),
   }
 }
 
-/** Has the title written. `busy` counts every text, the copy as well. */
+/** Generates the title. `busy` is also true while a copy is being written. */
 export function useTitleGeneration() {
   const { generateTitle } = useProvided('useTitleGeneration must be used within CloudGenerationProvider')
   return { generate: generateTitle, busy: useWorkflow().textBusy }
 }
 
-/** Short trials of the chosen voice. */
+/** Generates short previews of the chosen voice. */
 export function useVoicePreview() {
   const generation = useProvided('useVoicePreview requires CloudGenerationProvider')
   const { phase, message } = useStore(generation.store).preview
@@ -74,7 +74,7 @@ export function useLatestProject() {
 const hasEnded = (job: GenerationJob | undefined) =>
   job !== undefined && job.status !== 'queued' && job.status !== 'running'
 
-/** A job's percentage, polled until it has ended; undefined while the cloud gives none. `onEnded` stays the same. */
+/** A job's percentage, polled until it has ended; undefined while it is unknown. `onEnded` must be a stable callback. */
 export function useJobPercent(jobId: string | undefined, onEnded: () => void): number | undefined {
   const session = useSession()
   const { data } = useQuery({

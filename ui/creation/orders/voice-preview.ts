@@ -11,11 +11,11 @@ import { settling } from '../model/requests/settling.ts'
 import { pollJob } from './results.ts'
 import type { PreviewPhase } from './state.ts'
 
-/** The trial that was ordered last. `done`: it has ended, and the next one may be ordered. */
+/** The stored request of the last preview. `done`: it has ended, and the next one may be ordered. */
 export type VoicePreviewRequest = { key: string; body: GenerationRequest; jobId?: string; done?: boolean }
 
 type VoicePreviewNeeds = {
-  /** The user, with the project if there is one. */
+  /** The `ownerScope` of user and project. */
   owner: string
   storage: MirroredStorage
   snapshot: SnapshotSource
@@ -37,14 +37,14 @@ function checked(job: GenerationJob): GenerationJob {
 
 const unread = (cause: unknown) => new Failure('试听记录未能读取，请检查本地存储', { cause })
 
-/** Orders short trials of a voice, one at a time: another one waits until the end of the last is known. */
+/** Orders short previews of a voice, one at a time: the next one waits until the outcome of the last is known. */
 export function createVoicePreviewController(needs: VoicePreviewNeeds) {
   const { storage, change, newKey } = needs
   const place = storageKeys.voicePreview(needs.owner)
   let disposed = false
   let checking = false
   let stopFollowing = () => {}
-  /** Why the last look-up told nothing. */
+  /** The error of the last lookup. */
   let trouble: unknown
 
   function open(): VoicePreviewRequest | undefined {
@@ -56,7 +56,7 @@ export function createVoicePreviewController(needs: VoicePreviewNeeds) {
     }
   }
 
-  /** Stores a new request, or more of the open one. */
+  /** Stores a new request, or updates the open one. */
   async function save(more: Partial<VoicePreviewRequest>): Promise<void> {
     await storage.set(place, JSON.stringify({ ...open(), ...more })).catch(cause => {
       throw unread(cause)
@@ -70,7 +70,7 @@ export function createVoicePreviewController(needs: VoicePreviewNeeds) {
         return request ? { key: request.key, body: JSON.stringify(request.body), at: 0 } : null
       },
       write: (_, { key, body }) => save({ key, body: JSON.parse(body) }),
-      remove: async () => {}, // The request stays open until its trial has ended.
+      remove: async () => {}, // `end` marks the request as done once its preview has ended.
     },
     snapshot: () => (disposed ? null : needs.snapshot()),
     newKey,
@@ -95,7 +95,7 @@ export function createVoicePreviewController(needs: VoicePreviewNeeds) {
     keep: ({ id }) => save({ jobId: id }),
   })
 
-  /** The next trial can be ordered once the end is stored; where it can't be, this one is found again. */
+  /** Marks the request as done. If that can't be stored, the same preview is found again at the next start. */
   async function end(phase: PreviewPhase, message: string): Promise<void> {
     await save({ done: true }).catch(() => {})
     if (!disposed) change(phase, message)
@@ -123,7 +123,7 @@ export function createVoicePreviewController(needs: VoicePreviewNeeds) {
     )
   }
 
-  /** Finds out what became of the open request. `submits`: one that has never arrived is sent. */
+  /** Looks up the outcome of the open request. With `submits`, one that never reached the cloud is sent. */
   async function check(body: GenerationRequest, submits: boolean): Promise<void> {
     checking = true
     stopFollowing()
@@ -144,7 +144,7 @@ export function createVoicePreviewController(needs: VoicePreviewNeeds) {
     }
   }
 
-  /** Asks about the open request, if there is one. */
+  /** Looks up the open request, if there is one. */
   async function ask(submits: boolean): Promise<void> {
     await storage.ready.catch(cause => {
       throw unread(cause)
@@ -156,10 +156,10 @@ export function createVoicePreviewController(needs: VoicePreviewNeeds) {
   }
 
   return {
-    /** Goes on with what an earlier run has left. */
+    /** Resumes the open request of an earlier run. */
     resume: () => ask(false),
     query: () => ask(false),
-    /** Sends the open request, which has never arrived. */
+    /** Sends the open request, which has never reached the cloud. */
     retryOriginal: () => ask(true),
     async submit(body: GenerationRequest): Promise<void> {
       await storage.ready.catch(cause => {

@@ -22,13 +22,13 @@ export function openDeferredMediaDatabase(databases: IDBFactory = indexedDB): De
     work: (files: IDBObjectStore) => IDBRequest<Result>,
   ): Promise<Result> {
     opening ??= open().catch(error => {
-      // The user may have made room by the next time.
+      // Retried at the next call: the user may have freed disk space by then.
       opening = undefined
       throw error
     })
     const database = await opening
     return new Promise((resolve, reject) => {
-      // A file that is picked is shown as kept, so it must outlast a kill.
+      // A picked file is shown as saved, so it has to survive a crash.
       const transaction = database.transaction(TABLE, mode, { durability: 'strict' })
       const request = work(transaction.objectStore(TABLE))
       transaction.oncomplete = () => resolve(request.result)
@@ -61,7 +61,7 @@ async function describePicture(file: File, extension: string): Promise<MediaDesc
   return { width, height, format: extension === 'jpg' ? 'jpeg' : extension, extension }
 }
 
-/** The picture that a video shows now, small enough for a list. */
+/** A thumbnail of the video's current frame. */
 function posterOf(video: HTMLVideoElement): string | undefined {
   const { videoWidth: width, videoHeight: height, readyState, HAVE_CURRENT_DATA } = video
   if (!width || readyState < HAVE_CURRENT_DATA) return undefined
@@ -73,12 +73,12 @@ function posterOf(video: HTMLVideoElement): string | undefined {
     canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height)
     return canvas.toDataURL('image/jpeg', 0.8)
   } catch {
-    // A list shows the video without a picture.
+    // Lists then show the video without a thumbnail.
     return undefined
   }
 }
 
-/** Plays the beginning of a film or sound, unseen and unheard. One that can't be played has no length. */
+/** Reads length and size of a video or sound with a hidden, muted player. The length is 0 when it can't be played. */
 async function describePlayable(file: File, extension: string): Promise<MediaDescription> {
   const isSound = file.type.startsWith('audio/') || sounds.includes(extension)
   const player = document.createElement(isSound ? 'audio' : 'video')
@@ -107,7 +107,7 @@ async function describePlayable(file: File, extension: string): Promise<MediaDes
   return description
 }
 
-/** What a picked file holds, as far as the page can tell. Fails for a picture that can't be shown. */
+/** Size, length and format of a picked file. Fails for a picture that can't be decoded. */
 export function describeMediaFile(file: File): Promise<MediaDescription> {
   const extension = extensionOf(file)
   return file.type.startsWith('image/') || pictures.includes(extension)
@@ -115,7 +115,7 @@ export function describeMediaFile(file: File): Promise<MediaDescription> {
     : describePlayable(file, extension)
 }
 
-/** The media that are only on this machine, kept by the browser. */
+/** The local media, stored in the browser's database. */
 export const createBrowserDeferredMedia = (
   parts: Pick<Parameters<typeof createDeferredMedia>[0], 'session' | 'upload'>,
 ) =>

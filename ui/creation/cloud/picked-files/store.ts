@@ -6,7 +6,7 @@ import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { collectLocalMediaIds, localMediaLimit, replaceMediaIds } from '../../model/media/local-media.ts'
 import { type ReadSession, signedIn } from '../account.ts'
 
-/** What a file tells about itself. */
+/** What is read from the file itself. */
 export type MediaDescription = Pick<LibraryAsset, 'duration' | 'width' | 'height' | 'format' | 'extension' | 'poster'>
 
 /** An asset with the address that it is shown from. */
@@ -14,13 +14,13 @@ type ShownAsset = LibraryAsset & { url: string }
 
 /** A picked file with everything that is known about it. */
 export type DeferredMediaRecord = {
-  /** Who picked it. */
+  /** The account that picked it. */
   owner: SessionScope['ownerId']
   asset: LibraryAsset
   file: Blob
-  /** The key of its one upload. */
+  /** The idempotency key of its upload. */
   uploadKey: string
-  /** What the cloud has made of it. */
+  /** The cloud's asset, once it was uploaded. */
   uploaded?: { id: string }
 }
 
@@ -37,7 +37,7 @@ type Needs = {
   describe(file: File): Promise<MediaDescription>
   createURL(file: Blob): string
   revokeURL(url: string): void
-  /** Tells open lists. */
+  /** Notifies open lists. */
   changed?(): void
   upload(record: DeferredMediaRecord, scope: SessionScope): Promise<{ id: string }>
 }
@@ -53,7 +53,7 @@ const unavailable = () => new Error('本地素材不可用，请重新选择')
  * needs them; then each is uploaded once, and the cloud's id stands for it in every later request.
  */
 export function createDeferredMedia({ session, store, describe, createURL, revokeURL, changed, upload }: Needs) {
-  /** By asset id; an address lasts as long as the page. */
+  /** Object URLs by asset id; each is valid as long as the page. */
   const urls = new Map<string, string>()
   const uploading = singleFlight()
 
@@ -81,20 +81,20 @@ export function createDeferredMedia({ session, store, describe, createURL, revok
     return { ...asset, url }
   }
 
-  /** The cloud's id of a medium, uploaded now if it never was. Whoever asks meanwhile waits for the same upload. */
+  /** The cloud's id of a medium, which is uploaded first if needed. Concurrent calls share one upload. */
   const cloudId = (id: string, { scope, upload, put, record }: Awaited<ReturnType<typeof open>>): Promise<string> =>
     uploading(`${scope.ownerId}:${scope.generation}:${id}`, async () => {
       const stored = await record(id)
       if (stored.uploaded) return stored.uploaded.id
       const answer = await upload(stored, scope)
       if (!answer?.id || isLocalMediaId(answer.id)) throw new Error('素材上传回执无效')
-      // It may have been removed meanwhile, and must not come back.
+      // Reads the record again: one that was removed during the upload must not come back.
       await put({ ...(await record(id)), uploaded: answer })
       return answer.id
     })
 
   return {
-    /** Takes a file in; `kind` is what it is going to be in the cloud. */
+    /** Stores a picked file; `kind` is the kind of the asset that it will be in the cloud. */
     async select(kind: string, name: string, file: File, expectedSession?: SessionScope): Promise<ShownAsset> {
       const { scope, describe, put } = await open(expectedSession)
       const limit = localMediaLimit(kind)
@@ -112,7 +112,7 @@ export function createDeferredMedia({ session, store, describe, createURL, revok
       return { asset, url: asset.url }
     },
 
-    /** The file behind an address that was given out. */
+    /** The file behind one of the object URLs. */
     async previewBlob(url: string): Promise<Blob> {
       const { record } = await open()
       const id = [...urls].find(([, given]) => given === url)?.[0]
@@ -133,19 +133,19 @@ export function createDeferredMedia({ session, store, describe, createURL, revok
       changed?.()
     },
 
-    /** The value with the cloud's ids, for a request that uses these media. */
+    /** Replaces local ids in the value by the cloud's, and uploads what isn't there yet. */
     async resolve<Value>(value: Value): Promise<Value> {
       const ids = [...collectLocalMediaIds(value)]
       if (ids.length === 0) return value
       const account = await open()
-      // Nothing is uploaded for a request that can't be sent.
+      // Checks all of them first: nothing is uploaded for a request that can't be sent.
       await Promise.all(ids.map(account.record))
       const clouds = new Map<string, string>()
       for (const id of ids) clouds.set(id, await cloudId(id, account))
       return replaceMediaIds(value, clouds)
     },
 
-    /** The value with this machine's ids in place of the cloud's: screens go on showing the local file. */
+    /** Replaces the cloud's ids in the value by the local ones, so that screens go on showing the local files. */
     async localize<Value>(value: Value): Promise<Value> {
       const own = await (await open()).records()
       return replaceMediaIds(

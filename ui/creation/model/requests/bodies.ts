@@ -16,7 +16,7 @@ import { captionRecipeFor, wantsStyle } from '../workflow/effects.ts'
 import { currentPhotoEditDraft, effectiveAvatarId } from '../workflow/photo-edits.ts'
 import { projectRef, sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
 
-/** Fails with the sentence that the user reads when something is missing. */
+/** Asserts a condition; `sentence` is the error that the user reads. */
 export function demand(condition: unknown, sentence: string): asserts condition {
   if (!condition) throw new Error(sentence)
 }
@@ -37,7 +37,7 @@ export function voiceJobBody(state: WorkflowState, capabilities: SpeechCapabilit
   }
 }
 
-/** A short trial of the voice, over the selected words or the first sentence. */
+/** A short preview of the voice: the sentences around the selection, or the first one. */
 export function voicePreviewBody(
   state: WorkflowState,
   capabilities: SpeechCapabilityState,
@@ -50,7 +50,7 @@ export function voicePreviewBody(
   }
 }
 
-/** `catalogVersion`: the price list that the cloud has quoted for a photo. */
+/** `catalogVersion`: the version of the price list in the cloud's quote for a photo. */
 export function avatarJobBody(state: WorkflowState, catalogVersion?: number): GenerationRequest {
   const { avatarMode, avatarId, artifacts, trimPauses, avatarPrompt, avatarResolution } = state
   const isPhoto = avatarMode === 'image'
@@ -84,7 +84,7 @@ export function outfitJobBody(state: WorkflowState): GenerationRequest {
   }
 }
 
-/** What a request says of portrait beautification. */
+/** The fields of a request for portrait beautification. */
 export const portraitRequestFields = ({ portraitEnabled, portraitConfig }: WorkflowState, remix = false) =>
   portraitBeautyEnabled(portraitEnabled) && !remix ? { portrait_config: restorePortraitConfig(portraitConfig) } : {}
 
@@ -92,7 +92,7 @@ const isVolume = (percent: number) => Number.isFinite(percent) && percent >= 10 
 const musicFields = ({ bgm, bgmId, bgmVolume }: WorkflowState) =>
   bgm && bgmId ? { bgm_id: bgmId, bgm_volume: bgmVolume / 100 } : {}
 
-/** The request of a packaging template without what was filled in for it. */
+/** The request of a packaging template, without the template's inputs. */
 const packagedBody = (state: WorkflowState, sourceId: string): GenerationRequest => ({
   kind: 'effects',
   ...portraitRequestFields(state),
@@ -118,7 +118,7 @@ function packagedEffectsBody(state: WorkflowState, sourceId: string): Generation
   return { ...packagedBody(state, sourceId), ...buildPackagingFields(packagingTemplate, {}, schema) }
 }
 
-/** Whether a stored request with a packaging template is still the workflow's, whatever was filled in for the template. */
+/** Whether a stored request with a packaging template matches the workflow, apart from the template's inputs. */
 export function matchesPendingPackaging(state: WorkflowState, stored: GenerationRequest, remix = false): boolean {
   const source = sourceVideoArtifact(state)
   const fits = state.packagingTemplate && canPackage(state) && !state.sourceMuted && hasUsableMusic(state)
@@ -126,7 +126,7 @@ export function matchesPendingPackaging(state: WorkflowState, stored: Generation
   const { packaging_inputs: _, ...rest } = stored
   const expected = Object.entries(packagedBody(state, source.id))
   const isSame = (name: string, value: unknown) => {
-    // The project's revision grows whenever another of its videos is looked at.
+    // Ignored: the project's revision grows whenever the user switches to another of its videos.
     if (name === 'source_revision') return true
     return name === 'portrait_config'
       ? JSON.stringify(restorePortraitConfig(rest[name])) === JSON.stringify(value)
@@ -135,7 +135,7 @@ export function matchesPendingPackaging(state: WorkflowState, stored: Generation
   return Object.keys(rest).length === expected.length && expected.every(([name, value]) => isSame(name, value))
 }
 
-/** The chosen style as a request names it. */
+/** The fields of a request for the chosen style. */
 function styleFields(state: WorkflowState): { style?: string; custom_style_id?: string } {
   const code = stylePackagingIds.get(state.effectStyle)
   if (!wantsStyle(state)) return {}
@@ -152,7 +152,7 @@ function pipFields({ pip, pipConfig }: WorkflowState, sourceId: string, now: num
   return { pip: { timeline_id: pipConfig.timelineId, bindings } }
 }
 
-/** Everything that is laid over the video, or with `remix` only other music on the finished one. */
+/** The request for all effects, or with `remix` only for other music on the finished video. */
 export function effectsJobBody(state: WorkflowState, remix = false, now = Date.now()): GenerationRequest {
   const source = sourceVideoArtifact(state)
   const { video } = state.artifacts
@@ -206,7 +206,7 @@ export const coverSubject = (state: WorkflowState) =>
 export const coverBriefOf = ({ coverBrief, copy, title }: Pick<WorkflowState, 'coverBrief' | 'copy' | 'title'>) =>
   coverBrief ?? (copy || title)
 
-/** The template's fields of an automatic cover: the cloud writes the texts, so any will do for the checks. */
+/** The template's fields of an automatic cover. The cloud writes the texts: a placeholder passes the checks. */
 function automaticFields(state: WorkflowState, source: CoverSource) {
   const { coverRecipe, coverInputSchema: schema, coverImageAssets, coverCandidateCount } = state
   const text = coverBriefOf(state).trim()

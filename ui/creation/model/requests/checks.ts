@@ -101,7 +101,7 @@ const customEffects = body(
   },
 )
 
-/** Only captions that no style draws have a recipe, and it must be a known one. */
+/** A caption recipe is allowed only where no style draws the captions, and it must be a known one. */
 function fitsCaptions(request: Record<string, unknown>): boolean {
   const { emphasis_recipe, emphasis_planning_policy, big_text, remix, style, custom_style_id } = request
   if (emphasis_recipe === undefined && emphasis_planning_policy === undefined) return true
@@ -139,6 +139,6 @@ const checks: Record<GenerationKind, Check> = {
     (customEffects(value) && fitsCaptions(value) && !(value.remix === true && value.portrait_config !== undefined)),
 }
 
-/** Whether a stored or freshly built request may be sent for this step. */
+/** Type guard for the request of a step: both stored and newly built requests are checked before they are sent. */
 export const isGenerationRequest = (value: unknown, kind: GenerationKind): value is GenerationRequest =>
   checks[kind](value)

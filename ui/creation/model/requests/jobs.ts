@@ -19,7 +19,7 @@ import { coverBriefOf, coverJobBody } from './bodies.ts'
 
 const sorted = (record: Readonly<Record<string, string>>) => Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1))
 
-/** The design as it is read back from the storage: an order must be known again after that. */
+/** Normalised, as it is read back from storage: the fingerprint must be the same after a restart. */
 const designOf = ({ voiceDesign, copy, emotion }: WorkflowState) => normalizeVoiceDesign(voiceDesign, copy, emotion)
 
 const photoSettings = ({ avatarMode, avatarPrompt, avatarResolution }: WorkflowState) =>
@@ -70,9 +70,9 @@ const photoEditInputs = (state: WorkflowState): unknown[] =>
     : [state.outfitText]
 
 /**
- * How a stored order is known. The project's revision is in it, although it decides nothing: a version that comes back
- * after a failed update looks for it. `captions` stands for the recipe that a new request would carry; a stored one may
- * have been made with an earlier recipe.
+ * The fingerprint that a stored order is found by. It contains the project's revision only for compatibility: after a
+ * failed update, an older version of the program looks for it. `captions` is the caption recipe of a new request; a
+ * stored one may have an earlier recipe.
  */
 export function orderFingerprint(
   state: WorkflowState,
@@ -94,11 +94,11 @@ export function orderFingerprint(
   return JSON.stringify(inputs[kind]())
 }
 
-/** Says which inputs make two requests of a step one and the same. */
+/** The fingerprint of everything that a step is made from: equal fingerprints mean the same order. */
 export const generationFingerprint = (state: WorkflowState, kind: GenerationKind, remix = false): string =>
   orderFingerprint({ ...state, sourceRevision: 0 }, kind, remix)
 
-/** Changes with everything that a whole video is made of in one go. */
+/** The fingerprint of all settings of a one-click video. */
 export const quickVideoFingerprint = (state: WorkflowState): string =>
   JSON.stringify([
     ...[state.copy, state.textProvider, state.voiceId, state.speechProfile, state.emotion, state.speed],
@@ -118,7 +118,7 @@ function asksForSameCover(a: WorkflowState, b: WorkflowState): boolean {
   }
 }
 
-/** Whether two states would order the same of a step. */
+/** Whether two states would order the same result of a step. */
 const ordersSame: Record<GenerationKind, (a: WorkflowState, b: WorkflowState, remix: boolean) => boolean> = {
   voice: (a, b) =>
     a.copy === b.copy &&
@@ -145,7 +145,7 @@ const orderCosts = {
   outfit: undefined,
 } as const satisfies Record<GenerationKind, keyof typeof consequences | undefined>
 
-/** Notes a job that was ordered from an earlier state, if that step's inputs are still the same. */
+/** Sets the pending job of a step, if the step's inputs are still those that it was ordered from. */
 export function attachPendingJob(
   current: WorkflowState,
   submitted: WorkflowState,
@@ -159,7 +159,7 @@ export function attachPendingJob(
   return { ...next, pendingJobs: { ...next.pendingJobs, [kind]: jobId } }
 }
 
-/** Binds a job to the workflow, unless what it was ordered from has changed: then it is found again by its request. */
+/** Binds an ordered job to the workflow, unless its settings have changed meanwhile: the ledger finds it again later. */
 export function bindSubmittedJob(
   current: WorkflowState,
   submitted: WorkflowState,
@@ -167,7 +167,7 @@ export function bindSubmittedJob(
   { jobId, fingerprint }: { jobId: string; fingerprint: string },
   remix = false,
 ): WorkflowState {
-  // A designed voice replaces the old one only when it is finished.
+  // With a voice design the old dubbing stays until the new one is finished.
   if (kind === 'voice' && submitted.voiceDesign)
     return { ...current, pendingJobs: { ...current.pendingJobs, voice: jobId } }
   return generationFingerprint(current, kind, remix) === fingerprint
@@ -179,7 +179,7 @@ export function bindSubmittedJob(
 export const orderErrorOf = ({ effectsError, orderErrors }: WorkflowState, kind: GenerationKind) =>
   kind === 'effects' ? effectsError : orderErrors?.[kind]
 
-/** Notes why an order has no result, or forgets it when there is no `message`. */
+/** Sets the error of a step's last order, or clears it without a `message`. */
 export function withOrderError(state: WorkflowState, kind: GenerationKind, message?: string): WorkflowState {
   if (orderErrorOf(state, kind) === message) return state
   if (kind === 'effects') return { ...state, effectsError: message }
@@ -187,7 +187,7 @@ export function withOrderError(state: WorkflowState, kind: GenerationKind, messa
   return { ...state, orderErrors: message === undefined ? others : { ...others, [kind]: message } }
 }
 
-/** Takes over the end of a job, if the workflow still waits for it. `message` says why there is no result. */
+/** Takes over the outcome of a job that the workflow still waits for: its result, or the error `message`. */
 export function settleJob(
   state: WorkflowState,
   kind: GenerationKind,

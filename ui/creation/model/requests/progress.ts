@@ -15,7 +15,7 @@ export type EffectParts = {
   remix: boolean
 }
 
-/** The parts of a job that is under way, from what it was ordered with. */
+/** The parts of a running job, read from the request that it was ordered with. */
 export function effectPartsOf(snapshot: PlainRecord): EffectParts {
   if (snapshot.packaging_template)
     return { packaging: true, captions: false, music: true, style: false, pip: false, grade: false, remix: false }
@@ -49,9 +49,9 @@ type EffectStep = { name: string; state: 'done' | 'active' | 'waiting' }
 
 const stages = [['recognizing', 'planning', 'generating'], ['mixing'], ['validating', 'saving', 'retrieving']]
 
-/** How far the steps of an effects job are, in the order in which they are done. */
+/** The steps of an effects job in order, with their progress. */
 export function effectSteps(parts: EffectParts & { portrait?: boolean }, stage = ''): EffectStep[] {
-  // What has been passed: 1 grading, 2 captions and style, 3 music.
+  // The number of finished phases: 1 grading, 2 captions and style, 3 music.
   const passed = stages.findIndex(group => group.includes(stage)) + 1
   const { packaging, captions, music, style, pip, grade, remix, portrait = false } = parts
   if (remix) return [{ name: '背景音乐', state: passed >= 3 ? 'done' : 'active' }]
@@ -68,7 +68,7 @@ export function effectSteps(parts: EffectParts & { portrait?: boolean }, stage =
   return steps.filter(step => step !== false)
 }
 
-/** What an effects job says of itself below its step. */
+/** The status line of an effects job. */
 export function effectStatusText(message: string, progress: JobProgress | undefined, { style }: EffectParts): string {
   if (/重试|重新连接|失败/.test(message)) return message
   const text = progress?.label || message
@@ -79,10 +79,10 @@ export function effectStatusText(message: string, progress: JobProgress | undefi
 export const effectsHeading = ({ remix, music }: EffectParts) =>
   remix ? (music ? '正在添加BGM' : '正在移除BGM') : '智能剪辑'
 
-/** What the one-click video says while it waits for the network. */
+/** The status line of a one-click video while the network is down. */
 export const quickUnreachable = '连接暂不可用，正在查询同一任务'
 
-/** Never 100 while the job isn't over; nothing when nobody knows. */
+/** The percentage to show: at most 99 until the job has ended, undefined while it is unknown. */
 export const shownPercent = (progress: JobProgress | undefined): number | undefined =>
   progress?.percent === undefined || progress.percent === null ? undefined : Math.min(99, Math.max(0, progress.percent))
 
@@ -105,7 +105,7 @@ const headings: Record<SingleStep, string> = {
 export const generationHeading = (kind: SingleStep, target?: PhotoEditTarget) =>
   kind === 'outfit' && target === 'background' ? '正在更换背景' : headings[kind]
 
-/** What a single step says of itself; the cloud calls a new background an outfit. */
+/** The status line of a single step. The cloud treats a new background as an outfit, so its texts are replaced. */
 export function generationStatusText(
   kind: SingleStep,
   message: string,

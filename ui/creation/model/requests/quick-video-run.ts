@@ -18,7 +18,7 @@ export const quickVideoRoutes: Record<QuickVideoStage, string> = {
   publish: '/publish',
 }
 
-/** A whole video made in one go. It is stored after every step, so that nothing is ordered twice. */
+/** The stored state of a one-click video. It is saved after every step, so that nothing is ordered twice. */
 export type QuickVideoRun = {
   version: 1
   id: string
@@ -27,14 +27,14 @@ export type QuickVideoRun = {
   /** The `quickVideoFingerprint` of the workflow when the user pressed start. */
   originalFingerprint: string
   stage: QuickVideoStage
-  /** `waiting`: nobody knows what became of the last order. It goes on with the same keys. */
+  /** `waiting`: the outcome of the last order is unknown. The run resumes with the same idempotency keys. */
   status: 'running' | 'waiting' | 'failed' | 'completed'
   jobs: Partial<Record<QuickVideoStage, string>>
   requests?: Partial<Record<QuickVideoStage, GenerationRequest>>
   artifacts: Artifacts
   title: string
   error?: string
-  /** The user has ordered steps by hand since it stopped: it goes on only when asked to. */
+  /** The user has ordered single steps since the run stopped: it resumes only on request. */
   overtaken?: boolean
 }
 
@@ -54,11 +54,11 @@ const isRun = (value: unknown): value is QuickVideoRun =>
   isRecord(value.artifacts) &&
   typeof value.title === 'string'
 
-/** A stored run with its settings made whole; anything else is none. */
+/** A stored run with normalised settings; undefined for anything else. */
 export const parseQuickVideoRun = (value: unknown): QuickVideoRun | undefined =>
   isRun(value) ? { ...value, input: normalizeWorkflowState(signedInWorkflowState, value.input) } : undefined
 
-/** The workflow with what the run has made so far. */
+/** The workflow with the run's settings and results. */
 export const mergeQuickVideoRun = ({ copyHistory }: WorkflowState, run: QuickVideoRun): WorkflowState => ({
   ...run.input,
   copyHistory,
@@ -71,7 +71,7 @@ export const mergeQuickVideoRun = ({ copyHistory }: WorkflowState, run: QuickVid
   pipTimelineSourceId: undefined,
 })
 
-/** The one run of an account's project, where a kill of the program can't take it. */
+/** Stores the one run of an account's project, safe from a crash. */
 export function quickVideoStore(storage: Pick<MirroredStorage, 'ready' | 'get' | 'set'>, owner: string) {
   const key = storageKeys.quickVideo(owner)
   return {
@@ -87,9 +87,9 @@ export function quickVideoStore(storage: Pick<MirroredStorage, 'ready' | 'get' |
   }
 }
 
-/** Lays a run over the workflow. */
+/** Merges a run into the workflow. */
 export function layOver(update: (change: (state: WorkflowState) => WorkflowState) => void, run: QuickVideoRun): void {
   update(state => mergeQuickVideoRun(state, run))
-  // Where that brought another source, everything made from the old one was dropped, and the run's own results with it.
+  // Twice: a new source video in the first update drops all results, those of the run included.
   update(state => mergeQuickVideoRun(state, run))
 }

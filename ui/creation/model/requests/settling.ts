@@ -8,34 +8,34 @@ const refusedBy = (...statuses: number[]): SettleTable =>
 
 const anyRefusal: SettleTable = { '4xx': 'refused' }
 
-/** Which answers end a request for certain, by what was asked for. What has no row leaves the request open. */
+/** Which errors end a request for certain, by kind of request. After any other the request stays open. */
 export const settling = {
-  /** Voice, digital human, effects, cover and photo edit, one by one or in one go. */
+  /** Voice, digital human, effects, cover and photo edit, as single steps or in a one-click video. */
   generation: anyRefusal,
   voicePreview: anyRefusal,
-  /** Looked up by its key after any failure. */
+  /** No row: looked up by its key after any failure. */
   title: {},
   /** The script of a product or store video: looked up, too. */
   director: {},
   creationVideo: refusedBy(400, 402, 403, 404, 409, 410, 422),
   creationPrompt: refusedBy(400, 403, 404, 410, 422),
-  /** 402 as well: an open remix locks its whole editor, also for a user who can't pay now. */
+  /** 402 as well: an open request would lock the remix editor for a user who can't pay now. */
   remix: refusedBy(400, 402, 403, 404, 409, 410, 422),
   remixText: refusedBy(400, 403, 410, 422),
   voiceCreation: refusedBy(400, 422),
   /** Binding accounts and publishing to them. */
   social: refusedBy(400, 401, 403, 404, 409, 410, 413, 415, 422, 429),
-  /** Copies and their revisions. Its ledger reads this row itself: for it a 401 is definite, too. */
+  /** Copies and their revisions. Their ledger reads this row itself, and takes a 401 for a refusal, too. */
   text: refusedBy(400, 401, 403, 404, 410, 413, 422, 429),
   /** Looked up by its key at the next press, after any failure. */
   copyVariant: {},
-  /** Searches of the video platform. Their client reads this row itself, and takes a broken connection for a no. */
+  /** Searches of the video platform. Their client reads this row itself, and takes a lost connection for a refusal. */
   discovery: refusedBy(400, 401, 403, 409, 410, 413, 422, 429, 503),
 } as const satisfies Record<string, SettleTable>
 
 export type RequestFamily = keyof typeof settling
 
-/** What a failed call says about its request. */
+/** Whether a failed call was refused for certain, or its outcome is unclear. */
 export const settlementOf = (family: RequestFamily, error: unknown) => settlementBy(settling[family], error)
 
 const accountCodes: readonly unknown[] = ['AUTH_SESSION_EXPIRED', 'AUTH_SESSION_CHANGED', 'AUTH_STATE_CHANGING']
@@ -44,7 +44,7 @@ const accountCodes: readonly unknown[] = ['AUTH_SESSION_EXPIRED', 'AUTH_SESSION_
 export const isAccountChangeError = (error: unknown): boolean =>
   isRecord(error) && (error.status === 401 || accountCodes.includes(error.code))
 
-/** Whether a failed job may have made something after all: its request stays open, and asking again finds the same job. */
+/** Whether a failed job may have a result after all: its order stays open, and a retry finds the same job. */
 export const isUnclearJobOutcome = (kind: GenerationKind, { error }: Pick<GenerationJob, 'error'>) =>
   error === 'PROVIDER_SUBMISSION_UNKNOWN' ||
   (error === 'IMAGE_DOWNLOAD_FAILED' && (kind === 'outfit' || kind === 'cover'))
@@ -83,13 +83,13 @@ export const generationFailureMessage = (code: string | null | undefined): strin
 
 export const isPortraitAuthorizationRequired = (code: unknown) => code === PORTRAIT_AUTHORIZATION_REQUIRED
 
-/** Whether a failed read says nothing about what was to be read: the next one may succeed. */
+/** Whether an error is transient, so that a retry may succeed. */
 export function isPassing(error: unknown): boolean {
   const status = statusOf(error)
   return status >= 500 || status === 408 || status === 429
 }
 
-/** What an order has answered. Fails with the sentence for the user, `otherwise` where the cloud has none. */
+/** The answer of a successful order. Otherwise fails with the cloud's message, or with `otherwise`. */
 export function answerOf<Answer>(outcome: SendOutcome<Answer>, otherwise: string): Answer {
   if (outcome.state === 'done') return outcome.value
   if (outcome.state === 'changed') throw new Failure(otherwise, { code: 'AUTH_SESSION_CHANGED' })
