@@ -1,4 +1,4 @@
-/** The console's pages and settings, and who may see them. */
+/** The console's pages and settings, and the permissions that they need. */
 
 type Menus = readonly string[]
 const has = (menu: string) => (menus: Menus) => menus.includes(menu)
@@ -49,7 +49,7 @@ export const canOpenHelpTarget = (
   sections: readonly string[],
 ): boolean => pages.includes(page) && (page !== 'settings' || (setting !== undefined && sections.includes(setting)))
 
-/** Where somebody stands who has lost the right to be where they were. */
+/** Redirects a user whose permissions no longer include the present page or section. */
 export function allowedPlace(
   { page, section }: { page: ConsolePage; section: SettingsSection },
   menus: Menus,

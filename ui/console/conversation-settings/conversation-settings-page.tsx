@@ -71,7 +71,7 @@ function ConversationRules() {
                 max={600}
                 empty={1}
                 disabled={setting.unknown}
-                // Whoever has gone on to the next field keeps their place in it.
+                // Not disabled: a user who has gone on to the next field keeps the focus there.
                 readOnly={setting.saving}
                 onChange={typed => setting.edit({ ...value, [key]: seconds(typed) })}
                 onBlur={() => setting.changed && void setting.save()}

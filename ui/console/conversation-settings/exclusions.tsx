@@ -31,7 +31,7 @@ export function Phrases({ list, disabled, onChange }: PhrasesProps) {
 
   return (
     <div className="stack phrases">
-      {/* Of twenty thousand rows only those in sight are drawn; the others keep their room. */}
+      {/* Virtual scrolling: of up to 20,000 rows only the visible ones are rendered. */}
       <div
         className="record-table"
         onScroll={({ currentTarget }) => setFirst(Math.max(0, Math.floor(currentTarget.scrollTop / ROW) - 3))}

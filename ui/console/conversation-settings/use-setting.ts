@@ -11,10 +11,10 @@ import { isUnclear, workspaceScopeKey } from '../shared/requests/request.ts'
 const MOST_PHRASES = 20_000
 const LONGEST_PHRASE = 1000
 
-/** A whole number of seconds within the limits; nothing readable is the least. */
+/** A whole number of seconds within the limits; invalid input counts as the minimum. */
 export const seconds = (typed: number): number => Math.min(600, Math.max(1, Math.trunc(typed) || 1))
 
-/** The phrases with the new ones behind them, each kept once. */
+/** Adds phrases without duplicates; `cut` is true if some didn't fit. */
 export function withPhrases(phrases: readonly string[], entries: readonly string[]): { list: string[]; cut: boolean } {
   const list = [...new Set([...phrases, ...entries].map(entry => entry.trim()).filter(Boolean))]
   if (list.some(phrase => phrase.length > LONGEST_PHRASE)) throw new Error('固定短语内容过长')
@@ -33,8 +33,8 @@ export function checkExpressions(expressions: readonly string[]): void {
 }
 
 /**
- * A setting with what is being changed of it. An unclear save is read back instead of repeated: the same content confirms
- * it, another becomes the version that the next save is based on.
+ * A setting and its unsaved edits. After a save with an unclear outcome the setting is read instead of saved again: if
+ * it holds the sent content the save is confirmed, otherwise its version is the base of the next save.
  */
 export function useSetting<Data, Form>(
   section: string,
@@ -42,7 +42,7 @@ export function useSetting<Data, Form>(
     read(): Promise<ConversationSetting<Data>>
     write(body: { expected_version: number; data: Data }): Promise<ConversationSetting<Data>>
     of(data: Data): Form
-    /** What a save sends; fails with the sentence of what is wrong. */
+    /** The data that a save sends. Throws an error message for invalid input. */
     dataOf(form: Form): Data
   },
 ) {
@@ -68,7 +68,7 @@ export function useSetting<Data, Form>(
     setUnknown(false)
   }
   const { data } = query
-  // A refresh never takes away what is being edited, nor does one that was under way while something was saved.
+  // A refetch must not overwrite unsaved edits, nor may one that was under way during a save bring back the old data.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer is taken over.
   useEffect(() => {
     if (data && !changed && !running.current && data.version >= (loaded?.version ?? 0)) adopt(data)

@@ -22,7 +22,7 @@ import { CustomerSide } from './profile/customer-side.tsx'
 
 const PAGE = 24
 
-/** Everybody who has ever written to the shop: to find, to look at, to change and to take along. */
+/** All customers who have ever written to the shop, with search, filters, profile and export. */
 export function CustomerCenter() {
   const userId = useSession().user?.id ?? ''
   const [exporting, setExporting] = useState(false)
@@ -33,7 +33,7 @@ export function CustomerCenter() {
   const resources = useCustomerResources()
   const columns = useCustomerColumns(resources.data?.workspace_id, userId)
   const { q } = name.applied
-  // A name and conditions are never asked for together.
+  // The cloud searches either by name or by conditions.
   const filters = { q, conditions: q ? [] : applied }
 
   const list = useGrowingList<Customer, CustomerPage>({

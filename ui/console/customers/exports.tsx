@@ -21,7 +21,7 @@ import { exportColumns, useExportSaving } from '../usage/export-list.tsx'
 export type CustomerExport = { filters: CustomerFilter; columns: string[] }
 
 type CustomerExportButtonProps = {
-  /** What the table shows now. */
+  /** The filters and columns of the table. */
   wanted: CustomerExport
   disabled: boolean
   onMade(task: ExportTask): void
@@ -79,7 +79,7 @@ export function CustomerExportButton({ wanted, disabled, onMade }: CustomerExpor
   )
 }
 
-/** The exports that were asked for, and their files. */
+/** The export tasks with their files. */
 export function CustomerExports({ onBack }: { onBack(): void }) {
   const saving = useExportSaving('customers')
   const list = usePagedList<ExportTask>({

@@ -1,4 +1,4 @@
-/** What other pages show of a customer: who it is, what is known, and the widgets that change it. */
+/** What other pages show of a customer: identity, known facts, and the widgets that change them. */
 export { CustomerBlockButton } from './editing/customer-block-button.tsx'
 export { CustomerFieldEditor } from './editing/customer-field-editor.tsx'
 export { CustomerTagEditor } from './editing/customer-tag-editor.tsx'

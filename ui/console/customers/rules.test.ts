@@ -78,7 +78,7 @@ test('contacts are lists, and blank rows leave them', () => {
 })
 
 test.each([
-  // What arrived while somebody typed, the row, its text, and what is saved.
+  // The value when the editing began, the value now, the row, its text, and what is saved.
   ['a new number beside the customer’s own', [], ['139'], 0, '138', ['139', '138']],
   ['the number that the customer has told, too', [], ['139'], 0, '139', null],
   ['a number that has moved up', ['139', '138'], ['138'], 1, '137', ['137']],

@@ -11,7 +11,7 @@ const GAP = 24
 
 export type ArticleViewProps = {
   article: HelpArticle
-  /** What scrolls around it. */
+  /** The scrolling element around the article. */
   pane: RefObject<HTMLElement | null>
   canOpen(target: HelpTarget): boolean
   onOpenPage(target: HelpTarget): void

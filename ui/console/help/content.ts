@@ -5,7 +5,7 @@ export type HelpGroup = { id: string; title: string }
 export type HelpSection = {
   title: string
   paragraphs?: string[]
-  /** Stages, drawn as a chain. */
+  /** The stages of a flow chart. */
   flow?: string[]
   steps?: string[]
   items?: string[]
@@ -20,17 +20,17 @@ export type HelpArticle = {
   title: string
   summary: string
   sections: HelpSection[]
-  /** The documents that an article was written from; ours have none. */
+  /** The documents that an article is based on; ours have none. */
   sources: string[]
   target: HelpTarget | null
   related: string[]
-  /** About what a channel can do. */
+  /** The article describes a channel's abilities. */
   channel?: boolean
 }
 
 export type HelpContent = { version: string; groups: HelpGroup[]; articles: HelpArticle[] }
 
-/** An article as it is written: its group is the file that it stands in. */
+/** An article as its file contains it; the file determines the group. */
 export type WrittenArticle = Omit<HelpArticle, 'group' | 'sources'>
 
 export const text = (title: string, ...paragraphs: string[]): HelpSection => ({ title, paragraphs })
@@ -38,7 +38,7 @@ export const steps = (title: string, ...steps: string[]): HelpSection => ({ titl
 export const items = (title: string, ...items: string[]): HelpSection => ({ title, items })
 export const code = (title: string, ...lines: string[]): HelpSection => ({ title, code: lines.join('\n') })
 
-/** Steps under the chain of their stages. */
+/** Steps below a flow chart of their stages. */
 export const flow = (title: string, flow: string[], ...steps: string[]): HelpSection => ({ title, flow, steps })
 
 export const table = (title: string, headers: string[], ...rows: string[][]): HelpSection => ({

@@ -18,7 +18,7 @@ export type HelpCenterProps = {
 
 const { groups, articles, version } = HELP_CONTENT
 
-/** The console's manual, with a directory, a search and the way to the page that an article is about. */
+/** The console's manual: a table of contents, a search, and links to the pages that the articles describe. */
 export function HelpCenter({ onBack, onOpen, canOpen }: HelpCenterProps) {
   const [article, setArticle] = useState<HelpArticle | null>(null)
   const [groupId, setGroupId] = useState('start')
@@ -32,7 +32,7 @@ export function HelpCenter({ onBack, onOpen, canOpen }: HelpCenterProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is shown anew begins at its top
   useEffect(() => {
     pane.current?.scrollTo({ top: 0, behavior: 'instant' })
-    // The button that led here has gone, and the keyboard goes on from the text.
+    // The pressed button has disappeared, so the keyboard focus goes to the text.
     if (document.activeElement === document.body) pane.current?.focus({ preventScroll: true })
   }, [article, groupId, query])
 

@@ -25,7 +25,7 @@ export const helpArticleText = ({ title, summary, sections }: HelpArticle): stri
     ),
   ].join('\n')
 
-/** The lines that can be shown as what was found. */
+/** The lines of a section that can serve as a snippet. */
 const linesOf = ({ paragraphs = [], steps = [], items = [], table, code, flow = [], note }: HelpSection): string[] => [
   ...paragraphs,
   ...steps,
@@ -45,7 +45,7 @@ function snippetOf({ sections, summary }: HelpArticle, terms: readonly string[])
   return `${cut > 0 ? '…' : ''}${line.slice(cut, cut + LENGTH)}${line.length > cut + LENGTH ? '…' : ''}`
 }
 
-/** Articles that hold every word of the query; those that name it in their title come first. */
+/** The articles that contain every word of the query; matches in the title come first. */
 export function searchHelpArticles(articles: readonly HelpArticle[], query: string): HelpSearchResult[] {
   const terms = normalizeHelpText(query).trim().split(/\s+/).filter(Boolean)
   if (terms.length === 0) return []

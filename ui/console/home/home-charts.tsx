@@ -26,7 +26,7 @@ export const HOME_PLATFORM_ORDER = [
 
 export type CountedMetric = 'resource_count' | 'opened_count'
 
-/** How many came over each platform, in the order in which the platforms first appear. */
+/** The sum for each platform, in the order in which the platforms first appear. */
 export function platformSums(
   rows: DashboardData['channels'],
   metric: CountedMetric,
@@ -36,7 +36,7 @@ export function platformSums(
   return [...sums].map(([platform, sum]) => ({ platform, sum })).filter(({ sum }) => sum > 0)
 }
 
-/** In pixels: the first step is the measure of the others. */
+/** The height of a bar in pixels, relative to the first step. */
 export const funnelHeight = (count: number | undefined, total: number | undefined): number =>
   Math.max(0, Math.min(100, ((count || 0) / (total || 1)) * 100))
 

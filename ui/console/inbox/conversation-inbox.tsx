@@ -34,7 +34,7 @@ import {
 import { Opening, Talk } from './talk/talk.tsx'
 import { useConversationDetail, useConversationResource, useInbox, useMembers } from './use-inbox.ts'
 
-/** Below this width the groups make room, unless the user wants them; inbox.css does it. */
+/** Below this width inbox.css hides the groups, unless the user has opened them. */
 const NARROW = 1060
 
 function useNarrow() {
@@ -50,7 +50,7 @@ function useNarrow() {
   return { narrow, watch }
 }
 
-/** All conversations of the shop. It begins anew with every account. */
+/** All conversations of the shop. Another account remounts the inbox. */
 export function ConversationInbox() {
   const userId = useSession().user?.id ?? ''
   return <InboxOf key={userId} userId={userId} />
@@ -76,8 +76,8 @@ function InboxOf({ userId }: { userId: string }) {
   const mounted = useShown()
   const pressed = useRef<Conversation>(undefined)
   /**
-   * The row is the chosen one at once, and nothing of the conversation before stays to be written in. It opens after the
-   * running write; of several rows pressed meanwhile, the last one does.
+   * Marks the row at once and closes the previous conversation's composer. The conversation itself opens after the
+   * running write; if several rows are pressed meanwhile, only the last one opens.
    */
   const open = useCallback(
     (conversation: Conversation) => {
@@ -90,7 +90,7 @@ function InboxOf({ userId }: { userId: string }) {
         if (!mounted.current || pressed.current !== conversation) return
         if (data.unread_count) {
           const read = { action: 'read', expected_version: version } as const
-          // Opening doesn't depend on it.
+          // A conversation opens even if it couldn't be marked as read.
           await customerRequest('PUT', `/conversations/${id}/control`, read).catch(() => {})
           refresh()
         }
@@ -100,7 +100,7 @@ function InboxOf({ userId }: { userId: string }) {
     [inTurn, refresh, mounted, opening, selected],
   )
 
-  // An answer that was lost says nothing about the conversation: its composer stays, with all that is in it.
+  // A lost answer doesn't mean that the conversation is gone: the composer stays, with everything in it.
   const isLost = detail.error !== null && (!detail.data || !isUnclear('with time-out', detail.error))
   const shown = selected && !isLost ? detail.data : undefined
   return (
@@ -155,7 +155,7 @@ export type GroupsColumnProps = {
   onChoose(part: Partial<InboxFilter>): void
 }
 
-/** Whose conversations the list shows. */
+/** The groups, colleagues and channels that the list can be narrowed to. */
 export const GroupsColumn = memo(function GroupsColumn(props: GroupsColumnProps) {
   const { filter, counts, colleagues, channels, onChoose } = props
   const row = (key: string, label: string, marked: boolean, part: Partial<InboxFilter>, count?: number) => (
@@ -191,11 +191,11 @@ export const GroupsColumn = memo(function GroupsColumn(props: GroupsColumnProps)
 
 export type CustomerColumnProps = {
   detail: ConversationDetail
-  /** Reads the conversation again. */
+  /** Fetches the conversation again. */
   onSaved(): unknown
 }
 
-/** Who is at the other end, and what the shop knows of them. */
+/** The customer's identity, fields and tags. */
 export const CustomerColumn = memo(function CustomerColumn({ detail, onSaved }: CustomerColumnProps) {
   const { conversation, customer, channel } = detail
   const queries = useQueryClient()

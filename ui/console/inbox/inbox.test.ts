@@ -39,7 +39,7 @@ test('a text is trimmed, cut to what the cloud takes, and never inside a charact
 test('a customer has waited too long from the very second, or when the cloud says so', () => {
   const reminder = { phase: 'first', elapsed_seconds: 15, threshold_seconds: 20, overdue: false }
   expect([1000, 5999, 6000].map(now => isLate(reminder, 1000, now))).toEqual([false, false, true])
-  // The clock stands while nobody waits.
+  // The page's clock stands still while no customer is waiting.
   expect(isLate(reminder, 90_000, 1000)).toBe(false)
   expect(isLate({ ...reminder, elapsed_seconds: 0, overdue: true }, 0, 0)).toBe(true)
 })

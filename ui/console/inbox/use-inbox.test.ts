@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createTypedTexts } from './use-inbox.ts'
 
-/** 海盐卷 and 九块 are on their way, and 刚出炉 is being typed. */
+/** 海盐卷 and 九块 are being sent, and 刚出炉 is being typed. */
 function begin() {
   const typed = createTypedTexts()
   const type = (text: string) => typed.texts.set({ 林: text })

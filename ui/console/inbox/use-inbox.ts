@@ -9,16 +9,17 @@ import { consoleKey, useConsoleRefreshOf } from '../shared/requests/catalog.ts'
 import { customerRequest, workspaceScopeKey } from '../shared/requests/request.ts'
 import { accountMemory, createPendingMemory } from '../shared/requests/use-pending-request.ts'
 
-/** A text on its way to the customer, as it was typed. */
+/** A text that is being sent, as it was typed. */
 export type Leaving = { typed: string }
 
-/** What of `text` remains without `sent`; null where that no longer stands at its beginning. */
+/** The rest of `text` after `sent` was removed from its beginning; null if it doesn't begin with it. */
 const without = (text: string, sent: string): string | null =>
   text === sent ? '' : text.startsWith(`${sent}\n`) ? text.slice(sent.length + 1) : null
 
 /**
- * What is typed for each conversation. A text leaves its box when it is sent, so that the next one can be typed at once.
- * One that isn't sent comes back with those that were to follow it: a customer never gets the second half alone.
+ * The composer's text for each conversation. A text leaves the composer when it is sent, so that the next one can be
+ * typed at once. If it fails it returns, together with all texts that were queued behind it: a customer never gets only
+ * the second half.
  */
 export function createTypedTexts() {
   const texts = createStore<Record<string, string>>({})
@@ -27,7 +28,9 @@ export function createTypedTexts() {
   const leavingOf = (id: string) => leaving.read()[id] ?? []
   let composing = false
   let waiting: (() => void)[] = []
-  /** An input method in the middle of a word would leave its letters in a text that changes under it. */
+  /**
+   * Changes wait until an input method's composition has ended: changing the text during it would leave stray letters.
+   */
   const change = (work: () => void) => (composing ? void waiting.push(work) : work())
 
   return {
@@ -40,17 +43,17 @@ export function createTypedTexts() {
       waiting = []
       for (const work of works) work()
     },
-    /** Takes the text out of its box. */
+    /** Takes the text out of the composer to send it. */
     take(id: string): Leaving {
       const text = { typed: textOf(id) }
       texts.set({ [id]: '' })
       leaving.set({ [id]: [...leavingOf(id), text] })
       return text
     },
-    /** False once it has arrived, or has come back together with one before it. */
+    /** False once the text has arrived or was put back. */
     isLeaving: (id: string, text: Leaving) => leavingOf(id).includes(text),
     holds: ({ typed }: Leaving, sent: string) => without(typed, sent) !== null,
-    /** The customer has got `sent`: it goes from where it stands by now. */
+    /** `sent` has reached the customer: removes it wherever it is by now. */
     arrived(id: string, sent: string) {
       const all = leavingOf(id)
       const text = all.find(({ typed }) => without(typed, sent) !== null)
@@ -58,7 +61,7 @@ export function createTypedTexts() {
       text.typed = without(text.typed, sent) ?? ''
       if (!text.typed) leaving.set({ [id]: all.filter(each => each !== text) })
     },
-    /** Ends the way of a text. If it hasn't arrived, it stands in the box again, before what was typed meanwhile. */
+    /** Ends the sending of a text. If it hasn't arrived it is put back, before the text that was typed meanwhile. */
     settle(id: string, text: Leaving) {
       const all = leavingOf(id)
       if (!all.includes(text)) return
@@ -70,7 +73,7 @@ export function createTypedTexts() {
 }
 
 function createMemory(scope: string) {
-  /** What keeps the inbox busy: a write goes on while another page is looked at. */
+  /** What keeps the inbox busy, by name. Writes continue while another page is shown. */
   const holders = createStore<Record<string, boolean>>({})
   const inOrder = serialQueue()
   let open = 0
@@ -80,7 +83,10 @@ function createMemory(scope: string) {
     sentTexts: createPendingMemory(),
     sentReplies: createPendingMemory(),
     holders,
-    /** False when the account was signed out before its turn: the work must not run under another account. */
+    /**
+     * Runs `work` after the operations before it. False if the account was signed out by then: it must not run for
+     * another one.
+     */
     async inTurn(work: () => Promise<void>): Promise<boolean> {
       open++
       holders.set({ run: true })
@@ -100,21 +106,21 @@ function createMemory(scope: string) {
 export type InboxMemory = ReturnType<typeof createMemory>
 
 /**
- * The agent's drafts and pending messages, kept across page changes and sign-outs: without them a message of unknown
- * outcome would be typed again and could reach the customer twice.
+ * The agent's drafts and pending messages, which survive page changes and sign-outs: otherwise a message with an
+ * unclear outcome would be typed again and could reach the customer twice.
  */
 export const inboxMemory = accountMemory(createMemory)
 
 export type Inbox = {
   userId: string
   memory: InboxMemory
-  /** One write at a time: the controls wait meanwhile. */
+  /** True while a write is running; the controls are disabled. */
   busy: boolean
-  /** Runs `work` as the inbox's one operation; nothing happens while another one runs. */
+  /** Runs `work` unless another operation is running. */
   run(work: () => Promise<void>): Promise<void>
-  /** The same for a press that must not be lost: it follows the running operation. */
+  /** Queues `work` behind the running operation, for clicks that must not be lost. */
   inTurn: InboxMemory['inTurn']
-  /** Somebody who keeps the inbox busy for longer, such as a picture whose sending has no known outcome. */
+  /** Keeps the inbox busy for longer, such as for a picture with an unclear outcome. */
   hold(who: string, held: boolean): void
   refresh(): void
 }
@@ -144,7 +150,7 @@ export function useInbox(userId: string): Inbox {
   return useMemo(() => ({ userId, memory, busy, ...actions }), [userId, memory, busy, actions])
 }
 
-/** A colleague's or the cloud's newer answer in place of the one that is shown, until everything is read again. */
+/** Puts a newer answer into the query cache until the query is fetched again. */
 export function useSetQuery() {
   const queries = useQueryClient()
   return <Data>(key: readonly unknown[], change: (data: Data) => Data) =>
@@ -162,7 +168,7 @@ export const useMembers = (userId: string) =>
 
 type Resource = 'channel' | 'quick_reply' | 'field' | 'tag' | 'tag_group'
 
-/** What conversations are worked with; an older answer stays when a newer one fails. */
+/** The resources for working with conversations. After a failed refetch the older answer is kept. */
 export const useResourceQuery = <Row extends object>(kind: Resource) =>
   useQuery({
     queryKey: consoleKey('records', 'conversation-resource', kind),
@@ -182,7 +188,10 @@ export const useConversationDetail = (id: string, userId: string) =>
     enabled: id !== '',
   })
 
-/** For work that has waited: the conversation as it is known by now, not as the component was drawn with it. */
+/**
+ * Returns the newest cached conversation, for work that continues after a wait and would otherwise use the one of its
+ * render.
+ */
 export function useDetailNow(drawn: ConversationDetail, userId: string): () => ConversationDetail {
   const queries = useQueryClient()
   return () => queries.getQueryData<ConversationDetail>(detailKey(drawn.conversation.id, userId)) ?? drawn

@@ -167,7 +167,7 @@ export const ContactDialog = ({ open, onClose }: { open: boolean; onClose(): voi
   </Dialog>
 )
 
-/** Asks for the way to presales each time it is shown. */
+/** Fetches the contact of presales each time it is mounted. */
 function Contact() {
   const support = useSupportEntries()
   const [error, setError] = useState('')

@@ -9,7 +9,7 @@ const Ground = ({ y = 176 }: { y?: number }) => (
   <ellipse cx="240" cy={y} rx="228" ry="104" fill="var(--draw-sand)" stroke="none" />
 )
 
-/** Goes on to where its last piece, a short straight one, points. */
+/** A dotted path with an arrowhead. */
 const Way = ({ d, tip }: { d: string; tip?: string }) => (
   <>
     <path d={d} strokeDasharray="1 7" />
@@ -17,7 +17,7 @@ const Way = ({ d, tip }: { d: string; tip?: string }) => (
   </>
 )
 
-/** What somebody writes on a platform, in a box of 92 by 52. */
+/** A speech bubble with the mark of a platform, in a box of 92 by 52. */
 const Talk = ({ platform, right }: { platform: string; right?: boolean }) => (
   <>
     <path
@@ -32,7 +32,7 @@ const Talk = ({ platform, right }: { platform: string; right?: boolean }) => (
   </>
 )
 
-/** Somebody in a round window. */
+/** A person in a round frame. */
 const Round = ({ x, y, r, wall, children }: { x: number; y: number; r: number; wall: string; children: ReactNode }) => (
   <At x={x} y={y}>
     <circle r={r} fill={wall} />
@@ -45,7 +45,7 @@ const Round = ({ x, y, r, wall, children }: { x: number; y: number; r: number; w
   </At>
 )
 
-/** Stand on their foot, 76 high. */
+/** Books on a shelf; the origin is their foot, and they are 76 high. */
 const Books = () => (
   <>
     <rect y="-76" width="18" height="76" rx="3" fill="var(--draw-peach)" />
@@ -169,7 +169,7 @@ const Knowledge = () => (
   </>
 )
 
-/** What an agent has done, on a card of 44. */
+/** A card of 44 with a task that an agent has done. */
 const Done = ({ x, y, d }: { x: number; y: number; d: string }) => (
   <At x={x} y={y}>
     <rect width="44" height="44" rx="10" fill="var(--sheet)" />

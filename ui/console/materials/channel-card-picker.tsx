@@ -23,7 +23,7 @@ export type ChannelCardPickerProps = {
   onChange(channelId: string, cardId?: string): void
 }
 
-/** Picks a card that was made on a Douyin account. */
+/** Chooses a card that exists on a Douyin account. */
 export function ChannelCardPicker({ type, channelId, cardId, disabled, onChange }: ChannelCardPickerProps) {
   const channels = useQuery({
     queryKey: consoleKey('card-channels'),

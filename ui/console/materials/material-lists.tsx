@@ -68,7 +68,7 @@ export const GroupList = ({ name, list, chosen, onChoose, onEdit, onDelete }: Gr
   </nav>
 )
 
-/** The cloud takes the whole order at once. */
+/** Sorting sends the order of the whole list, which must fit into one page. */
 const MOST_SORTED = 100
 
 const created: Column<Material> = {
@@ -111,7 +111,7 @@ export type MaterialTableProps = {
 }
 
 export function MaterialTable({ kind, list, writes, onEdit, onDelete }: MaterialTableProps) {
-  /** What the user has just sorted, until a newer answer holds it. */
+  /** The order that the user has just made, until a newer answer contains it. */
   const [sorted, setSorted] = useState<{ before: readonly Material[]; rows: Material[] } | null>(null)
   const rows = sorted?.before === list.rows ? sorted.rows : list.rows
   const order = useReorder({

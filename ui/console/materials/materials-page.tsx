@@ -11,7 +11,7 @@ import { QuickReplyEditor } from './quick-reply-editor.tsx'
 import type { Editing } from './use-material-editor.ts'
 import './materials.css'
 
-/** What the enterprise's people share when they serve customers: tags, quick replies and the fields of name cards. */
+/** The tags, quick replies and customer fields that the enterprise's agents share. */
 export function MaterialsPage({ kind }: { kind: MaterialKind }) {
   const words = MATERIALS[kind]
   const [scope, setScope] = useState<MaterialScope>('enterprise')
@@ -22,7 +22,7 @@ export function MaterialsPage({ kind }: { kind: MaterialKind }) {
   const [editing, setEditing] = useState<Editing | null>(null)
   const [shown, setShown] = useState(editing)
   const [deleting, setDeleting] = useRowInQuestion([...list.rows, ...groups.list.rows])
-  // The form stays in its dialog while that fades.
+  // Keeps the form while its dialog fades out.
   if (editing && editing !== shown) setShown(editing)
 
   const open = (target: Material['kind'], row: Material | null) =>

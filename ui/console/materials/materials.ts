@@ -6,7 +6,7 @@ import { customerRequest, queryOf } from '../shared/requests/request.ts'
 type Words = {
   title: string
   add: string
-  /** What one of them is called in the editor's title. */
+  /** A single item's name, for the editor's title. */
   one: string
   empty: string
   confirm: string
@@ -51,11 +51,11 @@ export const FIELD_TYPES = ['文本', '单选', '多选']
 export const hasOptions = (type: unknown) => type === '单选' || type === '多选'
 export const MOST_OPTIONS = 100
 
-/** Fields that the system fills in by itself. */
+/** Fields that the system fills in; they can't be edited. */
 const systemFields = ['tel', 'weixin', 'manual_tag_resource']
 export const isFixed = ({ kind, data }: Material) => kind === 'field' && systemFields.includes(String(data.key))
 
-/** A field is known by this in conditions and in customers' records, which take nothing else. */
+/** Conditions and customers' records refer to a field by this key, and accept only this format. */
 export const isFieldKey = (text: string) => /^[a-z][a-z0-9_]{0,79}$/.test(text)
 
 const PAGE = 100
@@ -72,7 +72,7 @@ export const useMaterialList = ({ kind, scope = 'enterprise', groupId = '', enab
     retry: false,
   })
 
-/** The groups of a scope with the one whose items are shown: the first, until another is chosen. */
+/** The groups of a scope. The first is selected until the user chooses another. */
 export function useMaterialGroups(kind: GroupKind | undefined, scope: MaterialScope) {
   const list = useMaterialList({ kind: kind ?? 'tag_group', scope, enabled: kind !== undefined })
   const [groupId, choose] = useState('')
@@ -86,7 +86,7 @@ export function useMaterialGroups(kind: GroupKind | undefined, scope: MaterialSc
     list,
     groupId,
     choose,
-    /** Nobody knows yet which group is shown. */
+    /** The selected group isn't known yet. */
     pending: kind !== undefined && list.loading,
   }
 }

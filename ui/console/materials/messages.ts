@@ -12,7 +12,7 @@ export const QUICK_REPLY_MESSAGE_TYPES = {
 } as const
 export type MessageType = keyof typeof QUICK_REPLY_MESSAGE_TYPES
 
-/** The cards that exist on an account of Douyin, by their short names. */
+/** The cards of a Douyin account, by their short names. */
 export const DOUYIN_CARD_LABELS = {
   question_card: '问题引导卡',
   lead_card: '留资卡',
@@ -28,21 +28,21 @@ export type QuickReplyMessage = {
   channel_id?: string
   card_id?: string
 }
-/** While it is written: its key tells it from the others wherever it stands, and is never stored. */
+/** A message that is being edited. Its key identifies it when messages are added or removed, and is never stored. */
 export type DraftMessage = QuickReplyMessage & { key: string }
 
 export const MOST_MESSAGES = 20
 
 export const isDouyinCard = (type: MessageType): type is DouyinCard => type in DOUYIN_CARD_LABELS
 
-/** Older replies hold one text beside their name. */
+/** Older replies have a single text instead of messages. */
 export function messagesOf({ messages, content, text }: PlainRecord): DraftMessage[] {
   const stored = Array.isArray(messages) && messages.length > 0 ? (messages as QuickReplyMessage[]) : null
   const list = stored ?? [{ type: 'text' as const, text: String(content || text || '') }]
   return list.map((message, place) => ({ ...message, key: `stored-${place}` }))
 }
 
-/** What a list shows below a reply's name: how its first message begins, or what kind it is. */
+/** The preview of a reply in a list: the beginning of its first message, or that message's type. */
 export function openingOf(data: PlainRecord): string {
   const [first] = messagesOf(data)
   if (!first) return ''
@@ -54,10 +54,10 @@ export function openingOf(data: PlainRecord): string {
 export const withoutKeys = (messages: readonly DraftMessage[]): QuickReplyMessage[] =>
   messages.map(({ key: _, ...message }) => message)
 
-/** A late answer for an earlier message can't reach it. */
+/** A random key, so that a late upload for a removed message can't reach this one. */
 export const newMessage = (type: MessageType = 'text'): DraftMessage => ({ type, text: '', key: crypto.randomUUID() })
 
-/** Formatted text without its formats: of an empty line nothing is left, of a picture everything. */
+/** Formatted text without its tags, except for pictures: an empty paragraph becomes an empty text. */
 const shownOf = (html: string) => html.replace(/<(?!img\b)[^>]*>|&nbsp;/g, '')
 
 export function isComplete({ type, text = '', asset_id, channel_id, card_id }: QuickReplyMessage): boolean {

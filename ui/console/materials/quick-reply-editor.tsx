@@ -16,7 +16,7 @@ import {
 } from './messages.ts'
 import { type MaterialEditorProps, useMaterialEditor } from './use-material-editor.ts'
 
-/** Writes what goes to a customer in one step: up to twenty messages under a title. */
+/** Edits a quick reply: a title and up to twenty messages that are sent together. */
 export function QuickReplyEditor(props: MaterialEditorProps) {
   const { row } = props.editing
   const editor = useMaterialEditor(props)

@@ -9,18 +9,18 @@ import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { isFieldKey } from './materials.ts'
 import { areComplete, type DraftMessage, messagesOf, newMessage, withoutKeys } from './messages.ts'
 
-/** What is edited; every opening is a form of its own. */
+/** The item that is being edited; every opening mounts a new form. */
 export type Editing = { kind: MaterialKind | GroupKind; row: Material | null; opening: number }
 
 export type MaterialEditorProps = {
   editing: Editing
-  /** The page that it is opened from. */
+  /** The page from which the editor was opened. */
   page: MaterialKind
   scope: MaterialScope
   groupId: string
   groups: readonly Material[]
   writes: ReturnType<typeof useRecordWrites>
-  /** False while its dialog fades. */
+  /** False while its dialog fades out. */
   open: boolean
   onSaved(record: { id: string }): void
   onClose(): void
@@ -34,7 +34,7 @@ const newData = (kind: Editing['kind'], scope: MaterialScope, group_id: string):
   return kind === 'quick_reply' ? { scope, group_id } : {}
 }
 
-/** One material while it is written, with everything that saving and leaving it takes. */
+/** The draft of a material, with everything that saving and closing takes. */
 export function useMaterialEditor(props: MaterialEditorProps) {
   const { editing, scope, groupId, writes, open, onSaved, onClose } = props
   const { kind, row } = editing
@@ -43,7 +43,7 @@ export function useMaterialEditor(props: MaterialEditorProps) {
   const [working, setWorking] = useState<readonly string[]>([])
   const isReply = kind === 'quick_reply'
   const draft = useRecordDraft<Material, Draft>({
-    // A picture on its way belongs to the message that it was chosen for, which a newer record may not hold any more.
+    // An upload belongs to one message of the draft, which a newer record may no longer contain.
     stored: working.length > 0 ? undefined : row,
     draftOf: base => ({
       name: base?.name ?? '',
@@ -70,7 +70,7 @@ export function useMaterialEditor(props: MaterialEditorProps) {
   async function save(): Promise<boolean> {
     if (!open) return false
     if (isWaiting || (!isReady && !unclear)) {
-      // Only who is asked on leaving gets here: the form's own button is off.
+      // Reached only by saving from the question about unsaved changes: the form's own button is disabled.
       toast.info(isWaiting ? '请先保存或取消所选图片' : '还有内容没有填写完整')
       return false
     }
@@ -103,7 +103,7 @@ export function useMaterialEditor(props: MaterialEditorProps) {
     change: (part: PlainRecord) => draft.change(current => ({ data: { ...current.data, ...part } })),
     changeMessages: (next: (messages: DraftMessage[]) => DraftMessage[]) =>
       draft.change(current => ({ messages: next(current.messages) })),
-    /** A message holds work that a save must wait for. */
+    /** A save must wait for this message, such as for its upload. */
     report: (key: string, works: boolean) =>
       setWorking(keys =>
         works === keys.includes(key) ? keys : works ? [...keys, key] : keys.filter(one => one !== key),

@@ -5,7 +5,7 @@ import type { DateRange } from './rules.ts'
 
 type RangeCalendarProps = { value: DateRange; start: Date; onPress(day: Date): void }
 
-/** Two months; each press is one day, and what makes a range of them is the caller's rule. */
+/** Two months, of which the user clicks single days; the caller turns them into a range. */
 export const RangeCalendar = ({ value, start, onPress }: RangeCalendarProps) => (
   <DayPicker
     className="calendar"

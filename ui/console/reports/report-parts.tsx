@@ -201,7 +201,7 @@ export type ReportTrendChartProps = {
   percent?: boolean
 }
 
-/** Lines over the days, each of which can be hidden. */
+/** A line chart over days, with a legend that hides single lines. */
 export function ReportTrendChart({ data, series, title, percent = false }: ReportTrendChartProps) {
   const [hidden, setHidden] = useState<string[]>([])
   const lines = series.map(([key, label], place) => ({

@@ -103,12 +103,12 @@ export function ReportsPage() {
   )
 }
 
-/** The cloud takes no more accounts in one report. */
+/** The most accounts that the cloud accepts for a report. */
 const MOST_SOURCES = 100
 
 type SourcesProps = {
   items: readonly { id: string; name: string }[]
-  /** Why there are none. */
+  /** Why the accounts couldn't be loaded. */
   trouble: string | undefined
   value: string[]
   onChange(ids: string[]): void

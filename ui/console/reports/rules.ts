@@ -32,7 +32,7 @@ export const EFFICIENCY_METRICS = [
 
 export type DateRange = { from: Date; to: Date }
 
-/** Days of the local calendar, today's midnight moved back by `endOffset`. */
+/** The last `days` days of the local calendar, ending `endOffset` days before today. */
 export function lastDaysRange(days = 7, endOffset = 0, now = new Date()): DateRange {
   const day = (back: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - back)
   return { from: day(endOffset + days - 1), to: day(endOffset) }
@@ -53,7 +53,7 @@ export function periodChange(current: number | undefined, previous: number | und
 export const dateText = (day: Date): string =>
   `${day.getFullYear()}/${`${day.getMonth() + 1}`.padStart(2, '0')}/${`${day.getDate()}`.padStart(2, '0')}`
 
-/** The first press begins a range, the second ends it, whichever day is the earlier one. */
+/** The first click starts a range, the second completes it, in either order. */
 export function pickDay(begun: Date | null, day: Date): { begun: Date | null; range: DateRange | null } {
   if (!begun) return { begun: day, range: null }
   const [from, to] = begun <= day ? [begun, day] : [day, begun]

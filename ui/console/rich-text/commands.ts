@@ -3,13 +3,13 @@ import { sanitizeRichHtml } from '../shared/rich-text.ts'
 
 const LONGEST = 20_000
 
-/** The surface before, between and after the two edits of one removal of colour. */
+/** The markup before, between and after the two browser edits that make up one removal of colour. */
 type Removal = { before: string; between: string; after: string }
 const MOST_REMOVALS = 100
 
 /**
- * What the toolbar does to the text. Every change is made by the browser's own commands, so that its undo history holds
- * all of them; one that would make the message too long is refused.
+ * The toolbar's commands. Every change goes through the browser's editing commands, so that its undo history stays
+ * complete. A change that would make the message too long is undone.
  */
 export function createRichCommands(options: {
   surface(): SurfaceHandle | null
@@ -20,7 +20,7 @@ export function createRichCommands(options: {
   const { surface, disabled, changed, tooLong } = options
   let removals: Removal[] = []
   let last = ''
-  /** The surface tells of these edits, too; they are read once they are whole. */
+  /** Input events of our own edits are ignored until all of them are done. */
   let running = false
 
   const live = () => surface()?.element ?? null
@@ -36,7 +36,7 @@ export function createRichCommands(options: {
       running = false
     }
   }
-  /** Takes what stands on the surface as the message. */
+  /** Reports the surface's content as the message. */
   function emit(html = read()) {
     surface()?.keepPlace()
     last = html
@@ -67,14 +67,14 @@ export function createRichCommands(options: {
   }
   function settleStep(handle: SurfaceHandle, command: 'undo' | 'redo', noted: string) {
     const reached = markup()
-    // The page has one history for all its fields: a step that was made elsewhere isn't this text's to take back.
+    // The page has a single undo history for all its fields: a step that was made in another field is reversed again.
     if (reached === noted) return handle.execute(command === 'undo' ? 'redo' : 'undo')
     const other = command === 'undo' ? 'after' : 'before'
-    // One removal of colour was two edits for the browser, and is one step for the user.
+    // Removing a colour took two browser edits, which the user undoes as one step.
     if (removals.some(removal => removal.between === reached && removal[other] === noted)) handle.execute(command)
   }
 
-  /** Takes the colours of the selection away; bold and italic stay, inside it and around it. */
+  /** Removes the colours of the selection but keeps bold and italic, inside it and around it. */
   function removeColor() {
     const handle = surface()
     if (!handle || disabled()) return
@@ -109,12 +109,12 @@ export function createRichCommands(options: {
   return {
     run,
     removeColor,
-    /** After what the user did on the surface itself. */
+    /** Takes over what the user has typed or edited on the surface. */
     sync(spelling = false) {
       if (running) return
       let html = read()
       if (isTooLong(html)) {
-        // Only an input method gets as far as this; its text stands before the caret.
+        // Only an input method can exceed the limit; its text is before the caret and is deleted from there.
         if (spelling) return
         alone(() => {
           for (let left = html.length - last.length; left > 0 && isTooLong(html); left--) {
@@ -126,13 +126,13 @@ export function createRichCommands(options: {
       }
       emit(html)
     },
-    /** Whether so many more characters have room. */
+    /** Whether `length` more characters fit. */
     admits(length: number): boolean {
       if (last.length + length <= LONGEST) return true
       tooLong()
       return false
     },
-    /** Puts a message from outside on the surface. */
+    /** Replaces the surface's content with a message from outside. */
     load(value: string) {
       const element = live()
       if (!element || value === last) return
@@ -145,7 +145,7 @@ export function createRichCommands(options: {
   }
 }
 
-/** The content of a range without its colours, in the bold and italic that it stands in. */
+/** The markup of a range without colours, wrapped in the bold and italic that surround it. */
 function uncolored(range: Range, surface: Element | null): string {
   const copy = document.createElement('div')
   copy.append(range.cloneContents())

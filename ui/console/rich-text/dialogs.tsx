@@ -8,7 +8,7 @@ const EmojiList = lazy(async () => ({ default: (await import('./emoji/emoji-list
 type ModalProps = {
   open: boolean
   onClose(): void
-  /** It has gone: the text may have the focus again. */
+  /** The dialog has closed: the text may take the focus again. */
   onClosed(event: Event): void
 }
 

@@ -7,12 +7,12 @@ export const dataUrlOf = ({ content_base64, data }: MaterialPicture): string =>
   `data:${data?.mime};base64,${content_base64}`
 
 const MISSING = '图片暂时无法读取'
-/** Stands where a picture can't be had. Its description belongs to the message, and stays as it is. */
+/** Shown for a picture that can't be loaded. Its `alt` is part of the message and stays unchanged. */
 const missing = `data:image/svg+xml,${encodeURIComponent(
   `<svg xmlns="http://www.w3.org/2000/svg" width="160" height="80"><rect width="160" height="80" rx="8" fill="#fdebee"/><text x="80" y="44" text-anchor="middle" font-size="12" font-family="sans-serif" fill="#be1238">${MISSING}</text></svg>`,
 )}`
 
-/** Shows the pictures that a text on a surface only refers to. Each is read once, however often the text changes. */
+/** Loads the pictures that a message only refers to by id. Each is fetched once, however often the text changes. */
 export function createPictureLoader() {
   const reading = new Map<string, Promise<string>>()
   function addressOf(id: string): Promise<string> {
@@ -20,12 +20,12 @@ export function createPictureLoader() {
     if (known) return known
     const address = readAsset(id).then(dataUrlOf)
     reading.set(id, address)
-    // The next change of the text tries again.
+    // A failed picture is fetched again after the next change of the text.
     address.catch(() => reading.delete(id))
     return address
   }
   return {
-    /** Returns how to stop. */
+    /** Returns a function that cancels it. */
     load(surface: HTMLElement | null | undefined): () => void {
       let stopped = false
       const waiting = 'img[data-asset-id]:is(:not([src]), [data-missing])'

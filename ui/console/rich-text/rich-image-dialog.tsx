@@ -22,7 +22,7 @@ export type RichImageDialogProps = {
   onCancel(): void
 }
 
-/** The other side of a picture that keeps its shape. */
+/** The other side's length when the aspect ratio is kept. */
 export const scaled = (size: string, factor: number): string => `${Math.max(1, Math.round(Number(size) * factor))}`
 
 export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onCancel }: RichImageDialogProps) {

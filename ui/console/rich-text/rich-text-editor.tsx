@@ -17,12 +17,12 @@ export type RichTextEditorProps = {
   scope: MaterialScope
   disabled: boolean
   onChange(html: string): void
-  /** It must not be saved from meanwhile. */
+  /** The form can't be saved meanwhile. */
   onBusy(busy: boolean): void
 }
 
 const BLACK = '#000000'
-/** Only this much of a pasted text is read. */
+/** Longer pastes are refused. */
 const MOST_PASTED = 20_000
 
 const refuse = () => void toast.warning('消息最长 20000 个字符，这次修改没有加入', { id: 'rich-text-too-long' })
@@ -32,7 +32,7 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
   const surface = useRef<SurfaceHandle>(null)
   const latest = useLatest({ disabled, onChange })
   const clicked = useRef<HTMLElement | null>(null)
-  /** What a dialog does once it has closed and the text has the focus again. */
+  /** Runs when a dialog has closed and the text has the focus again. */
   const pending = useRef<(() => void) | null>(null)
   const inserting = useRef(false)
   const [color, setColor] = useState(BLACK)
@@ -62,7 +62,7 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
     surface.current?.keepPlace()
     setDialog(next)
   }
-  /** A dialog holds the focus until it has closed: only then may the text change. */
+  /** An open dialog traps the focus, so the text can only be changed after it has closed. */
   function afterwards(run?: () => void) {
     pending.current = run ?? null
     setDialog(null)
@@ -100,7 +100,7 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
     if (clean) commands.run('insertHTML', clean)
   }
   function report(next: boolean) {
-    // The editor is busy until the picture stands in the text.
+    // The editor stays busy until the picture has been inserted.
     if (!next && inserting.current) return
     setBusy(next)
     onBusy(next)

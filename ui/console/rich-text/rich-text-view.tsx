@@ -6,11 +6,11 @@ export type PictureFormat = { alt?: string; width?: number; height?: number }
 
 export type RichTextViewProps = {
   html: string
-  /** Draws a picture that the text refers to. */
+  /** Renders a picture that the message refers to. */
   image(assetId: string, format: PictureFormat): ReactNode
 }
 
-/** A rich message as it is read. Its elements are built anew: stored markup never becomes markup of the page. */
+/** A message with formatted text. It is rendered as new React elements: stored markup never reaches the page. */
 export const RichTextView = ({ html, image }: RichTextViewProps) => (
   <div className="rich-text">{childrenOf(richTree(html), image)}</div>
 )

@@ -11,7 +11,7 @@ beforeAll(async () => {
   page.setDefaultTimeout(15_000)
 })
 beforeEach(async () => {
-  // Keys for requests are only made on a safe origin.
+  // `crypto.randomUUID` needs a secure origin.
   await page.goto(trialAddress.replace('http:', 'https:'))
   await surface().waitFor()
 })
@@ -196,7 +196,8 @@ test('what is pasted or dropped brings its words, not its looks', async () => {
   await transfer('drop', { 'text/plain': '<b>丙</b>', 'text/html': '<b>丙</b>' })
   await holds('甲&lt;b&gt;丙&lt;/b&gt;乙')
 
-  // A picture of the text itself comes along, however large it is; one from elsewhere leaves what is selected.
+  // A picture of the message itself is kept, however large its bytes are; one from elsewhere doesn't replace the
+  // selection.
   const picture = `<img data-asset-id="${id}" alt="可颂">`
   const bytes = `src="data:image/png;base64,${'A'.repeat(50_000)}"`
   await give('甲乙')
@@ -206,7 +207,7 @@ test('what is pasted or dropped brings its words, not its looks', async () => {
   await transfer('paste', { 'text/html': `${picture.replace('>', ` ${bytes}>`)}${'\n'.repeat(5000)}丙` })
   await holds(`甲${picture} 丙`)
 
-  // At once after the key that selects, as keys arrive while the page is busy.
+  // Right after the key press that selects, as happens when the page is busy.
   await surface().evaluate(element => {
     getSelection()?.selectAllChildren(element)
     const clipboardData = new DataTransfer()

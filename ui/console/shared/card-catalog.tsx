@@ -3,7 +3,7 @@ import { Button } from '#ui/kit/parts/index.ts'
 import { consoleKey } from './requests/catalog.ts'
 import { customerRequest, queryOf } from './requests/request.ts'
 
-/** Where the cloud tells an account's cards; each subject offers other types. */
+/** The requests that list an account's cards; each feature offers other types of cards. */
 type CardCatalogPath =
   | '/automations/card-catalog'
   | '/channel-cards'
@@ -15,16 +15,16 @@ type CardCatalogPath =
 
 export type CardCatalogSource = {
   path: CardCatalogPath
-  /** The name of its queries. */
+  /** The query key's group. */
   group: string
   channelId: string
   type: string
-  /** The path knows only one type, and isn't told. */
+  /** The path has only one type of cards, so the type isn't sent. */
   oneType?: boolean
   enabled?: boolean
 }
 
-/** The cards of one type that exist on an account of a platform. */
+/** Fetches the cards of one type that exist on a platform account. */
 export const useCardCatalog = ({ path, group, channelId, type, oneType, enabled = true }: CardCatalogSource) =>
   useQuery({
     queryKey: consoleKey(group, channelId, type),
@@ -38,11 +38,11 @@ export type CardCatalogNoticeProps = {
   catalog: ReturnType<typeof useCardCatalog>
   loading: string
   unconfigured: string
-  /** Where the caller doesn't say it in its own list. */
+  /** Left out if the caller's own list says that it is empty. */
   empty?: string
 }
 
-/** Why there are no cards to choose from; nothing when there are. */
+/** Explains why there are no cards to choose from; null if there are some. */
 export function CardCatalogNotice({ catalog, loading, unconfigured, empty }: CardCatalogNoticeProps) {
   const { data, error, isFetching, refetch } = catalog
   if (!data && error && !isFetching)

@@ -5,23 +5,23 @@ import { Button, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
 
 export type Condition<Value = unknown> = { field: string; op: string; value: Value }
 
-/** What a kind of field can be asked. The tables of each subject give them. */
+/** How a kind of field can be compared; each feature has its own table of kinds. */
 export type ConditionKind<Value> = {
   operators: readonly (readonly [op: string, label: string])[]
-  /** What a condition begins with when its field is chosen. */
+  /** The initial value when the field is chosen. */
   fresh(op: string): Value
   firstOperator?: string
-  /** What it goes on with under another operator; without it the value stays. */
+  /** The value after the operator was changed; without it the value is kept. */
   renewed?(op: string): Value
-  /** All fields are asked alike: another one leaves the operator and the value as they are. */
+  /** All fields are of this kind: changing the field keeps operator and value. */
   alike?: boolean
-  /** Draws what the value is given with; nothing for an operator that needs none. */
+  /** Renders the control for the value; nothing for an operator without a value. */
   control(props: ConditionControlProps<Value>): ReactNode
 }
 export type ConditionControlProps<Value> = {
   op: string
   value: Value
-  /** Its place from 1, for the names of the controls. */
+  /** The condition's position from 1, for accessible names. */
   place: number
   onChange(value: Value): void
 }
@@ -31,25 +31,25 @@ export type ConditionRowsProps<Value> = {
   fields: readonly { key: string; name: string }[]
   kindOf(field: string): ConditionKind<Value>
   onChange(conditions: Condition<Value>[]): void
-  /** What "添加条件" adds. */
+  /** The condition that "添加条件" adds. */
   added(): Condition<Value>
   most: number
-  /** What is wrong with a condition, by its index. */
+  /** Error messages by the index of the condition. */
   errors?: Readonly<Record<number, string>>
   removeLabel?: string
-  /** Stands there while no field is chosen. */
+  /** Shown while no field is chosen. */
   placeholder?: string
-  /** How the controls of a condition are called, by its place from 1. */
+  /** Accessible names by the position from 1. */
   labels?(place: number): { field: string; operator: string; remove: string }
 }
 
-/** A condition for a field that has just been chosen. */
+/** The condition for a newly chosen field. */
 export function freshCondition<Value>(field: string, kind: ConditionKind<Value>): Condition<Value> {
   const op = kind.firstOperator ?? kind.operators[0]?.[0] ?? ''
   return { field, op, value: kind.fresh(op) }
 }
 
-/** Conditions below each other: a field, how it is compared, and with what. */
+/** A list of conditions, each with a field, an operator and a value. */
 export function ConditionRows<Value>({
   conditions,
   fields,

@@ -2,11 +2,11 @@ import './shared.css'
 import type { ReactNode } from 'react'
 import { classes } from '#ui/kit/parts/index.ts'
 
-/** How the console writes numbers; a missing one is a dash. */
+/** Formats a number; a missing one is a dash. */
 export const numberText = (value: number | undefined): string =>
   value === undefined || value === null ? '—' : value.toLocaleString('zh-CN')
 
-/** By how many per cent something has changed; nothing can be said after a zero. */
+/** The change in per cent; null if there was nothing before. */
 export function changeOf(current: number | undefined, previous: number | undefined, decimals: number): number | null {
   if (!previous) return null
   const factor = 10 ** decimals
@@ -18,7 +18,7 @@ export type FigureProps = {
   value: ReactNode
   title?: string
   change?: string
-  /** What it is made of. */
+  /** The parts that add up to the value. */
   parts?: readonly (readonly [string, ReactNode])[]
 }
 
@@ -44,11 +44,11 @@ export type LegendProps = {
   series: readonly { key: string; label: string; color: string; dashed?: boolean }[]
   hidden: readonly string[]
   onToggle(key: string): void
-  /** The button's name while its series is shown, or not. */
+  /** The accessible name of a series' button, depending on whether the series is shown. */
   nameOf?(label: string, shown: boolean): string
 }
 
-/** Buttons that show and hide the series of a chart. */
+/** A chart's legend, with buttons that show and hide its series. */
 export const Legend = ({ series, hidden, onToggle, nameOf }: LegendProps) => (
   <div className="legend">
     {series.map(({ key, label, color, dashed }) => {

@@ -17,7 +17,7 @@ import {
 const MOST_CHARACTERS = 1_048_576
 const LONGEST_FIELD = 100_000
 
-/** The first column of a CSV text. Texts are as they stand there: neither trimmed nor sorted out. */
+/** Returns the first column of a CSV text. The values are neither trimmed nor filtered. */
 export function parseKeywordCsv(text: string, maxRows = 10_000): string[] {
   if (text.length > MOST_CHARACTERS) throw new Error('关键词文件最多1MB')
   const source = text.replace(/^\uFEFF/, '')
@@ -74,7 +74,7 @@ export function parseKeywordCsv(text: string, maxRows = 10_000): string[] {
   return result
 }
 
-/** Chinese spreadsheets often write another encoding, which would come out as rubbish. */
+/** Chinese spreadsheets often use another encoding than UTF-8, which would be decoded into garbage. */
 export async function readCsvText(file: File): Promise<string> {
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(await file.arrayBuffer())
@@ -89,14 +89,14 @@ export type KeywordImportProps = {
   open: boolean
   title: string
   description: string
-  /** Which files are too large, in words. */
+  /** The error message for files that are too large. */
   tooLarge: string
   maxRows?: number
-  /** Refuses files of another name with the same words. */
+  /** Refuses files without the extension .csv, with the same message. */
   onlyCsv?: boolean
   words?: ImportWords
   onClose(): void
-  /** Adds the entries; false or a failure keeps the dialog open. */
+  /** Adds the entries; false or a rejection keeps the dialog open. */
   onImport(entries: string[]): boolean | Promise<boolean>
 }
 
@@ -111,10 +111,10 @@ const usualWords: ImportWords = {
   pick: '点击上传CSV文件',
 }
 
-/** Adds many texts at once: typed line by line, or the first column of a file. */
+/** Imports many keywords at once: typed line by line, or the first column of a CSV file. */
 export const KeywordImport = ({ open, onClose, ...rest }: KeywordImportProps) => (
   <Dialog open={open} onOpenChange={next => !next && onClose()}>
-    {/* A press beside it would take a long pasted list with it. */}
+    {/* A click outside would discard a long pasted list. */}
     <DialogContent onInteractOutside={event => event.preventDefault()}>
       <Import {...rest} onClose={onClose} />
     </DialogContent>
@@ -187,7 +187,7 @@ function Import(props: Omit<KeywordImportProps, 'open'>) {
             accept={onlyCsv ? '.csv' : '.csv,text/csv'}
             onChange={event => {
               void read(event.target.files?.[0])
-              // The same file can be picked again after it was mended.
+              // Without this the same file couldn't be picked again after the user has fixed it.
               event.target.value = ''
             }}
           />
@@ -219,7 +219,7 @@ function Import(props: Omit<KeywordImportProps, 'open'>) {
 export type KeywordTagsProps = {
   className: string
   keywords: readonly string[]
-  /** What a tag's button is called, before the keyword. */
+  /** The accessible name of a tag's remove button, without the keyword. */
   removeLabel: string
   onChange(keywords: string[]): void
 }
@@ -236,7 +236,7 @@ export const KeywordTags = ({ className, keywords, removeLabel, onChange }: Keyw
           <button
             type="button"
             aria-label={`${removeLabel} ${keyword}`}
-            // The next one then lies under the pointer.
+            // Ignores the second click of a double click: the next tag's button is under the pointer by then.
             onClick={({ detail }) => detail < 2 && onChange(keywords.toSpliced(index, 1))}
           >
             <X className="icon" />

@@ -1,12 +1,12 @@
 export type OptionsProps = {
-  /** What stands there while nothing is chosen; without it something always is. */
+  /** The option for "nothing chosen"; without it one of the others is always chosen. */
   first?: string
   options: readonly (readonly [value: string, label: string])[]
   /** Shown, and not to be chosen. */
   isDisabled?(value: string): boolean
 }
 
-/** The entries of a select. */
+/** The options of a select. */
 export const Options = ({ first, options, isDisabled }: OptionsProps) => (
   <>
     {first !== undefined && <option value="">{first}</option>}

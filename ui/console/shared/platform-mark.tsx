@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 const sheet = 'var(--sheet)'
 const ink = 'var(--ink)'
 
-/** A thing that says what people do on the platform, on a ground of its own: told apart by both where it is small. */
+/** Each platform's symbol and background, which also differ when the mark is small. */
 const marks: Record<string, readonly [ground: string, thing: ReactNode]> = {
   // A phone that plays.
   douyin: [
@@ -100,7 +100,7 @@ const marks: Record<string, readonly [ground: string, thing: ReactNode]> = {
 }
 const unknown = ['#e3dcd3', <circle key="dot" cx="10" cy="10" r="2" fill={ink} />] as const
 
-/** The lines of a mark, 20 by 20, for use inside a drawing. */
+/** A mark's symbol alone, 20 by 20, for use inside a drawing. */
 export function PlatformLines({ platform }: { platform: string }) {
   const [ground, thing] = marks[platform] ?? unknown
   return (
@@ -111,7 +111,7 @@ export function PlatformLines({ platform }: { platform: string }) {
   )
 }
 
-/** Our own sign of a platform. */
+/** Our own icon for a platform. */
 export const PlatformMark = ({ platform, size = 20 }: { platform: string; size?: number }) => (
   <svg width={size} height={size} viewBox="0 0 20 20" aria-hidden="true" style={{ flex: 'none' }}>
     <PlatformLines platform={platform} />

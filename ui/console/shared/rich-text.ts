@@ -1,16 +1,19 @@
 import { parseHtml } from '#ui/kit/parse-html.ts'
 
-/** The small part of HTML in which rich messages are kept. Everything that comes in or is shown goes through here. */
+/**
+ * Sanitises the small subset of HTML that formatted messages may contain. Everything that is stored, pasted or shown
+ * passes through here.
+ */
 
 const MOST_CHARACTERS = 20_000
 const stored: Record<string, string> = { b: 'strong', i: 'em', div: 'p', font: 'span' }
 const kept = ['p', 'br', 'strong', 'em', 'span']
-/** Each of these stands on lines of its own where it is copied from, and a pasted text has only paragraphs for that. */
+/** Elements that start a new line in their source; in a pasted text they become paragraphs. */
 export const lines =
   'div p li dt dd tr td th caption h1 h2 h3 h4 h5 h6 blockquote pre section article header footer aside figure figcaption address'.split(
     ' ',
   )
-/** These go with everything inside them. */
+/** Removed together with their content. */
 const dropped = 'script style iframe object embed svg math input video audio'.split(' ')
 
 export const isAssetId = (id: string | null): id is string => /^[0-9a-f]{32}$/.test(id ?? '')
@@ -18,14 +21,17 @@ export const isPictureSize = (text: string | null): text is string => /^[1-9][0-
 
 const isColor = (text: string) => /^(?:#[0-9a-f]{3,6}|rgb\(\d{1,3}, \d{1,3}, \d{1,3}\))$/i.test(text)
 
-/** Elements are made in a document of their own, where nothing runs and nothing loads. */
+/** Creates elements in a separate document, where no script runs and nothing is loaded. */
 const inert = () => document.implementation.createHTMLDocument('')
 
-/** Formats with attributes. Without them the parser keeps no more than three of a kind in mind. */
+/**
+ * Inline formats with attributes. The HTML parser reopens unclosed formats in later paragraphs, but at most three
+ * identical ones, and formats without attributes are identical.
+ */
 const formats = /(<(?:a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u))[\s/][^<>]*/gi
 const MOST_FORMATS = 200
 export const withPlainFormats = (html: string): string => html.replace(formats, '$1')
-/** So many formats are more than a colleague's message has; without their looks they cost the parser nothing. */
+/** No real message has so many formats. Without attributes they cost the parser nothing. */
 const parse = (text: string) =>
   parseHtml((text.match(formats)?.length ?? 0) > MOST_FORMATS ? withPlainFormats(text) : text)
 
@@ -43,7 +49,7 @@ function picture(source: Element, page: Document): HTMLElement | null {
   return image
 }
 
-/** Markup can't hold a paragraph inside another: what stands around the inner ones becomes paragraphs beside them. */
+/** HTML paragraphs can't be nested: the content around inner paragraphs becomes paragraphs beside them. */
 function unnested(paragraph: Element, page: Document): Node {
   if (!paragraph.querySelector('p')) return paragraph
   const beside = page.createDocumentFragment()
@@ -60,15 +66,15 @@ function unnested(paragraph: Element, page: Document): Node {
   return beside
 }
 
-/** A row of short cells is one line; one that lays out whole texts is not. */
+/** A table row of short cells becomes one line; a row that is used for layout doesn't. */
 const isLine = (row: Element) => !row.querySelector('li, tr, :is(td, th) :is(p, div) ~ :is(p, div)')
 
-/** `place`: "kept" as it is stored, "pasted" from elsewhere, or "row" inside a row of a pasted table. */
+/** "kept" for stored markup, "pasted" for markup from elsewhere, "row" inside a row of a pasted table. */
 type Place = 'kept' | 'pasted' | 'row'
 
 function convert(node: Node, page: Document, place: Place): Node | null {
   if (node.nodeType === Node.TEXT_NODE) return page.createTextNode(node.textContent ?? '')
-  // The fields of a form answer in place of its own properties: it can't even be asked for its name.
+  // DOM clobbering: a form's fields can shadow its own properties, even `tagName`, so forms are dropped first.
   if (node.nodeType !== Node.ELEMENT_NODE || node instanceof HTMLFormElement) return null
   const element = node as HTMLElement
   if (element.namespaceURI !== 'http://www.w3.org/1999/xhtml') return null
@@ -94,7 +100,9 @@ function convert(node: Node, page: Document, place: Place): Node | null {
   return place === 'pasted' && name === 'p' ? unnested(made as Element, page) : made
 }
 
-/** The children of `liveRoot` as they stand, or the beginning of a text that is parsed. A paste loses its colours. */
+/**
+ * Sanitises the children of `liveRoot`, or else `html`, up to 20,000 characters of it. Pasted text loses its colours.
+ */
 export function sanitizeRichHtml(html: string, liveRoot?: Element | null, pasteMode = false): string {
   const page = inert()
   const source = liveRoot ?? parse(html.slice(0, MOST_CHARACTERS))
@@ -106,29 +114,34 @@ export function sanitizeRichHtml(html: string, liveRoot?: Element | null, pasteM
   return output.innerHTML
 }
 
-/** For reading: a tree that was parsed without running anything. */
+/** Parses a message for display, without running or loading anything. */
 export function richTree(html: string): Element {
   const root = inert().createElement('div')
   root.innerHTML = sanitizeRichHtml(html)
   return root
 }
 
-/** What programs put on the clipboard around and between the words, which a surface that keeps white space would show. */
+/**
+ * Removes what programs put around the copied text on the clipboard, such as white space that our surface would show.
+ */
 
 const START = '<!--StartFragment-->'
 const END = '<!--EndFragment-->'
-/** Only these attributes of pictures and lists mean something; a picture's bytes alone may be longer than any message. */
+/** All attributes except these are removed first: the data URL of a picture alone may be longer than any message. */
 const needless = /\s(?!data-asset-id=|alt=|width=|height=|start=|value=)[\w:-]+=(?:"[^"]*"|'[^']*')/gi
 const around = ['br', 'hr', 'ul', 'ol', 'dl', 'table', 'colgroup', 'col', 'thead', 'tbody', 'tfoot']
 const blocks = [...lines, ...around].join('|')
 const beforeBlock = new RegExp(`\\n(?=</?(?:${blocks})\\b)`, 'gi')
 const behindBlock = new RegExp(`(</?(?:${blocks})\\b[^<>]*>)\\n`, 'gi')
 
-/** A spreadsheet marks its rows as the copied part, not their table; a parser takes cells only inside one. */
+/** Spreadsheets mark only the rows as copied, without their table, but the parser accepts cells only inside a table. */
 const withTable = (html: string) =>
   /^\s*<(?:colgroup|col|thead|tbody|tfoot|tr|t[dh])\b/i.test(html) ? `<table>${html}</table>` : html
 
-/** The copied part alone. Where its line ends mean something, as in a copy from a surface like ours, they stay. */
+/**
+ * Returns the copied fragment. Line breaks are kept only where they are significant, as in a copy from a surface like
+ * ours.
+ */
 export function pastedHtml(clipboard: string): string {
   const [start, end] = [clipboard.indexOf(START), clipboard.lastIndexOf(END)]
   const html = start >= 0 && end > start ? withTable(clipboard.slice(start + START.length, end)) : clipboard

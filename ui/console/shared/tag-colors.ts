@@ -1,4 +1,4 @@
-/** The tags' own colours, made for dots, by the id stored with the tag. */
+/** The colours of tags by the id that is stored with the tag. They are made for dots. */
 export const TAG_CHIP_COLORS: Readonly<Record<string, string>> = {
   blue: 'var(--tag-blue)',
   gray: 'var(--tag-gray)',
@@ -12,6 +12,6 @@ export const TAG_CHIP_COLORS: Readonly<Record<string, string>> = {
   indigo: 'var(--tag-indigo)',
 }
 
-/** The colour that a tag's name is written in, so that it can be read. */
+/** A darker shade of a tag's colour, in which its name is readable. */
 export const tagChipColor = (color: unknown): string =>
   `color-mix(in srgb, ${TAG_CHIP_COLORS[String(color)] ?? TAG_CHIP_COLORS.blue} 60%, var(--ink))`

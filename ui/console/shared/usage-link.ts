@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
-/** Opens the usage page from anywhere in the console; null for those who may not see it. */
+/** Opens the usage page from anywhere in the console; null without permission. */
 export const UsageLinkContext = createContext<(() => void) | null>(null)

@@ -30,7 +30,7 @@ const ReportsPage = consolePart(async () => (await import('../reports/reports-pa
 const CustomerUsagePage = consolePart(async () => (await import('../usage/customer-usage-page.tsx')).CustomerUsagePage)
 const HelpCenter = consolePart(async () => (await import('../help/help-center.tsx')).HelpCenter)
 
-/** The first page and its charts, which are drawn as soon as the cloud has answered. */
+/** Preloads the first page and its charts, which are rendered as soon as the cloud has answered. */
 export function fetchFirstPage(): void {
   ConsoleHome.fetch()
   Chart.fetch()
@@ -38,14 +38,15 @@ export function fetchFirstPage(): void {
 
 const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
 
-/** Decides who sees the workbench, and of which enterprise. */
+/** Checks access, and shows the workbench of the chosen enterprise. */
 export function CustomerConsole({ others }: { others: OtherPages }) {
   const { user } = useSession()
   const userId = user?.id ?? ''
   const { access, isOpen, bootstrap, failure, retry, leave, choose } = useConsole(userId)
-  // While nobody has said that the user may not go on, their unsaved work waits behind the failure.
+  // After a failed access check the workbench is hidden, not unmounted: unsaved work is lost only if the cloud denies
+  // access.
   const isHeld = bootstrap !== undefined && !isOpen
-  // Its dialogs lie outside it, and wait out of sight like the rest.
+  // The workbench's dialogs are rendered outside it, and are hidden by this attribute.
   useEffect(() => {
     document.documentElement.toggleAttribute('data-console-held', isHeld)
     return () => document.documentElement.removeAttribute('data-console-held')
@@ -86,7 +87,7 @@ type WorkbenchProps = {
   userId: string
   bootstrap: ConsoleBootstrap
   others: OtherPages
-  /** Where the enterprise is there no more: what any page leads to. */
+  /** Set if the enterprise no longer exists: any change of page then leads to another enterprise. */
   leave: (() => void) | null
   onChoose(workspaceId: string): void
 }
@@ -129,7 +130,7 @@ function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProp
   const openUsage = () => navigate(() => go('usage'))
   const choose = (id: string) =>
     navigate(() => {
-      // The present one may have been chosen: its pages begin anew as well.
+      // The present enterprise may have been chosen again: its pages restart as well.
       setInitialTask(null)
       go('home')
       onChoose(id)

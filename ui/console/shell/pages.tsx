@@ -5,7 +5,7 @@ import { lazyPart } from '#ui/kit/lazy-part.tsx'
 import { FailedFace } from '#ui/kit/parts/index.ts'
 import type { SettingsSection } from '../places.ts'
 
-/** Pages that other subjects bring. The frame hands them over, so that the console imports none of them. */
+/** Pages of other subjects. The frame passes them in, so that the console doesn't import those subjects. */
 export type OtherPages = {
   comments: ComponentType<{ menus: readonly string[] }>
   knowledge: ComponentType<{ initialTask: SmartTask | null }>
@@ -21,8 +21,8 @@ export type OtherPages = {
 }
 
 /**
- * A page with a chunk of its own. One that doesn't arrive, or can't be drawn, says so in its place: the console around
- * it stays, and with it the way to the other pages.
+ * A page with a chunk of its own. If it can't be loaded or rendered, an error is shown in its place, and the console's
+ * navigation keeps working.
  */
 export function consolePart<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let Part = lazyPart(load)
@@ -57,12 +57,12 @@ const kinds = { tags: 'tag', quick_reply: 'quick_reply', field: 'field' } as con
 export type ConsoleSettingsRouterProps = {
   section: SettingsSection
   initialPlatform: string
-  /** One of its pages shows an editor that needs the whole width. */
+  /** One of the pages shows an editor that needs the full width. */
   onEditorChange(open: boolean): void
   others: OtherPages
 }
 
-/** The page of a settings section; another section begins anew. */
+/** The page of a settings section. Another section remounts it. */
 export function ConsoleSettingsRouter({
   section,
   initialPlatform,

@@ -10,7 +10,7 @@ import {
   onceMore,
 } from '../shared/requests/request.ts'
 
-/** What an event of the cloud makes out of date. */
+/** The groups of queries that are refetched after an event of the cloud. */
 export const CONSOLE_REFRESH_GROUPS = [
   'channels',
   'settings',
@@ -35,7 +35,7 @@ export const CONSOLE_REFRESH_GROUPS = [
 const EVERY = { access: 30_000, presence: 30_000, events: 3000 }
 const kept: readonly unknown[] = ['capability', 'bootstrap']
 
-/** Everything that was read for another enterprise or account. */
+/** Removes everything that was fetched for another enterprise or account. */
 function forget(queries: QueryClient) {
   queries.removeQueries({
     queryKey: consoleKey(),
@@ -43,23 +43,23 @@ function forget(queries: QueryClient) {
   })
 }
 
-/** The enterprise is closed, or the user no longer belongs to it. */
+/** The enterprise was closed, or the user no longer belongs to it. */
 const isShutOut = (error: unknown): boolean =>
   error instanceof CustomerRequestError && (error.status === 403 || error.status === 404)
 
-/** Who may use the console, and for which enterprise. */
+/** Polls whether the user may use the console, and for which enterprise. */
 export function useConsole(userId: string) {
   const queries = useQueryClient()
   const [chosen, setChosen] = useState('')
   const [seen, setSeen] = useState(userId)
-  // Before anything below asks the cloud.
+  // During rendering, so that it is done before any child sends a request.
   useState(followSession)
   bindUser(userId)
   if (seen !== userId) {
     setSeen(userId)
     setChosen('')
   }
-  // What fails is told at once instead of waiting in silence; the next event reads it again.
+  // Errors are shown at once instead of after silent retries; the next event refetches the query.
   useState(() =>
     queries.setQueryDefaults(consoleKey(), { refetchOnWindowFocus: false, networkMode: 'always', retry: false }),
   )
@@ -71,7 +71,7 @@ export function useConsole(userId: string) {
 
   const refetchInterval = EVERY.access
   const capability = useQuery({
-    // It takes the whole workbench off the screen: one lost answer isn't enough for that.
+    // A failure hides the whole workbench, so a single lost answer is retried.
     retry: onceMore,
     refetchInterval,
     queryKey: consoleKey('capability', userId),
@@ -96,7 +96,7 @@ export function useConsole(userId: string) {
     if (isOpen && workspaceId) return keepFresh(queries)
   }, [isOpen, workspaceId, queries])
 
-  /** The cloud picks another enterprise: one that refuses the user would lock them out of all others. */
+  /** Lets the cloud choose another enterprise: one that refuses the user would lock them out of all others. */
   function leave() {
     const queryKey = consoleKey('bootstrap', userId)
     bindWorkspace(userId, '')
@@ -106,7 +106,8 @@ export function useConsole(userId: string) {
     setChosen('')
   }
   const isGone = bootstrap.data !== undefined && isShutOut(bootstrap.error)
-  // Whoever sees it end may read on until they turn to another page; whoever comes later finds nothing there.
+  // A user who has the enterprise open when it ends can read on until they change the page. When the console is opened
+  // later, it leaves the enterprise at once.
   const [opened] = useState(Date.now)
   const isOver = isGone && bootstrap.dataUpdatedAt < opened
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each enterprise that is over
@@ -125,9 +126,9 @@ export function useConsole(userId: string) {
       if (isShutOut(bootstrap.error)) leave()
       else void bootstrap.refetch()
     },
-    /** The way out of an enterprise that is there no more; null while it is. */
+    /** Leaves an enterprise that no longer exists; null while it exists. */
     leave: isGone ? leave : null,
-    /** In one turn: a draw in between would bind the old enterprise again. */
+    /** Synchronous: a render in between would bind the old enterprise again. */
     choose(id: string) {
       bindWorkspace(userId, id)
       void queries.cancelQueries({ queryKey: consoleKey() })
@@ -145,7 +146,7 @@ export const useWorkspaces = (userId: string, enabled: boolean) =>
     retry: false,
   })
 
-/** Says that somebody is here, and reads again what has changed. */
+/** Reports the agent's presence and polls for events; returns a function that stops both. */
 function keepFresh(queries: QueryClient): () => void {
   let stopped = false
   let asking = false
@@ -162,7 +163,7 @@ function keepFresh(queries: QueryClient): () => void {
       cursor = page.cursor
       if (page.items.length > 0) refresh(queries, awaited)
     } catch {
-      // The next look asks for the same again.
+      // The next poll asks for the same events again.
     } finally {
       asking = false
     }
@@ -176,8 +177,8 @@ function keepFresh(queries: QueryClient): () => void {
 }
 
 /**
- * A read that is under way ends first and is then repeated, once for all events of that time: on a slow line a long list
- * would otherwise never arrive.
+ * Refetches without cancelling running fetches: those are awaited and then repeated once, for all events that came
+ * meanwhile. On a slow line a long list would otherwise never arrive.
  */
 function refresh(queries: QueryClient, awaited: Set<string>) {
   const cache = queries.getQueryCache()

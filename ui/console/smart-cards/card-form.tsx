@@ -22,11 +22,11 @@ import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { MOST_CARDS, SEND_MODES, SMART_CARD_PLATFORMS, smartCardDefaults, withChoice } from './smart-card.ts'
 
 export type CardFormProps = {
-  /** None for a new one. */
+  /** Null for a new card. */
   card: SmartCard | null
   resources: SmartCardResources | undefined
   writes: ReturnType<typeof useRecordWrites>
-  /** False while the panel fades. */
+  /** False while the panel fades out. */
   open: boolean
   onCancel(): void
   onClose(): void
@@ -176,7 +176,7 @@ export type AttributeMappingsProps = {
   onChange(part: Partial<SmartCardData>): void
 }
 
-/** Which card belongs to which values of a customer's field. */
+/** Assigns cards to the values of a customer field. */
 export function AttributeMappings({ data, fields, cards, onField, onChange }: AttributeMappingsProps) {
   const { mappings } = data
   const field = fields.find(({ id }) => id === data.attribute_field_id)

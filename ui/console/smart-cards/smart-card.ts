@@ -29,7 +29,7 @@ export const smartCardDefaults = (): SmartCardData => ({
 
 type Choice = 'platform' | 'channel_id' | 'message_type' | 'send_mode' | 'attribute_field_id'
 
-/** What loses its meaning when something before it is chosen anew. */
+/** The properties that are reset when one that they depend on changes. */
 const dependents: Readonly<Record<Choice, readonly (keyof SmartCardData)[]>> = {
   platform: ['channel_id', 'message_type', 'card_ids', 'default_card_id', 'mappings', 'lead_protection'],
   channel_id: ['card_ids', 'default_card_id', 'mappings'],

@@ -25,7 +25,7 @@ import './smart-cards.css'
 
 const PAGE = 100
 const noFilter = { q: '', channel_id: '' }
-/** Every opening is a form of its own. */
+/** Every opening mounts a new form. */
 type Editing = { card: SmartCard | null; opening: number }
 
 const readCards = ({ q, channel_id }: typeof noFilter, offset: number) =>
@@ -51,7 +51,7 @@ export function SmartCardsPage() {
   const [editing, setEditing] = useState<Editing | null>(null)
   const [shown, setShown] = useState(editing)
   const [deleting, setDeleting] = useRowInQuestion(list.rows)
-  // The form stays in the panel while that fades.
+  // Keeps the form while its panel fades out.
   if (editing && editing !== shown) setShown(editing)
 
   const open = (card: SmartCard | null) => setEditing({ card, opening: (shown?.opening ?? 0) + 1 })
@@ -61,7 +61,7 @@ export function SmartCardsPage() {
   }
   function cancel() {
     if (writes.busy) return
-    // Only what may have been stored is worth a question.
+    // The guard asks only if a save has an unclear outcome.
     if (writes.unclear) navigate(() => {})
     else close()
   }

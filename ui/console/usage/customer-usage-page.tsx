@@ -21,7 +21,7 @@ const useUsage = (range: Span, keepsLast = false) =>
     queryKey: consoleKey('usage', range),
     queryFn: () => customerRequest('GET', `/usage?start=${range.start}&end=${range.end}`),
     retry: false,
-    // Another span of the trend leaves the page around it standing.
+    // Keeps the old data while another period is loading.
     placeholderData: keepsLast ? previous => previous : undefined,
   })
 

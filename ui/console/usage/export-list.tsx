@@ -14,7 +14,7 @@ import { timeText } from '../shared/times.ts'
 const exportStatus = (status: string, done: string): string =>
   status === 'succeeded' ? done : status === 'failed' ? '失败' : '进行中'
 
-/** The columns of every list of export tasks; `onSave` is given only while nothing else is saved. */
+/** The columns of all lists of export tasks; `onSave` is left out while another file is being saved. */
 export const exportColumns = (
   busy: boolean,
   onSave: (task: ExportTask) => void,
@@ -49,7 +49,7 @@ export const exportColumns = (
   },
 ]
 
-/** Saves exports one at a time and says how it went. */
+/** Saves exported files one at a time, and reports the result. */
 export function useExportSaving(kind: 'customers' | 'usage') {
   const [busy, setBusy] = useState(false)
   return {

@@ -1,6 +1,6 @@
 import { Button } from '#ui/kit/parts/index.ts'
 
-/** Nobody knows whether the change was stored: the user looks first. */
+/** The outcome of a change is unknown: the user reads the customer again before changing anything else. */
 export const CheckNotice = ({ text, busy, onCheck }: { text: string; busy: boolean; onCheck(): void }) => (
   <div className="customer-check" role="alert">
     <p>{text}</p>
@@ -12,7 +12,7 @@ export const CheckNotice = ({ text, busy, onCheck }: { text: string; busy: boole
 
 type UnsavedNoticeProps = { what: string; busy: boolean; onSave(): void; onDrop(): void }
 
-/** A change that has failed, for when the agent comes back to the customer. */
+/** Offers to retry a failed change when the user returns to the customer. */
 export const UnsavedNotice = ({ what, busy, onSave, onDrop }: UnsavedNoticeProps) => (
   <div className="customer-check" role="alert">
     <p>没有保存：{what}</p>

@@ -15,7 +15,7 @@ import {
 import { customerRequest } from '../../shared/requests/request.ts'
 import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
 
-/** Nobody hears from a blocked customer any more, and nobody can write to one. */
+/** Blocks a customer: messages are neither received from them nor sent to them. */
 export const CustomerBlockButton = (props: CustomerWidgetProps) => <BlockButton key={widgetKey(props)} {...props} />
 
 function BlockButton(props: CustomerWidgetProps) {

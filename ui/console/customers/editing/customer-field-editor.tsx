@@ -31,15 +31,15 @@ import {
 
 export type CustomerFieldEditorProps = CustomerWidgetProps & {
   definitions: readonly CustomerFieldDefinition[]
-  /** Also those without a value. */
+  /** Shows fields without a value, too. */
   showAll?: boolean
   allowAdd?: boolean
 }
 
-/** The customer's name card: every line is changed where it stands. */
+/** The customer's fields, each of which is edited in place. */
 export const CustomerFieldEditor = (props: CustomerFieldEditorProps) => <Editor key={widgetKey(props)} {...props} />
 
-/** `base` is the customer as they were when the typing began. */
+/** `base` is the customer's record when the editing began. */
 type Editing = { id: string; key: string; row: number; text: string; base: Customer }
 type Fields = { fields: Record<string, FieldValue> }
 
@@ -70,7 +70,7 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
     showAll || filledIn(customer, definition) || added.includes(keyOf(definition)) || editing?.key === keyOf(definition)
   const addable = known.filter(definition => isContact(keyOf(definition)) || !isShown(definition))
 
-  // What still stands in its box needs no second offer.
+  // A change whose text is still in its input needs no offer to retry.
   const failed = write.unsaved.find(
     ({ id, part }) => id !== editing?.id && known.some(definition => keyOf(definition) === part),
   )
@@ -90,13 +90,14 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
       write.drop(change)
       return setEditing(null)
     }
-    // Numbers go together. A text that somebody else has changed meanwhile is for the user to look at.
+    // Phone numbers and accounts are merged. Other texts that a colleague has changed meanwhile are sent with the old
+    // version, so that the cloud refuses them and the user decides.
     const isOvertaken = !isContact(key) && wordsOf(was) !== wordsOf(fieldValue(customer, key))
     void save(change, isOvertaken ? base : customer)
   }
   const start = (key: string, row: number, text: string) =>
     setEditing({ id: newRequestKey(), key, row, text, base: customer })
-  /** Once the menu is gone: it would take the focus back. */
+  /** Called when the menu has closed: it would otherwise take the focus back. */
   function startAdded(event: Event) {
     const definition = chosen.current
     chosen.current = null
@@ -234,7 +235,7 @@ const Row = ({ label, children }: { label: string; children: ReactNode }) => (
 type TextRowProps = {
   label: string
   text: string
-  /** What stands in the box; null while nothing is edited. */
+  /** The text in the input; null while it isn't being edited. */
   typed: string | null
   disabled: boolean
   onStart(): void
@@ -243,7 +244,7 @@ type TextRowProps = {
   onCancel(): void
 }
 
-/** A text that turns into its own box. Leaving the box keeps what was typed, Escape doesn't. */
+/** A text that turns into an input when it is clicked. Blur keeps the input, Escape discards it. */
 export function TextRow({ label, text, typed, disabled, onStart, onType, onLeave, onCancel }: TextRowProps) {
   const byKeyboard = useRef(false)
   if (typed === null) {

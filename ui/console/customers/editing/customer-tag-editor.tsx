@@ -12,7 +12,7 @@ export type CustomerTagEditorProps = CustomerWidgetProps & {
   groups: readonly { id: string; name: string }[]
 }
 
-/** The customer's tags: every press is saved at once. */
+/** The customer's tags: every change is saved at once. */
 export const CustomerTagEditor = (props: CustomerTagEditorProps) => <Editor key={widgetKey(props)} {...props} />
 
 const idsOf = ({ data }: Customer): string[] => (Array.isArray(data.tag_ids) ? data.tag_ids : [])

@@ -10,16 +10,16 @@ import { customerRequest, type OutcomeRule, workspaceScopeKey } from '../../shar
 import { accountMemory, tellWhenBack, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 import type { FieldValue } from './values.ts'
 
-/** What a change of one part has made of the customer's version. */
+/** The step of the customer's version that a change of one part has made. */
 type Step = { part: string; from: number; to: number }
 
 const customers = accountMemory(() => new Map<string, { inOrder: SerialQueue; steps: Step[] }>())
 
 /**
- * Changes of a customer one after another. A phone number and a tag that follow each other at once are both based on the
- * version that is on the screen; the second one would be refused as if a colleague had been quicker. `write` is therefore
- * given the version that the changes of other parts have led to. The same part stays with its own version: its new value
- * was made of the old one.
+ * Serialises changes of a customer. A phone number and a tag that are changed in quick succession are both based on the
+ * version on the screen, so the cloud would refuse the second one as if a colleague had been faster. `write` therefore
+ * gets the version that our own changes of other parts have led to. Changes of the same part keep their own version,
+ * since the new value was derived from the old one.
  */
 export async function changeInOrder(
   { id, part, version }: { id: string; part: string; version: number },
@@ -39,26 +39,26 @@ export async function changeInOrder(
   })
 }
 
-/** A change of a customer that can be made again, of the customer as they are by then. */
+/** A change of a customer that can be applied again to the customer's newest record. */
 export type Change<Body> = {
-  /** Tries of the same change have the same id: the newest one counts. */
+  /** Identifies the change across retries: the newest one counts. */
   id: string
-  /** What of the customer it changes: the key of a field, or the tags. */
+  /** The changed part of the customer: the key of a field, or the tags. */
   part: string
-  /** As the user reads it. */
+  /** A description for the user. */
   what: string
-  /** Null where the customer has it already. */
+  /** Null if the customer has the new value already. */
   of(customer: Customer): Body | null
 }
 
 type Unsaved = { customerId: string; change: Change<object> }
 
-/** What has failed waits with its customer: the agent has turned to another one long before the answer comes. */
+/** Failed changes are kept with their customer: by the time of the answer the user has long gone on to another one. */
 const unsaved = accountMemory(scope => ({ scope, store: createStore<{ all: readonly Unsaved[] }>({ all: [] }) }))
 
 export type UnsavedChanges = ReturnType<typeof unsavedChanges>
 
-/** Those of the account that is signed in now, also for work that ends later. */
+/** The failed changes of the account that is signed in now, also for work that ends later. */
 export function unsavedChanges() {
   const { scope, store } = unsaved()
   const without = (customerId: string, id: string) =>
@@ -72,7 +72,7 @@ export function unsavedChanges() {
   }
 }
 
-/** The changes of this customer that were never stored; one that has arrived after all is forgotten. */
+/** The customer's failed changes; one that has turned out to be stored is forgotten. */
 export function useUnsaved<Body extends object>({ store, drop }: UnsavedChanges, customer: Customer) {
   const own = useStore(store).all.filter(({ customerId }) => customerId === customer.id)
   const arrived = own.find(({ change }) => change.of(customer) === null)
@@ -84,16 +84,16 @@ export function useUnsaved<Body extends object>({ store, drop }: UnsavedChanges,
 
 export type CustomerWidgetProps = {
   customer: Customer
-  /** Where the customer is being served: the change then goes through the conversation. */
+  /** Set while the customer is being served: the change then goes through the conversation. */
   conversationId?: string
-  /** Reads the customer again. */
+  /** Fetches the customer again. */
   onSaved(): unknown
 }
 
-/** Whose widget it is: it is made anew for each. */
+/** The React key of a widget: each customer gets a new one. */
 export const widgetKey = ({ customer, conversationId = '' }: CustomerWidgetProps) => `${conversationId}:${customer.id}`
 
-/** What is sent to change each thing. */
+/** The request bodies by kind. */
 type Changes = {
   fields: { fields: Record<string, FieldValue> }
   tags: { tag_ids: string[] }
@@ -101,10 +101,10 @@ type Changes = {
 }
 
 /**
- * Changes one thing of a customer. The cloud tells repeated changes apart by the version that they were based on, so
- * after an unclear answer the customer is read again in place of a second try. The widget stays busy until its owner
- * has the newer version: a change that follows at once would otherwise be refused. What fails is told also when the
- * agent has turned to another customer, and waits here to be saved again.
+ * Changes one thing of a customer. The cloud deduplicates changes by the version that they were based on, so after an
+ * unclear outcome the customer is fetched instead of sending the change again. The widget stays busy until its owner
+ * has the newer version: the next change would otherwise be refused. A failure is reported even when the user has gone
+ * on to another customer, and the change is kept for a retry.
  */
 export function useCustomerWrite<Kind extends keyof Changes>(
   { customer, conversationId, onSaved }: CustomerWidgetProps,
@@ -117,10 +117,10 @@ export function useCustomerWrite<Kind extends keyof Changes>(
   const [changes] = useState(unsavedChanges)
 
   const reload = async () => {
-    // The owner shows itself when it can't be read; what was saved stays saved.
+    // The owner reports by itself that it couldn't fetch the customer; the change is stored anyway.
     if (shown.current) await Promise.resolve(onSaved()).catch(() => {})
   }
-  // The compiler matches no path in which a type parameter stands.
+  // TypeScript doesn't match a path that contains a type parameter.
   const changed: keyof Changes = kind
   const path = conversationId
     ? (`/conversations/${conversationId}/customer-${changed}` as const)
@@ -136,7 +136,7 @@ export function useCustomerWrite<Kind extends keyof Changes>(
     },
     async find() {
       await find?.().catch((error: Error) => {
-        // Whatever the refusal: it is about reading the customer, and says nothing of the change.
+        // Without its status: a refusal to read the customer says nothing about the change.
         throw new Error(error.message)
       })
       await reload()
@@ -145,7 +145,7 @@ export function useCustomerWrite<Kind extends keyof Changes>(
   })
   type Outcome = Awaited<ReturnType<typeof request.send>>
 
-  /** True when it has worked and the widget is still there. */
+  /** True if it was saved and the widget is still mounted. */
   const tell = (outcome: Outcome, what?: string): boolean => {
     const description = [customer.name, what].filter(Boolean).join('：')
     if (outcome.state === 'refused' || outcome.state === 'unclear') toast.error(outcome.message, { description })
@@ -153,13 +153,13 @@ export function useCustomerWrite<Kind extends keyof Changes>(
   }
   return {
     busy: request.busy,
-    /** Until the customer has been read again. */
+    /** True until the customer has been fetched again. */
     unclear: request.unclear || checking,
     locked: request.busy || request.unclear,
-    /** What has failed and can be saved again. */
+    /** Failed changes that can be retried. */
     unsaved: useUnsaved<Body>(changes, customer),
     drop: ({ id }: Pick<Change<Body>, 'id'>) => changes.drop(customer.id, id),
-    /** `base` is the customer that the change was made of: an older one than the present has the cloud refuse it. */
+    /** `base` is the record that the change was derived from: with an outdated one the cloud refuses the change. */
     async save(change: Change<Body>, base = customer) {
       const body = change.of(customer)
       if (!body) {
@@ -179,7 +179,7 @@ export function useCustomerWrite<Kind extends keyof Changes>(
         )
       return tell(outcome, change.what)
     },
-    /** Reads the customer in place of a second try. */
+    /** Fetches the customer instead of sending the change again. */
     async check() {
       setChecking(true)
       const outcome = await request.query()

@@ -1,12 +1,12 @@
 import type { Customer, CustomerFieldDefinition } from '#common/console/customers.ts'
 
-/** How the fields of a name card are read and changed. */
+/** Reads and changes the values of a customer's fields. */
 
 export type FieldValue = string | string[]
 
-/** Written there for whoever may not see the field. */
+/** The cloud sends this in place of a value that the user may not see. */
 const HIDDEN = '***'
-/** A customer may have several phone numbers and accounts. */
+/** Fields that can have several values: phone numbers and accounts. */
 const contacts: Record<string, 'phone' | 'wechat'> = { tel: 'phone', weixin: 'wechat' }
 
 export const isContact = (key: string): boolean => key in contacts
@@ -30,13 +30,13 @@ const hasValue = (value: FieldValue) => (Array.isArray(value) ? value.some(item 
 export const visibleTo = (customer: Customer, definitions: readonly CustomerFieldDefinition[]) =>
   definitions.filter(definition => fieldValue(customer, keyOf(definition)) !== HIDDEN)
 
-/** Those that stand there by themselves: the others wait behind "添加更多信息". */
+/** Fields with a value are shown; the others are listed behind "添加更多信息". */
 export const filledIn = (customer: Customer, definition: CustomerFieldDefinition): boolean =>
   hasValue(fieldValue(customer, keyOf(definition)))
 
 /**
- * The whole value after one row was typed; null when nothing has changed. `was` is the value that the typing began with:
- * what a colleague, or the customer in a message, has put there meanwhile stays.
+ * The field's new value after one of its rows was edited; null if nothing has changed. `was` is the value when the
+ * editing began: what a colleague or the customer has added meanwhile is kept.
  */
 export function typedValue(
   customer: Customer,
@@ -63,7 +63,7 @@ export function chosenValue(customer: Customer, definition: CustomerFieldDefinit
   return chosen.includes(option) ? chosen.filter(each => each !== option) : [...chosen, option]
 }
 
-/** The same choice of an option by now; null where the customer has it already. */
+/** Applies the same choice to the newest record; null if it is there already. */
 export function chosenAgain(
   before: Customer,
   definition: CustomerFieldDefinition,
@@ -83,13 +83,15 @@ type Ids = readonly string[]
 export const toggledTag = (ids: Ids, id: string): string[] =>
   ids.includes(id) ? ids.filter(each => each !== id) : [...ids, id]
 
-/** All of a category at once: away when the customer has every one of them, otherwise those that are missing. */
+/** Toggles all tags of a category: removes them if the customer has every one, otherwise adds the missing ones. */
 export const toggledGroup = (ids: Ids, group: Ids): string[] =>
   group.every(id => ids.includes(id))
     ? ids.filter(id => !group.includes(id))
     : [...ids, ...group.filter(id => !ids.includes(id))]
 
-/** The same change of tags by now: what a colleague has put on or taken off meanwhile stays. Null where nothing is left. */
+/**
+ * Applies the same change of tags to the newest record, keeping a colleague's changes; null if nothing is left to do.
+ */
 export function changedAgain(before: Ids, after: Ids, now: Ids): string[] | null {
   const added = after.filter(id => !before.includes(id) && !now.includes(id))
   const kept = now.filter(id => after.includes(id) || !before.includes(id))

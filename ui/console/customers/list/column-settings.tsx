@@ -13,14 +13,14 @@ type Item = CustomerColumns['items'][number]
 const FIXED = 3
 
 export type CustomerColumnSettingsProps = {
-  /** Nothing until they have been read. */
+  /** Undefined until they have been fetched. */
   columns: CustomerColumns | undefined
   disabled: boolean
   queryKey: readonly unknown[]
   nameOf(key: string): string
 }
 
-/** Which columns the table has, and in which order. */
+/** Chooses and sorts the columns of the table. */
 export function CustomerColumnSettings({ columns, disabled, queryKey, nameOf }: CustomerColumnSettingsProps) {
   const queries = useQueryClient()
   const [open, setOpen] = useState(false)
@@ -67,7 +67,7 @@ export function CustomerColumnSettings({ columns, disabled, queryKey, nameOf }: 
   }
 
   return (
-    // A press beside it takes no order that was made.
+    // A click outside must not discard unsaved changes.
     <Popover open={open} onOpenChange={next => (next || deepEqual(items, columns?.items)) && turn(next)}>
       <PopoverTrigger asChild>
         <Button variant="outline" size="sm" disabled={disabled || !columns}>

@@ -5,7 +5,7 @@ import { consoleKey } from '../../shared/requests/catalog.ts'
 import { customerRequest } from '../../shared/requests/request.ts'
 import { CustomerListIdentity } from '../profile/panels.tsx'
 
-/** Fields of the name card that the record has under a name of its own. */
+/** Fields that duplicate a property of the customer's record. */
 const doubles: Record<string, string> = {
   'field:tel': 'phone',
   'field:weixin': 'wechat',
@@ -19,7 +19,7 @@ export function withoutDoubles(fields: readonly CustomerConditionField[]): Custo
   return fields.filter(({ key }) => !keys.has(doubles[key] ?? ''))
 }
 
-/** Tags, channels and fields that customers are described with. */
+/** The tags, channels and fields of customers. */
 export const useCustomerResources = () =>
   useQuery({
     queryKey: consoleKey('records', 'customer-resources'),
@@ -32,7 +32,7 @@ export const useCustomerResources = () =>
 
 export const readColumns = () => customerRequest('GET', '/customer-columns')
 
-/** Each person's own columns, in each enterprise. */
+/** Every user has their own columns in each enterprise. */
 export const columnsKey = (workspaceId: string, userId: string) =>
   consoleKey('records', 'customer-columns', workspaceId, userId)
 
@@ -44,7 +44,7 @@ export const useCustomerColumns = (workspaceId: string | undefined, userId: stri
     retry: false,
   })
 
-/** The columns that a person has chosen, and what stands in them. */
+/** The columns that the user has chosen, and their cells. */
 
 const fixedNames: Record<string, string> = {
   name: '姓名',
@@ -58,7 +58,7 @@ export const columnName = (key: string, resources: CustomerResources | undefined
   fixedNames[key] ?? resources?.fields.find(field => field.key === key)?.name ?? key
 
 const shownAtFirst = ['name', 'is_resource', 'dialog_source', 'wechat', 'phone']
-/** Beside the open profile there is no room for more. */
+/** The columns that fit beside the open profile. */
 const besideProfile = ['name', 'is_resource', 'dialog_source']
 
 export const visibleColumns = (columns: CustomerColumns | undefined): string[] =>

@@ -14,7 +14,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { type ConditionControlProps, type ConditionKind, ConditionRows } from '../../shared/condition-rows.tsx'
 
-/** What customers can be looked for by. */
+/** The filter conditions for customers. */
 
 type Value = CustomerCondition['value']
 type Control = ConditionControlProps<Value>
@@ -152,7 +152,7 @@ export function conditionKind(
 export const initialConditions = (): CustomerCondition[] => [{ field: 'created_at', op: 'range', value: lastMonth() }]
 export const addedCondition = (): CustomerCondition => ({ field: 'remark_name', op: 'eq', value: '' })
 
-/** What is missing, by the condition's index. */
+/** The error messages by the index of their condition. */
 export function conditionErrors(conditions: readonly CustomerCondition[]): Record<number, string> {
   const isMissing = ({ op, value }: CustomerCondition) =>
     !withoutValue.includes(op) && (value === '' || (Array.isArray(value) && value.length === 0))
@@ -162,10 +162,10 @@ export function conditionErrors(conditions: readonly CustomerCondition[]): Recor
 const MOST = 20
 
 export type CustomerFilterPopoverProps = {
-  /** Nothing until they have been read. */
+  /** Undefined until they have been fetched. */
   resources: CustomerResources | undefined
   conditions: CustomerCondition[]
-  /** How many customers the conditions have left; nothing while none are applied. */
+  /** The number of matching customers; undefined while no filter is applied. */
   found: number | undefined
   onChange(conditions: CustomerCondition[]): void
   onApply(): void

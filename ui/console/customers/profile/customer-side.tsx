@@ -30,7 +30,10 @@ const isSystem = ({ data }: CustomerFieldDefinition) => systemFields.includes(da
 
 export type CustomerSideProps = { id: string; resources: CustomerResources | undefined; onClose(): void }
 
-/** One customer beside the table, and what was said beside that. Another customer needs another `key`. */
+/**
+ * The profile of one customer beside the table, and the conversation history beside that. Another customer needs
+ * another `key`.
+ */
 export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
   const [history, setHistory] = useState(false)
   const refresh = useConsoleRefreshOf()
@@ -40,7 +43,7 @@ export function CustomerSide({ id, resources, onClose }: CustomerSideProps) {
     retry: false,
   })
   const customer = detail.data
-  /** The widgets wait for the customer alone. */
+  /** Resolves with the customer; the lists are refetched in the background. */
   const reload = () => {
     void refresh('records', 'customers')
     void refresh('conversation')

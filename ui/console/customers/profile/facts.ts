@@ -2,17 +2,17 @@ import { isRecord } from '#common/checks.ts'
 import type { Customer } from '#common/console/customers.ts'
 import { AVATAR_HOSTS } from '#common/product.ts'
 
-/** What the records of customers say, in words. Any field may be missing or hold something else than it should. */
+/** Formats the records of customers. Any field may be missing or have an unexpected type. */
 
 type Row = readonly [label: string, text: string]
 
-/** Only texts and numbers can be shown. */
+/** Only strings and numbers can be shown. */
 export const shownText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
 const joined = (parts: unknown[]) => parts.map(shownText).filter(Boolean).join(' - ')
 
-/** The address of a picture that may be loaded, or nothing: only the platforms' own hosts learn who looks at it. */
+/** The picture's address if its host is allowed, else null: only the platforms' own hosts may learn who looks at it. */
 export function allowedAvatarUrl(avatar: unknown): string | null {
   const url = typeof avatar === 'string' ? URL.parse(avatar) : null
   if (url?.protocol !== 'https:' || url.username || url.password || url.port) return null
@@ -56,7 +56,7 @@ const advertisements = [
   ['广告素材-抖加视频', '', 'ad_object_id'],
 ] as const
 
-/** How the customer found the shop. */
+/** Where the customer came from. */
 export function visitRows({ data }: Customer, channels: readonly { id: string; name: string }[]): Row[] {
   const { utm_info = {}, ad_info = {} } = data
   const source = channels.find(({ id }) => id === data.channel_id)?.name
@@ -75,7 +75,7 @@ export function visitRows({ data }: Customer, channels: readonly { id: string; n
 
 export type VirtualNumber = { number: string; real: string; expiry: Date | null; expired: boolean }
 
-/** Numbers that the platform lends to a customer for some days; null where there can't be any. */
+/** Temporary phone numbers that the platform assigns to a customer; null where there can't be any. */
 export function virtualNumbers({ data }: Customer, now = Date.now()): VirtualNumber[] | null {
   const leads = data.visit_source_extra?.douyin_info?.lead_info
   if (data.channel !== 'douyin' || !Array.isArray(leads)) return null

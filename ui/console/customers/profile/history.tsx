@@ -26,16 +26,16 @@ import { orNothing, type Settled, usePendingRequest } from '../../shared/request
 import { MessageThread } from '../../shared/thread/message-thread.tsx'
 import { timeText } from '../../shared/times.ts'
 
-/** Where a page of a customer's history begins. */
+/** The cursor of a page of a customer's history. */
 export type Cursor = { conversation_id?: string; before_id?: string }
 
-/** Where older messages begin: in the same conversation, or in the one before. */
+/** The cursor of older messages, in the same conversation or in the one before. */
 export function olderThan({ conversation_id, before_id, previous_conversation_id }: HistoryPage): Cursor | undefined {
   if (conversation_id && before_id) return { conversation_id, before_id }
   return previous_conversation_id ? { conversation_id: previous_conversation_id } : undefined
 }
 
-/** The oldest first, each message once: the first place that it has counts. */
+/** The messages from the oldest to the newest, without duplicates between pages. */
 export function messagesOf(pages: readonly HistoryPage[]) {
   const seen = new Set<string>()
   return [...pages]
@@ -46,7 +46,7 @@ export function messagesOf(pages: readonly HistoryPage[]) {
 
 export type CustomerHistoryPanelProps = { customerId: string; name: string; onClose(): void }
 
-/** All that a customer and the shop have said to each other. Another customer needs another `key`. */
+/** All messages between a customer and the shop. Another customer needs another `key`. */
 export function CustomerHistoryPanel({ customerId, name, onClose }: CustomerHistoryPanelProps) {
   const query = useInfiniteQuery({
     queryKey: consoleKey('records', 'customer-history', customerId),
@@ -101,7 +101,7 @@ export function CustomerHistoryPanel({ customerId, name, onClose }: CustomerHist
 
 const isLoopback = (host: string) => host === 'localhost' || host === '[::1]' || /^127(\.\d+){3}$/.test(host)
 
-/** The address of a shared history, exactly as the cloud makes them; fails for any other. */
+/** Validates the address of a shared history; throws unless it is exactly as the cloud creates it. */
 export function checkedShareLink(url: unknown): string {
   const link = typeof url === 'string' && URL.canParse(url) ? new URL(url) : null
   const isSafe = link?.protocol === 'https:' || (link?.protocol === 'http:' && isLoopback(link.hostname))
@@ -113,7 +113,7 @@ export function checkedShareLink(url: unknown): string {
 
 const checked = async (answer: Promise<CustomerShare>) => checkedShareLink((await answer).url)
 
-/** Makes a page of all that a customer and the shop have said, for anybody who has its address. */
+/** Creates a public page with a customer's history, for anyone who has its address. */
 export function CustomerShareButton({ customerId }: { customerId: string }) {
   const [link, setLink] = useState('')
   const [open, setOpen] = useState(false)

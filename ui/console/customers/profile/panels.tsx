@@ -11,7 +11,7 @@ import { allowedAvatarUrl, redbookOf, regionOf, shownText, virtualNumbers, visit
 
 type AvatarProps = { customer: Customer; alt: string; large?: boolean }
 
-/** The customer's picture once it is there; until then, and without one, the first character of the name. */
+/** The customer's picture; until it has loaded, or without one, the first character of the name. */
 function CustomerAvatar({ customer, alt, large }: AvatarProps) {
   const address = allowedAvatarUrl(customer.data.avatar)
   const [loaded, setLoaded] = useState('')
@@ -35,7 +35,7 @@ function CustomerAvatar({ customer, alt, large }: AvatarProps) {
 
 const verifications: Record<string, string> = { 1: '个人认证', 2: '企业认证' }
 
-/** Who the customer is. What belongs beside the name comes as children. */
+/** The customer's picture, name and region. The children stand beside the name. */
 export function CustomerIdentity({ customer, children }: { customer: Customer; children?: ReactNode }) {
   const { gender, verify_type } = redbookOf(customer)
   const region = regionOf(customer)
@@ -64,7 +64,7 @@ export function CustomerIdentity({ customer, children }: { customer: Customer; c
   )
 }
 
-/** The same in a line of a table. */
+/** The same in a table row. */
 export const CustomerListIdentity = ({ customer }: { customer: Customer }) => (
   <span className="beside customer-in-list">
     <CustomerAvatar customer={customer} alt="" />
@@ -87,7 +87,7 @@ export function CopyCustomerIdButton({ id }: { id: string }) {
   )
 }
 
-/** What is known about a customer, to read. Each panel is there only when it has something to say. */
+/** Read-only facts about a customer. A panel is hidden when it has nothing to show. */
 
 const Panel = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="customer-panel">

@@ -11,7 +11,7 @@ const between = (value: number, least: number, most: number) => value >= least &
 const bodyIsWhole = ({ paragraphs, steps, items, table, code, flow }: HelpSection) =>
   [paragraphs, steps, items, table, code].filter(Boolean).length === 1 &&
   (!flow || Boolean(steps)) &&
-  // What is shown in a list is told apart by its text.
+  // React keys are made of the texts, so they must differ within a list.
   [paragraphs, steps, items, flow, table?.headers, table?.rows.map(row => row.join())].every(
     texts => !texts || (texts.length > 0 && unlike(texts) && texts.every(Boolean)),
   ) &&

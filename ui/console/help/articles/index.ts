@@ -10,7 +10,7 @@ import { start } from './start.ts'
 import { team } from './team.ts'
 import { work } from './work.ts'
 
-/** In the order in which they are read. */
+/** In reading order. */
 const groups = [
   { id: 'start', title: '开始使用', written: start },
   { id: 'work', title: '接待与顾客', written: work },
@@ -23,12 +23,12 @@ const groups = [
   { id: 'faq', title: '问题排查', written: faq },
 ]
 
-/** The manual. */
+/** The manual's groups and articles. */
 export const HELP_CONTENT: HelpContent = {
   version: '2026-10-09',
   groups: groups.map(({ id, title }) => ({ id, title })),
   articles: groups.flatMap(({ id, written }) => written.map(article => ({ ...article, group: id, sources: [] }))),
 }
 
-/** Where a new user begins. */
+/** The articles that a new user is shown first. */
 export const HELP_QUICK_STARTS = ['start', 'channel-overview', 'ai-staff', 'automation']

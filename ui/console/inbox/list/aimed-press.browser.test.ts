@@ -14,7 +14,7 @@ test('a press opens the row that it was meant for, though customers write meanwh
   await page.goto(trialAddress)
   const top = await page.getByRole('button', { name: '林知夏' }).boundingBox()
   await page.clock.pauseAt(Date.now() + 3_600_000)
-  /** A customer writes, and their row comes to the top. */
+  /** A customer writes, which moves their row to the top. */
   const writes = async (name: string) => {
     await page.evaluate(() => void dispatchEvent(new Event('news')))
     await page.locator('li[aria-posinset="1"]', { hasText: name }).waitFor()
@@ -30,7 +30,7 @@ test('a press opens the row that it was meant for, though customers write meanwh
   expect(await page.getByRole('button', { name: '林知夏' }).evaluate(row => row === document.activeElement)).toBe(true)
   await page.clock.runFor(100)
   await mouse.down()
-  // Before the button is released.
+  // Between mousedown and mouseup.
   await writes('陈老师')
   await mouse.up()
   await page.keyboard.press('Enter')

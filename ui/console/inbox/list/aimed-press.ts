@@ -1,13 +1,13 @@
 import { type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 
-/** Milliseconds between a look at a row and the press on it. */
+/** Reaction time in milliseconds, between seeing a row and pressing on it. */
 const REACTION = 500
-/** A hand that presses moves the pointer by a few pixels without meaning it. */
+/** Pixels by which a hand moves the pointer unintentionally while pressing. */
 const TREMBLE = 4
 
 /**
- * Finds the row that a press on a list means. News may put another row under a resting pointer right before the press:
- * for half a second the row that stood there before is meant, unless the pointer has moved since.
+ * Finds the row that a press was aimed at. A new message may move another row under the resting pointer right before
+ * the press: for half a second the row that was there before counts, unless the pointer has moved since.
  */
 export function createAim<Row>() {
   let orders: { since: number; rows: readonly Row[] }[] = []
@@ -20,11 +20,11 @@ export function createAim<Row>() {
     move(x: number, y: number, now: number) {
       if (Math.hypot(x - rest.x, y - rest.y) > TREMBLE) rest = { x, y, since: now }
     },
-    /** Wherever it comes back, it has moved. */
+    /** The next position counts as a move, even if it is the same. */
     leave() {
       rest = { ...rest, x: Number.POSITIVE_INFINITY }
     },
-    /** Other rows have come under the pointer because the user wished it. */
+    /** The user has scrolled other rows under the pointer on purpose. */
     scroll(now: number) {
       rest = { ...rest, since: now }
     },
@@ -39,8 +39,8 @@ export function createAim<Row>() {
 type Identified = { id: string }
 
 /**
- * Handlers for the scroller of a list whose rows are all of one height and change places by themselves. They settle which
- * row a press of the pointer opens; the keyboard opens the row that has the focus, wherever it stands by then.
+ * Handlers for the scrolling element of a list with rows of equal height that reorders itself. They decide which row a
+ * mouse press opens; the keyboard opens the focused row, wherever it has moved.
  */
 export function useAimedPress<Row extends Identified>(options: {
   rows: readonly Row[]
@@ -51,7 +51,7 @@ export function useAimedPress<Row extends Identified>(options: {
   const { rows, height, list, onPress } = options
   const [aim] = useState(createAim<Row>)
   const pressed = useRef<{ place: number; row: Row }>(undefined)
-  /** The press has opened its row already: the click that may follow says nothing new. */
+  /** True if mouseup has opened the row already: the click that follows is ignored. */
   const settled = useRef(false)
   useLayoutEffect(() => aim.show(rows, performance.now()), [aim, rows])
 
@@ -74,14 +74,16 @@ export function useAimedPress<Row extends Identified>(options: {
       const row = isInList && event.button === 0 ? aim.at(place, event.timeStamp) : undefined
       pressed.current = row && { place, row }
     },
-    /** No click follows where another row has come under the pointer since it went down. */
+    /**
+     * Opens the row on mouseup: the browser fires no click if another row has moved under the pointer since mousedown.
+     */
     onMouseUpCapture(event: MouseEvent) {
       const press = pressed.current
       pressed.current = undefined
       if (!press || placeOf(event) !== press.place) return
       settled.current = true
       const { id } = press.row
-      // The focus goes along: the next key must not meet the row that has taken the place.
+      // Moves the focus along, so that the next key press doesn't go to the row that has taken the place.
       list.current?.querySelector<HTMLElement>(`[data-row="${id}"] button`)?.focus({ preventScroll: true })
       onPress(rows.find(row => row.id === id) ?? press.row)
     },

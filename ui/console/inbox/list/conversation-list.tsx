@@ -16,7 +16,7 @@ import { Options } from '../../shared/options.tsx'
 import { useAimedPress } from './aimed-press.ts'
 import { type Conversations, choicesFor, type InboxFilter, useLate } from './conversations.ts'
 
-/** As inbox.css draws a row. */
+/** The height of a row in inbox.css. */
 const ROW = 68
 
 export type ConversationListProps = {
@@ -24,7 +24,7 @@ export type ConversationListProps = {
   filter: InboxFilter
   onFilter(part: Partial<InboxFilter>): void
   selected: string
-  /** The conversation that can be read beside the list. */
+  /** The conversation that is open beside the list. */
   seen: string | undefined
   onOpen(conversation: Conversation): void
   groupsShown: boolean
@@ -71,14 +71,14 @@ export function ConversationList(props: ConversationListProps) {
       ) : list.rows.length === 0 ? (
         <EmptyFace title="暂无聊天记录" text="开始新的对话，探索更多可能" />
       ) : (
-        // Another list has an order of its own.
+        // Another filter is another list: it starts at the top.
         <Rows key={JSON.stringify(filter)} list={list} selected={selected} seen={seen} onOpen={onOpen} />
       )}
     </section>
   )
 }
 
-/** Only what is in sight is drawn: a shop may have a thousand conversations open. */
+/** Virtual scrolling: a shop may have a thousand open conversations. */
 function Rows({ list, selected, seen, onOpen }: Pick<ConversationListProps, 'list' | 'selected' | 'seen' | 'onOpen'>) {
   const { rows, pages, hasMore, loadingMore, moreFailed, more } = list
   const late = useLate(pages)
@@ -87,7 +87,7 @@ function Rows({ list, selected, seen, onOpen }: Pick<ConversationListProps, 'lis
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => ROW,
-    // Another function would measure all rows anew.
+    // Memoised: another function would measure all rows again.
     getItemKey: useCallback((at: number) => rows[at]?.id ?? at, [rows]),
     overscan: 6,
   })
@@ -142,7 +142,7 @@ export const letterOf = (name: string | undefined): string => [...(name ?? '')][
 type ConversationRowProps = {
   conversation: Conversation
   open: boolean
-  /** What is new in it is being read. */
+  /** The conversation is open, so its unread count is hidden. */
   seen: boolean
   late: boolean
   onOpen(conversation: Conversation): void

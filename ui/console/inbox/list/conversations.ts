@@ -10,7 +10,7 @@ import { customerRequest, queryOf } from '../../shared/requests/request.ts'
 
 export type InboxFilter = {
   group: ConversationFilter
-  /** An account of the shop, or a colleague: at most one of them. */
+  /** A channel or a colleague; at most one of them is set. */
   channel: string
   member: string
   q: string
@@ -44,7 +44,7 @@ export const MY_CONVERSATION_FILTERS: readonly Group[] = [
   ['my_waiting', '待我介入'],
 ]
 
-/** What a press on a group, an account or a colleague changes; search and the other choices stay. */
+/** The filter after a press on a group, a channel or a colleague; search and the other choices are kept. */
 export const choose = (part: Partial<Pick<InboxFilter, 'group' | 'channel' | 'member'>>): Partial<InboxFilter> => ({
   group: 'all',
   channel: '',
@@ -113,7 +113,7 @@ export function useConversations(userId: string, filter: InboxFilter) {
       return { ...page, received_at: performance.now() }
     },
   })
-  // The numbers stay while another list is on its way.
+  // Keeps the counts while another list is loading.
   const last = useRef<Pick<ConversationListPage, 'total' | 'counts'>>({ total: 0, counts: {} })
   const [first] = list.pages
   if (first) last.current = { total: first.total ?? 0, counts: first.counts ?? {} }
@@ -123,13 +123,13 @@ export type Conversations = ReturnType<typeof useConversations>
 
 const EVERY = 1000
 
-/** Whether a customer has waited too long: the cloud said so, or the time since its answer makes it so. */
+/** Whether a customer has waited too long, by the cloud's verdict or by the time since its answer. */
 export const isLate = (reminder: ResponseReminder, receivedAt: number, now: number): boolean =>
   reminder.overdue || reminder.elapsed_seconds + Math.max(0, now - receivedAt) / 1000 >= reminder.threshold_seconds
 
 type Page = { items: readonly Conversation[]; received_at: number }
 
-/** The conversations that have waited too long; marks appear without a new answer of the cloud. */
+/** The conversations that have waited too long. Updated every second, without a new answer of the cloud. */
 export function useLate(pages: readonly Page[]): ReadonlySet<string> {
   const [clock, setClock] = useState(() => performance.now())
   const { late, waits } = useMemo(() => {

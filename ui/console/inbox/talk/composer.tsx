@@ -12,14 +12,17 @@ import { QuickReplies } from './quick-replies.tsx'
 
 export type ComposerProps = { inbox: Inbox; detail: ConversationDetail } & ReturnType<typeof useControl>
 
-/** Where a person of the shop writes, or takes over from the one who answers by itself. */
+/** The message composer, or the button with which an agent takes over from the AI. */
 export function Composer(props: ComposerProps) {
   const { inbox, detail, control, takeOver } = props
   const { id, status, data } = detail.conversation
   const { busy } = inbox
-  /** The box was asked for in place of the cover: it takes the keys while the cloud still hears of it. */
+  /**
+   * True once the user has pressed the cover: the text field appears at once, while the takeover is still being
+   * requested.
+   */
   const [entered, setEntered] = useState(false)
-  /** What was typed and not sent is never out of sight behind the cover. */
+  /** A draft is always visible, never hidden behind the cover. */
   const isWritten = usePicked(inbox.memory.typed.texts, texts => Boolean(texts[id]))
 
   if (status === 'closed') return <Ended id={id} memory={inbox.memory} />
@@ -67,7 +70,7 @@ export function Composer(props: ComposerProps) {
   )
 }
 
-/** A colleague may end the conversation in the middle of a long answer: its text is still the writer's. */
+/** A colleague may close the conversation while a long answer is being typed: its text can still be copied. */
 function Ended({ id, memory }: { id: string; memory: InboxMemory }) {
   const text = usePicked(memory.typed.texts, texts => texts[id] ?? '')
   async function copy() {
@@ -96,7 +99,7 @@ function Ended({ id, memory }: { id: string; memory: InboxMemory }) {
   )
 }
 
-/** The picture of a paste as a file with a name that says its type. */
+/** The pasted picture as a file whose name has the right extension. */
 function pastedImage({ clipboardData }: ClipboardEvent): File | null {
   const item = [...clipboardData.items].find(({ type }) => type.startsWith('image/'))
   const file = item?.getAsFile()
@@ -106,9 +109,9 @@ function pastedImage({ clipboardData }: ClipboardEvent): File | null {
 }
 
 type WritingProps = Omit<ComposerProps, 'control'> & {
-  /** The press that asked for the box was meant for writing. */
+  /** The user has pressed the cover, so the text field takes the focus. */
   entered: boolean
-  /** False once the focus has gone, and nothing stands in the box. */
+  /** False when an empty text field has lost the focus. */
   onEntered(entered: boolean): void
 }
 
@@ -125,11 +128,11 @@ function Writing({ inbox, detail, takeOver, beManual, entered, onEntered }: Writ
   const images = useRef<ImageComposerHandle>(null)
   const isListOpen = listOpen && !busy && can_send
 
-  // Before the next key arrives.
+  // A layout effect, so that the next key press goes to the text field.
   useLayoutEffect(() => {
     if (entered) box.current?.focus()
   }, [entered])
-  // What these composers hold ends with them, and must not keep the inbox busy.
+  // The state of these composers ends with them, so they must no longer keep the inbox busy.
   useEffect(
     () => () => {
       hold('image', false)
@@ -138,12 +141,12 @@ function Writing({ inbox, detail, takeOver, beManual, entered, onEntered }: Writ
     [hold],
   )
 
-  // A box that is removed in the middle of a word doesn't tell its end.
+  // Removing the text field during a composition fires no compositionend event.
   useEffect(() => () => typed.compose(false), [typed])
 
   function send() {
     setListOpen(false)
-    // The button has nothing to send now: the next keys are for the box.
+    // The button is disabled now, so the focus goes back to the text field.
     onEntered(true)
     box.current?.focus()
     void sends.sendText()
@@ -155,7 +158,7 @@ function Writing({ inbox, detail, takeOver, beManual, entered, onEntered }: Writ
     }
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    // What is searched for is no message, also while the list waits for another text's answer.
+    // A search for quick replies isn't a message, even while a busy inbox keeps the list closed.
     if (!listOpen) send()
   }
   function paste(event: ClipboardEvent) {
@@ -175,7 +178,7 @@ function Writing({ inbox, detail, takeOver, beManual, entered, onEntered }: Writ
   }
   return (
     <>
-      {/* Nothing that runs locks it: whoever takes over, or has just sent something, types on without losing a word. */}
+      {/* Running work never disables it: during a takeover, or right after sending, users go on typing. */}
       <textarea
         ref={box}
         className="input"

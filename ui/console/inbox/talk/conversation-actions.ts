@@ -10,16 +10,18 @@ import { detailKey, type Inbox, type Leaving, useDetailNow, useSetQuery } from '
 export type ControlAction = 'pin' | 'unpin' | 'assign' | 'end' | 'takeover' | 'disable_ai' | 'resume'
 export type Control = (action: ControlAction, more?: { member_id?: string; staff_id?: string }) => Promise<boolean>
 
-/** Part of an operation that needs a person in charge: true once one is. `about` says what a failure was to do. */
+/**
+ * Takes over from the AI if necessary; true once an agent is in charge. `about` is the second line of an error message.
+ */
 export type BeManual = (about?: string) => Promise<boolean>
 
-/** Changes who looks after the conversation, and whether it goes on. */
+/** Assigns, pins, takes over or ends a conversation. */
 export function useControl({ userId, run, inTurn, refresh }: Inbox, detail: ConversationDetail) {
   const { id, name } = detail.conversation
   const setQuery = useSetQuery()
   const now = useDetailNow(detail, userId)
 
-  // Another conversation may be open by the time that a failure is told.
+  // The error message names the conversation, since another one may be open by then.
   const change = async (action: ControlAction, more?: Parameters<Control>[1], about = name) => {
     try {
       const conversation = await customerRequest('PUT', `/conversations/${id}/control`, {
@@ -39,7 +41,7 @@ export function useControl({ userId, run, inTurn, refresh }: Inbox, detail: Conv
   const beManual: BeManual = async about =>
     now().conversation.data.mode === 'manual' || change('takeover', undefined, about)
 
-  /** True once the cloud has done it. */
+  /** True if the cloud has done it. */
   const control: Control = async (action, more) => {
     let done = false
     await run(async () => {
@@ -59,7 +61,7 @@ export function useControl({ userId, run, inTurn, refresh }: Inbox, detail: Conv
 
 const MOST = 3000
 
-/** What goes out of a typed text: the cloud takes 3,000 characters, and none that is cut in half. */
+/** Trims a text and cuts it to the 3,000 characters that the cloud accepts, but never inside a surrogate pair. */
 export function messageTextOf(typed: string): { text: string; isCut: boolean } {
   const whole = typed.trim()
   const text = whole.slice(0, MOST).replace(/[\uD800-\uDBFF]$/, '')
@@ -68,13 +70,13 @@ export function messageTextOf(typed: string): { text: string; isCut: boolean } {
 
 export type QuickReply = ConsoleRecord<{ text?: string; content?: string }>
 
-/** `draft` is the text as it was typed. */
+/** `draft` is the text before it was trimmed. */
 type SentText = { id: string; text: string; draft: string }
 type SentReply = { id: string; reply_id: string; reply_version: number; expected_version: number }
 
 /**
- * Texts and quick replies of the open conversation. One without a known outcome stays as it was sent, and goes out
- * again under the same key: the customer gets it once. `beManual` has a person in charge of the conversation.
+ * Sends texts and quick replies of the open conversation. One with an unclear outcome is kept and sent again under the
+ * same idempotency key, so the customer gets it once. `beManual` takes over from the AI first.
  */
 export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeManual) {
   const { memory, run, inTurn, refresh, userId } = inbox
@@ -85,7 +87,7 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
     rule: 'with time-out',
     slot: id,
     memory: memory.sentTexts,
-    // The conversation may have moved on since the first attempt.
+    // The conversation's newest version, which may have changed since the first attempt.
     send: ({ id, text }, key) =>
       customerRequest(
         'POST',
@@ -102,7 +104,7 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
   })
 
   const unsent = `发给${name}的消息没有发出`
-  /** Another conversation, or another account, may be on the screen by now. */
+  /** Reports the outcome by a toast, since another conversation or account may be on the screen by now. */
   function tell(outcome: Settled<unknown>, otherwise: string, query: () => void) {
     const notice = `left-open:${id}`
     if (outcome.state === 'done') dismissToast(notice)
@@ -123,7 +125,7 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
     if (outcome.state === 'done') typed.arrived(id, draft)
     refresh()
   }
-  /** From a notice: the conversation needn't be on the screen. */
+  /** Reports success, too, for a query from a toast: its conversation may not be open. */
   const tellSent = ({ state }: Settled<unknown>) => {
     if (state === 'done') toast.success('消息已发送', { description: `发给${name}` })
   }
@@ -162,7 +164,7 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
       return void toast.error(isClosed ? '对话已结束' : send_unavailable_reason || '操作失败', { description: unsent })
     const open = text.open()
     if (open && !typed.holds(leaving, open.draft)) {
-      // Sending the same text again would query the pending one, but only if it were typed to the letter.
+      // Repeating the text would query the pending one, too, but only if it is exactly the same.
       const action = { label: '查询原请求', run: queryText }
       return void toast.error('上一条消息提交结果待确认，请先查询原请求', { id: `open-text:${id}`, action })
     }
@@ -178,13 +180,13 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
   }
 
   return {
-    /** The text that is on its way, as it was typed. */
+    /** The text that is being sent, as it was typed. */
     sendingText: usePicked(typed.leaving, leaving => leaving[id]?.[0]?.typed ?? ''),
     textUnclear: text.unclear,
-    /** The quick reply whose outcome nobody knows. */
+    /** The quick reply whose outcome is unclear. */
     unclearReply: reply.unclear ? reply.body?.reply_id : undefined,
 
-    /** The press counts also while the conversation is being taken over, or another text is on its way: this one follows. */
+    /** Sends what was typed, after a running takeover or an earlier text if necessary. */
     async sendText() {
       if (!typed.texts.read()[id]?.trim()) return
       const leaving = typed.take(id)
@@ -193,7 +195,7 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
         try {
           await sendInTurn(leaving)
         } finally {
-          // Before the next one's turn.
+          // Before the next operation in the queue starts.
           typed.settle(id, leaving)
         }
       })

@@ -18,16 +18,16 @@ import {
 
 export type MediaDialogProps = {
   title: string
-  /** The picture says enough to those who see it. */
+  /** The title is only for screen readers, since the picture is visible. */
   spokenTitle?: boolean
   open: boolean
-  /** Something is under way, or nobody knows what became of it: the dialog stays. */
+  /** Sending is under way or its outcome is unclear: the dialog can't be closed. */
   held: boolean
   onClose(): void
   children: ReactNode
 }
 
-/** Shows once more what is about to be sent. */
+/** A preview of the file that is about to be sent. */
 export const MediaDialog = ({ title, spokenTitle, open, held, onClose, children }: MediaDialogProps) => (
   <Dialog open={open} onOpenChange={next => !next && !held && onClose()}>
     <DialogContent closeDisabled={held} aria-describedby={undefined}>
@@ -87,7 +87,7 @@ export function ImageComposer({ ref, ...props }: MediaComposerProps & { ref?: Re
           <Button variant="outline" disabled={held} onClick={() => setChosen(null)}>
             取消
           </Button>
-          {/* Whoever has pasted a picture presses Enter to send it. */}
+          {/* After pasting a picture users press Enter to send it. */}
           <Button
             autoFocus
             disabled={held}

@@ -14,7 +14,7 @@ export const imageAccept = (platform: string): string =>
 
 type Named = Pick<File, 'name' | 'size'>
 
-/** Why a picture can't be sent on this platform; empty when it can. */
+/** Why a picture can't be sent on this platform; empty if it can. */
 export const imageTrouble = (file: Named, platform: string): string =>
   pictureTrouble(file, sizeRule(platform), platform === 'wecom')
 
@@ -24,7 +24,7 @@ export const ATTACHMENT_FILE_ACCEPT = '.ppt,.pptx,.pdf,.txt,.docx,.doc,.xlsx,.xl
 export const attachmentAccept = { file: ATTACHMENT_FILE_ACCEPT, video: 'video/mp4' }
 const endings = { file: /\.(pptx?|pdf|txt|docx?|xlsx?|csv|zip|rar|gz)$/i, video: /\.mp4$/i }
 
-/** The same for a file or a film. */
+/** The same for a file or a video. */
 export function attachmentTrouble({ name, size }: Named, kind: AttachmentKind, platform: string): string {
   const most = kind === 'video' && platform === 'wechat_kf' ? 10 : 20
   if (size === 0 || size > most * MB) return `${kind === 'video' ? '视频' : '文件'}大小不能超过${most}MB`
@@ -33,12 +33,12 @@ export function attachmentTrouble({ name, size }: Named, kind: AttachmentKind, p
 
 export type MediaComposerProps = {
   conversationId: string
-  /** Their name. */
+  /** The customer's name. */
   customer: string
   version: number
   platform: string
   disabled: boolean
-  /** Whether something is being sent, or was sent and nobody knows whether it arrived. */
+  /** True while something is being sent or has an unclear outcome. */
   onBusy(busy: boolean): void
   onSent(): void
 }
@@ -46,12 +46,13 @@ export type MediaComposerProps = {
 type Uploaded = { id: string }
 const rule = 'with time-out'
 
-/** What becomes of a chosen file: "sent" ends it; a refusal leaves it chosen. */
+/** The outcome for the chosen file: after "refused" it stays chosen; "gone" means that the composer was unmounted. */
 type Step = 'sent' | 'refused' | 'unclear' | 'gone'
 
 /**
- * Sends a file in two steps, each under its own key: its bytes become an asset of the conversation, and the asset a
- * message. A lost answer is asked for, so that nothing is uploaded or sent twice.
+ * Sends a file in two requests, each with its own idempotency key: first its bytes become an asset of the conversation,
+ * then the asset becomes a message. After a lost answer the outcome is queried, so that nothing is uploaded or sent
+ * twice.
  */
 export function useMediaSend(
   path: 'image' | 'attachment',
@@ -62,7 +63,7 @@ export function useMediaSend(
     rule,
     unreadable: path === 'image' ? '图片读取失败' : '附件读取失败',
     send: (body, key) => customerRequest('POST', `${base}-uploads`, body, key),
-    // A refusal says that nothing is there: the file is sent anew.
+    // A definite refusal means that nothing was stored: the file is sent again.
     find: key => orNothing(rule, customerRequest('GET', `${base}-uploads/${key}`)),
   })
   const message = usePendingRequest<{ asset_id: string; expected_version: number }, unknown>({
@@ -95,7 +96,7 @@ export function useMediaSend(
     return settle(await message.send({ asset_id: uploaded.value.id, expected_version: started.current }))
   }
 
-  /** True once the customer gets it. */
+  /** True if the message was sent. */
   async function run(work: () => Promise<Step>): Promise<boolean> {
     if (running.current) return false
     running.current = true

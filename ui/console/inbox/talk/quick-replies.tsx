@@ -8,19 +8,19 @@ export type QuickRepliesProps = {
   open: boolean
   onOpen(open: boolean): void
   disabled: boolean
-  /** What follows the "/" in the box. */
+  /** The text after the "/" in the composer. */
   search: string
-  /** One whose outcome nobody knows: choosing it again asks for it. */
+  /** The reply whose outcome is unclear: choosing it again queries the outcome. */
   unclear: string | undefined
   onChoose(reply: QuickReply): void
-  /** Where the user types meanwhile. */
+  /** The composer's text field, which keeps the focus. */
   box: RefObject<HTMLTextAreaElement | null>
 }
 
-/** Formatted text has to be parsed for this: once, and only while the list is open. */
+/** Memoised, since formatted text has to be parsed for it. Rendered only while the list is open. */
 const Opening = memo(({ data }: Pick<QuickReply, 'data'>) => <span className="cut quiet">{openingOf(data)}</span>)
 
-/** Prepared answers, by their button or by a "/" at the beginning of the text. */
+/** Canned replies, opened by a button or by typing "/" at the beginning. */
 export function QuickReplies(props: QuickRepliesProps) {
   const { open, onOpen, disabled, search, unclear, onChoose, box } = props
   const { data, error, refetch } = useResourceQuery<QuickReply>('quick_reply')

@@ -28,20 +28,20 @@ const clock = { hour: '2-digit', minute: '2-digit', hour12: false } as const
 const today = new Intl.DateTimeFormat('zh-CN', clock)
 const otherDay = new Intl.DateTimeFormat('zh-CN', { month: 'short', day: 'numeric', ...clock })
 
-/** The time of day; what was said on another day says so. */
+/** The time of day, with the date for messages of other days. */
 function timeOfDay(seconds: number | undefined): string {
   if (!seconds) return ''
   const at = new Date(seconds * 1000)
   return (at.toDateString() === new Date().toDateString() ? today : otherDay).format(at)
 }
 
-/** In place of a conversation that is being opened; what was said in it is on its way, too. */
+/** Shown while a conversation is opening; it already fetches the messages. */
 export function Opening({ id, userId }: { id: string; userId: string }) {
   useMessages(id, userId)
   return <LoadingFace label="正在加载对话…" />
 }
 
-/** The conversation that is open. */
+/** The open conversation. */
 export const Talk = memo(function Talk({ inbox, detail, members }: TalkProps) {
   const { control, takeOver, beManual } = useControl(inbox, detail)
   return (
@@ -57,7 +57,8 @@ function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation
   const { id, name } = conversation
   const read = useMessages(id, userId)
   const { messages, pageCount, error, again } = read
-  // Whoever reads further up is moved by an answer of the shop's own people, not by every customer's word.
+  // Users who have scrolled up are taken to the end only by messages of the shop's own agents, not by those of
+  // customers.
   const byStaff = !['user', 'assistant'].includes(messages.at(-1)?.role ?? '')
   if (pageCount === 0)
     return error ? (
@@ -80,7 +81,7 @@ function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation
   )
 }
 
-/** Who the conversation is with, and what can be done with it as a whole. */
+/** The customer's name, and actions on the whole conversation. */
 export function TalkHead({ inbox, detail, members, control }: TalkProps & { control: Control }) {
   const { busy, userId } = inbox
   const { name, status, data } = detail.conversation
@@ -91,7 +92,7 @@ export function TalkHead({ inbox, detail, members, control }: TalkProps & { cont
   const end = async () => {
     if (await control('end')) setEnding(false)
   }
-  /** Nothing else on the screen shows whose it is now. */
+  /** Shows a toast, since nothing else on the screen tells who has the conversation now. */
   const pass = async (member_id: string, to: string) => {
     if (await control('assign', { member_id })) toast.success(`已转接给${to}`)
   }

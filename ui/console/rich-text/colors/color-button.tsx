@@ -36,7 +36,7 @@ export const colorName = (color: string): string =>
 export type ColorButtonProps = {
   color: string
   disabled: boolean
-  /** The selection has to be kept before anything opens. */
+  /** Saves the selection, which opening the palette would lose. */
   onOpen(): void
   onApply(color: string): void
   onRemove(): void
@@ -45,7 +45,7 @@ export type ColorButtonProps = {
 
 const stayInText = (event: { preventDefault(): void }) => event.preventDefault()
 
-/** The last colour at a press, the others behind an arrow. */
+/** A button for the last colour, and an arrow that opens the palette. */
 export function ColorButton({ color, disabled, onOpen, onApply, onRemove, onCustom }: ColorButtonProps) {
   const [open, setOpen] = useState(false)
   const close = (run: () => void) => () => {

@@ -8,7 +8,7 @@ const pair = (hex: string, place: number): number => {
   const text = hex.slice(place * 2, place * 2 + 2)
   return /^[0-9a-f]{2}$/i.test(text) ? Number.parseInt(text, 16) : 0
 }
-/** Red, green and blue from 0 to 255; what can't be read counts as none. */
+/** Red, green and blue from 0 to 255; invalid digits count as 0. */
 export const channelsOf = (hex: string): [number, number, number] => [pair(hex, 0), pair(hex, 1), pair(hex, 2)]
 
 const byte = (value: number) =>
@@ -46,7 +46,7 @@ export function hsvToHex(h: number, s: number, v: number): string {
 
 export const isHexColor = (text: string) => /^[0-9a-f]{6}$/i.test(text)
 
-/** The next state for a colour that came from outside; greys and black have no hue of their own. */
+/** The picker's state after the value was changed from outside. Greys and black have no hue, so the old one is kept. */
 export function followColor(state: Hsv, hex: string): Hsv {
   if (!isHexColor(hex)) return state
   const next = hexToHsv(hex)
@@ -63,12 +63,12 @@ const channels = [
   ['B', 'Blue channel'],
 ] as const
 
-/** Where the pointer is inside the element, from 0 to 1. */
+/** The pointer's position inside the element, from 0 to 1. */
 const fraction = ({ currentTarget, clientX, clientY }: PointerEvent) => {
   const { left, top, width, height } = currentTarget.getBoundingClientRect()
   return { x: within((clientX - left) / width), y: within((clientY - top) / height) }
 }
-/** A press and what follows it while the button is held. */
+/** Pointer handlers for dragging. */
 const dragging = (move: (event: PointerEvent) => void) => ({
   onPointerDown(event: PointerEvent) {
     event.currentTarget.setPointerCapture(event.pointerId)
@@ -90,7 +90,7 @@ export function HsvColorPicker({ value, onChange }: HsvColorPickerProps) {
     setState(all)
     onChange(hsvToHex(all.h, all.s, all.v))
   }
-  /** The keys of a slider; each has its own change. */
+  /** Arrow keys and others for a slider; each key has a change of its own. */
   const keys = (changes: Record<string, (step: number) => Partial<Hsv>>) => (event: KeyboardEvent) => {
     const change = changes[event.key]
     if (!change) return

@@ -5,14 +5,14 @@ declare global {
   interface Window {
     richTrial: {
       sanitizeRichHtml: typeof sanitizeRichHtml
-      /** What the editor holds by now, as its form would store it. */
+      /** The editor's present value, as its form would store it. */
       value(): string
       give(html: string): void
       busy: boolean
       requests: CloudRequest[]
-      /** The next imports are stored, but their answers get lost. */
+      /** Imports are stored, but their answers get lost. */
       losing: boolean
-      /** No stored picture can be read. */
+      /** No stored picture can be fetched. */
       failing: boolean
     }
   }

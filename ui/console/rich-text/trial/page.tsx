@@ -19,7 +19,7 @@ const assetOf = (id: string) => ({
   data: { mime: 'image/png', width: 400, height: 300 },
 })
 
-/** The pictures' cloud: every picture exists, and an import makes one. */
+/** Fakes the cloud: every picture exists, and an import creates one. */
 const privateCustomerRequest: DovrelDesktop['privateCustomerRequest'] = async (request: CloudRequest) => {
   const { richTrial } = window
   richTrial.requests.push(request)

@@ -11,15 +11,18 @@ import { useLatest } from '#ui/kit/use-latest.ts'
 
 export type SurfaceHandle = {
   readonly element: HTMLElement | null
-  /** Keeps where the user is, or goes to `range`, before something else takes the focus. */
+  /** Saves the selection, or selects `range`, before something else takes the focus. */
   keepPlace(range?: Range): void
-  /** Brings the focus and the selection back; where none was kept, to the start or, if asked, to the end. */
+  /** Restores focus and selection. Without a saved selection the caret goes to the start or, with "end", to the end. */
   restorePlace(otherwise?: 'end'): void
-  /** The text was put there anew: no place in it is where the user was. */
+  /** Forgets the saved selection, because the content was replaced. */
   forgetPlace(): void
-  /** The selection inside the surface, or none. */
+  /** The selection if it lies inside the surface, else null. */
   selection(): Range | null
-  /** Runs one of the browser's editing commands at the kept place; its own undo history knows it. */
+  /**
+   * Runs one of the browser's editing commands at the saved selection, so that it is part of the browser's undo
+   * history.
+   */
   execute(command: string, argument?: string): void
 }
 
@@ -28,22 +31,22 @@ export type EditableSurfaceProps = {
   label: string
   disabled?: boolean
   className?: string
-  /** `spelling`: an input method is still at it, and its text can't be refused yet. */
+  /** `spelling` is true during the composition of an input method, whose text can't be refused yet. */
   onInput(spelling: boolean): void
-  /** Before `length` more characters stand there; false refuses them. */
+  /** Called before `length` more characters are inserted; false prevents it. */
   admits?(length: number): boolean
-  /** `html` and `text` of what is pasted; a drop gives its text only. */
+  /** `html` and `text` of a paste; a drop has only `text`. */
   onPaste(content: { html: string; text: string }): void
   onUndo(): void
   onRedo(): void
-  /** The keys for formats, in place of what the browser would do: it also knows some that a text can't hold. */
+  /** Handles the shortcuts for formats. The browser's own handling also knows formats that the text can't contain. */
   onFormat?(format: 'bold' | 'italic' | 'underline'): void
   onPressed?(target: EventTarget): void
 }
 
 const formats: Readonly<Record<string, 'bold' | 'italic' | 'underline'>> = { b: 'bold', i: 'italic', u: 'underline' }
 
-/** A text that is edited where it stands. What goes into it and what comes out is the caller's to clean. */
+/** A contenteditable field. The caller sanitises what goes in and what comes out. */
 export function EditableSurface(props: EditableSurfaceProps) {
   const {
     ref,
@@ -73,12 +76,12 @@ export function EditableSurface(props: EditableSurfaceProps) {
     now?.addRange(range)
   }
   function keepPlace(range?: Range) {
-    // Selected, too: what takes the focus next reads it once more.
+    // Selects the range, too, since the selection is read again when the focus is lost.
     if (range) select(range)
     place.current = selection()?.cloneRange() ?? place.current
   }
   function restorePlace(otherwise?: 'end') {
-    // A selection made by the key before this one may not have been told yet.
+    // A selection made by the previous key press may not have fired selectionchange yet.
     if (document.activeElement === element.current) keepPlace()
     element.current?.focus()
     const kept = inside(place.current)
@@ -106,7 +109,7 @@ export function EditableSurface(props: EditableSurfaceProps) {
   const admitting = useLatest(admits)
   useEffect(() => {
     const surface = element.current
-    // React's event of this name is another one.
+    // React's `onBeforeInput` is a different event, so the native one is used.
     function check(event: InputEvent) {
       if (!event.inputType.startsWith('insert') || event.isComposing) return
       const replaced = getSelection()?.toString().length ?? 0
@@ -117,10 +120,10 @@ export function EditableSurface(props: EditableSurfaceProps) {
   }, [])
 
   const keeping = useLatest(keepPlace)
-  // A selection may also end outside, where the button of the mouse is let go.
+  // On the document, since a selection by mouse may end outside the surface.
   useEffect(() => {
     const keep = () => {
-      // Behind a dialog the browser moves it as it likes.
+      // While a dialog has the focus, the browser moves the selection arbitrarily.
       if (document.activeElement === element.current) keeping.current()
     }
     document.addEventListener('selectionchange', keep)
@@ -136,7 +139,7 @@ export function EditableSurface(props: EditableSurfaceProps) {
     if (run) run()
     else if (format) onFormat?.(format)
   }
-  /** A file brings no words: what is selected stays. */
+  /** A pasted or dropped file has no text: it must not replace the selection. */
   function take(html: string, text: string) {
     if (html || text) onPaste({ html, text })
   }

@@ -6,22 +6,22 @@ import { createStore, useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 
 export type EditorRegistration = {
-  /** Holds what isn't saved, or a write whose outcome is open. */
+  /** There are unsaved changes, or a write has an unclear outcome. */
   dirty: boolean
-  /** Can neither save nor discard right now. */
+  /** Can be neither saved nor discarded right now. */
   locked?: boolean
-  /** True only when the content is safely stored; the editor itself shows why it isn't. */
+  /** True only if the content is stored; otherwise the editor itself shows the reason. */
   save(): Promise<boolean>
   discard(): void
 }
 
 /**
- * The editors that hold something. Mostly that is one; a form with a second editor on top makes two, and whatever
- * becomes of the upper one, the form below stays guarded.
+ * The stack of editors with unsaved changes. There is usually one, but a form can open a second editor on top, and must
+ * stay guarded after that one has closed.
  */
 export function createOpenEditors() {
   const flags = createStore({ dirty: false, locked: false })
-  /** The newest first. */
+  /** From the newest to the oldest. */
   let editors: readonly EditorRegistration[] = []
   function set(next: readonly EditorRegistration[]) {
     editors = next
@@ -31,12 +31,12 @@ export function createOpenEditors() {
 
   return {
     flags,
-    /** The way back takes only this registration out. */
+    /** Returns a function that removes only this registration. */
     register(editor: EditorRegistration): () => void {
       set([editor, ...editors])
       return () => set(editors.filter(each => each !== editor))
     },
-    /** The upper editor first: the form below may be saved on top of what that changes. */
+    /** Saves the upper editor first, because the form below may contain its result. */
     async save(): Promise<boolean> {
       for (const editor of unsaved()) if (!(await editor.save())) return false
       return true
@@ -44,15 +44,15 @@ export function createOpenEditors() {
     discard() {
       for (const editor of unsaved()) editor.discard()
     },
-    /** Asks for none of them any more, until they register again. */
+    /** Unregisters all editors, until they register again. */
     release: () => set([]),
   }
 }
 
 type Guard = {
-  /** The way back takes only this registration out. */
+  /** Returns a function that removes only this registration. */
   register(editor: EditorRegistration): () => void
-  /** Changes the page, section or enterprise, now or after the user's choice. */
+  /** Runs `action` at once, or after the user has saved or discarded unsaved changes. */
   navigate(action: () => void): void
 }
 
@@ -64,7 +64,7 @@ export function useEditorGuard(): Guard {
   return guard
 }
 
-/** Reports an editor while it holds something. Its functions may change at every draw without registering anew. */
+/** Registers an editor while it has unsaved changes. Its callbacks may change with every render. */
 export function useGuardedEditor(editor: EditorRegistration): void {
   const { register } = useEditorGuard()
   const latest = useLatest(editor)
@@ -80,7 +80,7 @@ export function useGuardedEditor(editor: EditorRegistration): void {
   }, [dirty, locked, register])
 }
 
-/** Stands around the whole console: nobody leaves unsaved work without being asked. */
+/** Wraps the console and asks before unsaved changes are lost. */
 export function EditorGuardProvider({ children }: { children: ReactNode }) {
   const [editors] = useState(createOpenEditors)
   const { dirty, locked } = useStore(editors.flags)
@@ -104,7 +104,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
     disabled: !dirty,
     withResolver: true,
   })
-  // An update ends the program without asking the window; what to do with these edits is the user's to say.
+  // An update ends the program without asking the window. The user must decide about unsaved edits, so they block it.
   useEffect(() => {
     if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')))
   }, [dirty])
@@ -134,7 +134,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
     goOn()
   }
 
-  // A save that was under way has ended, or the editor has gone: nothing is left to ask about.
+  // The question is obsolete once a running save has ended or the editor was unmounted.
   const isFree = !dirty && !saving && (action !== null || leaving.status === 'blocked')
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each way that has become free
   useEffect(() => {
@@ -152,7 +152,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
             <Button variant="outline" disabled={held} onClick={discard}>
               不保存，继续
             </Button>
-            {/* The Enter that follows by habit must not throw anything away. */}
+            {/* Users press Enter by habit, so the focus is on the button that loses nothing. */}
             <Button autoFocus disabled={held} onClick={saveFirst}>
               {saving ? '保存中...' : '保存后，继续'}
             </Button>

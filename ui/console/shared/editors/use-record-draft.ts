@@ -7,21 +7,16 @@ type Stored = { id: string; version: number }
 type Change<Draft> = Partial<Draft> | ((current: Draft) => Partial<Draft>)
 
 export type RecordDraft<Base extends Stored, Draft> = {
-  /** What the draft was made of: its version goes along with a save. Null for a new record. */
+  /** The record that the draft was made from, whose version is sent with a save. Null for a new record. */
   base: Base | null
   value: Draft
   dirty: boolean
-  /**
-   * A function gets the draft as it is by then: for what comes later than the press that asked for it. `change` itself
-   * is the same at every draw.
-   */
+  /** Pass a function if the change comes after a wait: it gets the newest draft. `change` is memoised. */
   change(part: Change<Draft>): void
-  /** After a save or a reload: the record that the draft is from now on made of. */
+  /** Starts a new draft from this record, after a save or a reload. */
   accept(base: Base | null): void
   reset(): void
-  /**
-   * After a save of `sent`: what was changed while it was on its way is still to be saved. True when that is nothing.
-   */
+  /** Call it after `sent` was saved: changes made during the save are kept as unsaved ones. True if there are none. */
   settle(sent: Draft, saved: Base): boolean
 }
 
@@ -31,15 +26,15 @@ const changed = <Draft extends object>(value: Draft, part: Change<Draft>): Draft
 })
 
 /**
- * A working copy of a record. A newer answer of the cloud replaces it only while it is clean, so a colleague's change
- * never wipes out what is being typed: the save then meets the newer version and says so. With `merge`, what the
- * user hasn't touched is taken over, and only two changes of the same member meet a refusal.
+ * A draft of a record. A newer version from the cloud replaces it only if it has no unsaved changes, so that a
+ * colleague's change never overwrites what is being typed; the save is then refused as outdated. With `merge` a newer
+ * version is merged into the draft, and only changes of the same property conflict.
  */
 export function useRecordDraft<Base extends Stored, Draft extends object>(options: {
-  /** The newest answer; null for a new record, undefined while none is there. */
+  /** The newest version from the cloud; null for a new record, undefined while loading. */
   stored: Base | null | undefined
   draftOf(base: Base | null): Draft
-  /** What of the draft counts as a change; by default everything. */
+  /** The part of the draft that counts as a change; by default all of it. */
   contentOf?(draft: Draft): unknown
   merge?(base: Draft, mine: Draft, theirs: Draft): Draft | null
 }): RecordDraft<Base, Draft> {
@@ -50,9 +45,9 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   const accept = (base: Base | null) => setState({ base, value: draftOf(base) })
   if (stored !== undefined && stored !== seen.current) {
     const isCurrent = stored?.id !== state.base?.id || (stored?.version ?? 0) >= (state.base?.version ?? 0)
-    // A save whose answer was lost comes back this way: nothing is left to be saved then.
+    // The stored version equals the draft when a save has succeeded but its answer was lost.
     const isFree = !dirty || isStoredAlike(contentOf(draftOf(stored)), contentOf(state.value))
-    // Otherwise it waits until the changes are given up.
+    // Otherwise the newer version is adopted after the changes were discarded.
     if (isFree || !isCurrent) seen.current = stored
     if (isFree && isCurrent) accept(stored)
     else if (stored && stored.id === state.base?.id && stored.version > state.base.version) {
@@ -75,7 +70,7 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
       const value = now === sent ? draftOf(saved) : merge(sent, now, draftOf(saved))
       const isWhole = value !== null && isStoredAlike(contentOf(value), contentOf(draftOf(saved)))
       if (isWhole) accept(saved)
-      // Otherwise a colleague has changed the same since it was sent: the draft goes on as one of the older version.
+      // Otherwise a colleague has changed the same property since the save: the draft stays based on the older version.
       else if (value) setState({ base: saved, value })
       return isWhole
     },

@@ -7,7 +7,7 @@ import { Button } from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../requests/request.ts'
 import { useObjectUrl } from './local-files.ts'
 
-/** Where the cloud answers with a picture's bytes. */
+/** The requests that return a picture's bytes. */
 type PicturePath =
   | `/conversations/${string}/images/${string}`
   | `/material-assets/${string}`
@@ -18,7 +18,7 @@ export type AssetImageProps = {
   queryKey: readonly unknown[]
   path: PicturePath
   loading?: string
-  /** In place of the reason why it can't be shown. */
+  /** Replaces the error message. */
   failure?: ReactNode
   alt?: string
   width?: number
@@ -28,8 +28,8 @@ export type AssetImageProps = {
 }
 
 /**
- * A picture or film that the cloud hands over as text, with its faces. It is read when it comes near, and forgotten a
- * minute after nobody shows it.
+ * A picture or video whose bytes the cloud returns as base64. It is fetched when it comes near the visible area, and
+ * dropped from the cache a minute after it was last shown.
  */
 export function AssetImage(props: AssetImageProps) {
   const { queryKey, path, loading = '正在加载图片…', failure, captioned, alt, width, height } = props
@@ -44,7 +44,7 @@ export function AssetImage(props: AssetImageProps) {
     retry: false,
     gcTime: 60_000,
     staleTime: Number.POSITIVE_INFINITY,
-    // Bytes can't be compared, and needn't be.
+    // Comparing the bytes of two answers would be slow and useless.
     structuralSharing: false,
   })
   const url = useObjectUrl(data?.content)

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { OutcomeRule } from '../requests/request.ts'
 import { type Settled, usePendingRequest } from '../requests/use-pending-request.ts'
 
-/** The whole file as base64, for a request's body. */
+/** Reads a file as base64 for a request body. */
 export const base64Of = (file: Blob, failure: string): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader()
@@ -11,15 +11,15 @@ export const base64Of = (file: Blob, failure: string): Promise<string> =>
     reader.readAsDataURL(file)
   })
 
-/** Until the page shows what was just set: a large file keeps it from drawing for a while. */
+/** Resolves after the next paint: reading a large file blocks rendering for a while. */
 export const afterPaint = (): Promise<void> =>
   new Promise(resolve => {
     requestAnimationFrame(() => setTimeout(resolve))
-    // Nothing is drawn in a window out of sight.
+    // A hidden window doesn't paint, so its animation frames never come.
     setTimeout(resolve, 100)
   })
 
-/** An address under which this page shows or plays `content`, for as long as the component shows it. */
+/** An object URL for `content`, which is revoked when the component is unmounted. */
 export function useObjectUrl(content: Blob | null | undefined): string | undefined {
   const [url, setUrl] = useState<string>()
   useEffect(() => {
@@ -31,17 +31,17 @@ export function useObjectUrl(content: Blob | null | undefined): string | undefin
   return content ? url : undefined
 }
 
-/** Long enough for the browser to have taken the bytes. */
+/** Long enough for the browser to have started the download. */
 const TAKEN_MS = 40_000
 
-/** Gives the user a file whose bytes the page holds. */
+/** Downloads bytes that the page holds as a file. */
 export function handOver(bytes: Uint8Array<ArrayBuffer>, name: string) {
   const href = URL.createObjectURL(new Blob([bytes], { type: 'application/octet-stream' }))
   Object.assign(document.createElement('a'), { href, download: name }).click()
   setTimeout(() => URL.revokeObjectURL(href), TAKEN_MS)
 }
 
-/** Why a picture can't be taken, at `most` MB; empty when it can. */
+/** Why a picture can't be used, with `most` as the limit in MB; empty if it can. */
 export function pictureTrouble({ name, size }: Pick<File, 'name' | 'size'>, most: number, takesGif = false): string {
   const fits = (takesGif ? /\.(png|jpe?g|gif)$/i : /\.(png|jpe?g)$/i).test(name)
   return fits && size > 0 && size <= most * 1_048_576 ? '' : `支持JPG、PNG${takesGif ? '、GIF' : ''}格式，最大${most}MB`
@@ -49,16 +49,16 @@ export function pictureTrouble({ name, size }: Pick<File, 'name' | 'size'>, most
 
 export type KeyedUploadOptions<Fields, Answer> = {
   rule: OutcomeRule
-  /** Said when the file can't be read from the disk. */
+  /** The error message if the file can't be read from the disk. */
   unreadable: string
   send(body: Fields & { content_base64: string }, key: string): Promise<Answer>
-  /** Reads what was stored under a key; null when nothing was, and the user has to start again. */
+  /** Returns what was stored under an idempotency key; null if nothing was, and the user has to start again. */
   find(key: string): Promise<Answer | null>
 }
 
 /**
- * A file that goes to the cloud once: read whole, sent under a key, and asked for by that key when its answer was lost.
- * A file that can't be read was never sent, so nothing stays open.
+ * Uploads a file once: it is read and sent under an idempotency key, and after a lost answer the outcome is queried by
+ * that key. A file that can't be read was never sent, so no outcome is unclear.
  */
 export function useKeyedUpload<Fields extends object, Answer>(options: KeyedUploadOptions<Fields, Answer>) {
   const content = useRef('')
@@ -67,13 +67,13 @@ export function useKeyedUpload<Fields extends object, Answer>(options: KeyedUplo
   const { rule, unreadable, send, find } = options
   const request = usePendingRequest<Fields, Answer>({
     rule,
-    // The bytes stay out of the frozen body, which is written as text once more.
+    // The bytes are kept out of the pending request's body, which is serialised once more.
     send: (fields, key) => send({ ...fields, content_base64: content.current }, key),
     find,
   })
 
   async function upload(file: Blob, fields: Fields): Promise<Settled<Answer>> {
-    // A second press while the file is still being read would send it twice.
+    // A second click while the file is still being read would upload it twice.
     if (running.current) return { state: 'changed' }
     running.current = true
     setReading(true)

@@ -11,17 +11,17 @@ import { AssetImage } from './asset-image.tsx'
 import { pictureTrouble, useKeyedUpload, useObjectUrl } from './local-files.ts'
 
 export type MaterialImageFieldProps = {
-  /** The chosen picture; may be empty. */
+  /** The id of the chosen picture; may be empty. */
   id: string
   scope: MaterialScope
   disabled?: boolean
   onChange(id: string): void
-  /** The form waits while this holds work. */
+  /** True while a picture is chosen but not uploaded, or its upload is running or unclear: the form can't be saved. */
   onBusy(busy: boolean): void
   uploadLabel?: string
 }
 
-/** Picks one picture and keeps it among the materials; the form knows only its id. */
+/** Uploads a picture to the shared materials. The form only gets its id. */
 export function MaterialImageField(props: MaterialImageFieldProps) {
   const { id, scope, disabled = false, onChange, onBusy, uploadLabel } = props
   const [file, setFile] = useState<File | null>(null)
@@ -42,7 +42,7 @@ export function MaterialImageField(props: MaterialImageFieldProps) {
     report.current(isBusy)
     return () => report.current(false)
   }, [isBusy])
-  /** What comes after the field has gone belongs to nobody. */
+  /** Results that arrive after unmounting are dropped. */
   const shown = useShown()
 
   function choose(picked: File | undefined) {

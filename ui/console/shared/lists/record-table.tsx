@@ -9,7 +9,7 @@ import type { ListState } from './use-paged-list.ts'
 
 export type Column<Row> = {
   title: ReactNode
-  /** Stable where the title isn't text. */
+  /** The column's React key; needed if the title isn't text. */
   id?: string
   cell(row: Row): ReactNode
   className?: string
@@ -30,24 +30,24 @@ export type RecordTableProps<Row extends { id: string }> = {
   empty: ReactNode
   loadingText?: string
   onOpen?(row: Row): void
-  /** Rows that open something beside the table; `current` is the one that is open. */
+  /** A click on a row opens something beside the table; `current` is the id of the open row. */
   onSelect?(row: Row): void
-  /** What a row's button is called, where its first cell doesn't say what it opens. */
+  /** The accessible name of a row's button, if its first cell doesn't say what it opens. */
   openerLabel?(row: Row): string
   current?: string
-  /** A list that grows while it is scrolled. Only what is in sight is drawn. */
+  /** Infinite scrolling, with only the visible rows rendered. */
   growing?: Growing
-  /** For rows that can be dragged. */
+  /** Attributes of the rows, such as those for drag and drop. */
   rowProps?(row: Row): ComponentProps<'tr'>
 }
 
 type Growing = {
   more(): void
-  /** Below the last row: what is on its way, or why nothing more came. */
+  /** Shown below the last row: a spinner, or why further rows couldn't be loaded. */
   foot?: ReactNode
 }
 
-/** A list of records with its faces: on the way, failed, empty. A refresh leaves what is seen where it is. */
+/** A table of records, or in its place the loading, error or empty state. A refetch keeps the rows on the screen. */
 export function RecordTable<Row extends { id: string }>(props: RecordTableProps<Row>) {
   const { list, empty, loadingText } = props
   if (list.loading) return <LoadingFace label={loadingText} />
@@ -56,14 +56,14 @@ export function RecordTable<Row extends { id: string }>(props: RecordTableProps<
   return <Rows {...props} />
 }
 
-/** A control of its own in a row, or in a menu that it has opened, isn't the row. */
+/** A click on the row itself, and not on one of its controls or in a menu that one of them has opened. */
 const isOnRow = ({ target, currentTarget }: MouseEvent<HTMLElement>) =>
   target instanceof Element &&
   currentTarget.contains(target) &&
   !target.closest('button:not(.row-opener), label, input, a')
 
 const ROW = 56
-/** How near the end of the list the next rows are asked for. */
+/** Pixels before the end of the list at which further rows are fetched. */
 const NEAR = 100
 
 function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
@@ -86,7 +86,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
     if (area && area.scrollHeight - area.scrollTop - area.clientHeight < NEAR) growing?.more()
   }
   const asking = useLatest(askForMore)
-  // A tall window may show all that is there without ever being scrolled.
+  // In a tall window the first rows may leave nothing to scroll.
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again whenever rows have come
   useEffect(() => asking.current(), [rows.length])
 
@@ -152,7 +152,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
   )
 }
 
-/** Stands for the rows that are out of sight. */
+/** Takes the place of the rows that aren't rendered. */
 const Gap = ({ height }: { height: number }) => height > 0 && <tr className="gap" style={{ height }} />
 
 export type ListFootProps = {
@@ -161,7 +161,7 @@ export type ListFootProps = {
   hasNext: boolean
   next(): void
   previous(): void
-  /** Which page it is, from 1, where that is told. */
+  /** The page's number from 1, if it is shown. */
   page?: number
   disabled?: boolean
 }
@@ -181,7 +181,7 @@ export const ListFoot = ({ total, offset, hasNext, next, previous, page, disable
 
 const sizes = [20, 50, 100].map(size => [String(size), String(size)] as const)
 
-/** How many rows a page has, as the user chooses. */
+/** The user's choice of rows for each page. */
 export const usePageSize = () => useState(20)
 
 export type SizedFootProps = ListFootProps & { size: number; onSize(size: number): void }
@@ -199,11 +199,11 @@ export const SizedFoot = ({ size, onSize, ...foot }: SizedFootProps) => (
 
 type GrowingList<Row> = ListState<Row> & { hasMore: boolean; loadingMore: boolean; moreFailed: string; more(): unknown }
 
-/** A further page that can't be read is told in place of the list, like the first one. */
+/** Shows the failure of a further page in place of the list, like that of the first one. */
 export const withFurtherFailure = <Row,>(list: GrowingList<Row>): ListState<Row> =>
   list.moreFailed ? { ...list, failure: list.moreFailed, retry: () => void list.more() } : list
 
-/** How many there are, and the next ones at a press. */
+/** The number of records, and a button that loads more. */
 export const MoreFoot = <Row,>({ list }: { list: GrowingList<Row> }) => (
   <footer className="list-foot">
     <span className="small quiet">共{list.total}条记录</span>
@@ -217,7 +217,7 @@ export const MoreFoot = <Row,>({ list }: { list: GrowingList<Row> }) => (
 
 export type FilterButtonsProps = { onReset(): void; onSearch(): void; disabled?: boolean }
 
-/** The end of a filter: what is typed counts once "搜索" is pressed. */
+/** The buttons at the end of a filter: its input is applied by "搜索". */
 export const FilterButtons = ({ onReset, onSearch, disabled }: FilterButtonsProps) => (
   <>
     <Button variant="ghost" size="sm" onClick={onReset}>

@@ -11,13 +11,13 @@ import { onEnter } from '#ui/kit/parts/index.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import type { onceMore } from '../requests/request.ts'
 
-/** What the lists and threads that grow page by page have in common. */
+/** Helpers for lists and threads that load page by page. */
 
 type Pages = InfiniteData<{ items: readonly { id: string }[] }>
 
 /**
- * For `structuralSharing`. One new message moves all rows to other places: each stays the object that it was unless it
- * has changed itself, so that only what is new is drawn.
+ * For `structuralSharing` of React Query. A new message shifts all rows, but unchanged ones keep their object identity,
+ * so that only new and changed rows are rendered.
  */
 export function keepRows(before: unknown, now: unknown): unknown {
   const known = new Map((before as Pages | undefined)?.pages.flatMap(({ items }) => items.map(row => [row.id, row])))
@@ -30,7 +30,7 @@ export function keepRows(before: unknown, now: unknown): unknown {
 
 type Growing = { isFetching: boolean; fetchNextPage(): Promise<unknown>; refetch(): Promise<unknown> }
 
-/** Reads a further page at once. That breaks off a refresh, and what it would have brought is read afterwards. */
+/** Fetches a further page at once. That cancels a running refetch, which is therefore repeated afterwards. */
 export async function readFurther({ isFetching, fetchNextPage, refetch }: Growing): Promise<void> {
   await fetchNextPage()
   if (isFetching) await refetch()
@@ -39,18 +39,18 @@ export async function readFurther({ isFetching, fetchNextPage, refetch }: Growin
 export type ListState<Row> = {
   rows: readonly Row[]
   total: number
-  /** Nothing is there yet. */
+  /** The first answer is still missing. */
   loading: boolean
-  /** Why nothing is there. */
+  /** Why there are no rows. */
   failure: string
-  /** Older rows stay on the screen meanwhile. */
+  /** A refetch is running; the old rows stay on the screen. */
   refreshing: boolean
   retry(): void
 }
 
 const failureOf = (error: unknown) => (error instanceof Error ? error.message : error ? String(error) : '')
 
-/** A query that gives all its rows at once, as a list with its faces. */
+/** The list state of a query that returns all rows at once. */
 export const listStateOf = <Row>(
   query: { data: unknown; error: Error | null; isFetching: boolean; refetch(): unknown },
   rows: readonly Row[],
@@ -63,7 +63,7 @@ export const listStateOf = <Row>(
   retry: () => void query.refetch(),
 })
 
-/** Typed, and applied by a press or Enter; a new filter begins at the first page. */
+/** A filter whose input is applied by a button or Enter. */
 export function useFilter<Filter extends object>(initial: Filter) {
   const [typed, setTyped] = useState(initial)
   const [applied, setApplied] = useState(initial)
@@ -83,7 +83,7 @@ export function useFilter<Filter extends object>(initial: Filter) {
   }
 }
 
-/** What the field of a filter's name needs; Enter searches. */
+/** The props of the field that searches by name; Enter applies the filter. */
 export const searchField = (
   { typed, type }: { typed: { q: string }; type(part: { q: string }): void },
   search: () => void,
@@ -95,16 +95,18 @@ export const searchField = (
 })
 
 type Source<Row, Page extends RecordPage<Row> = RecordPage<Row>> = {
-  /** The query's group and everything that changes what it reads. */
+  /** The query key: its group and all parameters of the request. */
   key: readonly unknown[]
   read(offset: number, signal: AbortSignal): Promise<Page>
   size?: number
   enabled?: boolean
-  /** By default a failure is told at once. */
+  /** By default a failure is shown without a retry. */
   retry?: false | typeof onceMore
 }
 
-/** One page at a time, turned by buttons. A page that deletions have emptied gives way to the last one. */
+/**
+ * A list with pages, which are turned by buttons. If deletions have emptied the present page, it goes to the last one.
+ */
 export function usePagedList<Row, Page extends RecordPage<Row> = RecordPage<Row>>({
   key,
   read,
@@ -113,7 +115,7 @@ export function usePagedList<Row, Page extends RecordPage<Row> = RecordPage<Row>
   retry = false,
   blank = false,
 }: Source<Row, Page> & {
-  /** Another page is empty until it has come; otherwise the rows before it stay. */
+  /** Clears the list while another page is loading; otherwise the old rows stay. */
   blank?: boolean
 }) {
   const identity = JSON.stringify(key)
@@ -136,7 +138,7 @@ export function usePagedList<Row, Page extends RecordPage<Row> = RecordPage<Row>
     go(Math.min(offset, Math.ceil(total / size) * size) - size)
   return {
     ...listStateOf(query, data?.items ?? []),
-    /** The whole answer, for what it tells beside the rows. */
+    /** The whole answer, which may contain more than rows. */
     answer: data,
     total,
     offset,
@@ -148,7 +150,7 @@ export function usePagedList<Row, Page extends RecordPage<Row> = RecordPage<Row>
   }
 }
 
-/** Grows page by page, by a button or by scrolling. A row that moved up between two pages stands there once. */
+/** A list that grows page by page, by a button or by scrolling. A row that moved between two pages is listed once. */
 export function useGrowingList<Row extends { id: string }, Page extends RecordPage<Row> & { has_more?: boolean }>({
   key,
   read,
@@ -183,7 +185,7 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
     moreFailed: query.isFetchNextPageError ? failureOf(error) : '',
     async more() {
       if (!query.hasNextPage || query.isFetchingNextPage) return
-      // A refresh that is under way would be thrown away otherwise, or take this press with it.
+      // Fetching the next page would cancel a running refetch, or be cancelled by it.
       if (query.isFetching) await refetch({ cancelRefetch: false })
       void query.fetchNextPage()
     },
@@ -191,8 +193,8 @@ export function useGrowingList<Row extends { id: string }, Page extends RecordPa
 }
 
 /**
- * The row that a question is about, such as the one before a deletion, as its list has it by now: with the version of
- * the press a colleague's change would refuse every further answer. The question ends with the row.
+ * The row that a confirmation is about, in its newest version from the list: with an outdated version a colleague's
+ * change would have every attempt refused. The confirmation closes when the row disappears.
  */
 export function useRowInQuestion<Row extends { id: string }>(rows: readonly Row[]) {
   const [id, setId] = useState('')

@@ -5,7 +5,7 @@ import { listRecords, workspaceScopeKey } from './request.ts'
 const PAGE = 100
 const MOST = 1000
 
-/** Reads every match of a list that stands still meanwhile. */
+/** Fetches all pages of a list. Fails if the list changes or the enterprise is switched meanwhile. */
 export async function fetchCatalogPages<Row extends { id: string }>(
   fetchPage: (offset: number) => Promise<RecordPage<Row>>,
   scopeKey: () => string,
@@ -43,7 +43,10 @@ export const useRecordCatalog = <Row extends ConsoleRecord = ConsoleRecord>(kind
     queryFn: () => fetchCatalogPages(offset => listRecords<Row>(kind, q, offset), workspaceScopeKey),
   })
 
-/** After a write: everything of the console is read again, and the promise waits for what is on the screen. */
+/**
+ * Invalidates all queries of the console after a write. The promise resolves when the visible ones have been fetched
+ * again.
+ */
 export function useConsoleRefresh(): (options?: { throwOnError: boolean }) => Promise<void> {
   const queries = useQueryClient()
   return options => queries.invalidateQueries({ queryKey: consoleKey() }, options)

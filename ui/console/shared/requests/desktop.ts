@@ -2,7 +2,7 @@ import type { DovrelDesktop, SaveOutcome } from '#common/bridge/index.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { boundWorkspace } from './request.ts'
 
-/** What only the desktop can do for the console. It is told ids and flags, never addresses, paths or bytes. */
+/** Operations that only the desktop program has. They get ids and flags, never addresses, paths or bytes. */
 
 type Operation =
   'downloadCustomerAttachment' | 'downloadCustomerExport' | 'downloadCustomerReport' | 'openCustomerHomepage'

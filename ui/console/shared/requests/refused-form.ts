@@ -4,7 +4,7 @@ import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { richTree } from '../rich-text.ts'
 import { isOutdated } from './request.ts'
 
-/** They don't belong in the middle of a text that may be pasted anywhere. */
+/** The texts are copied to the clipboard, where secrets don't belong. */
 const isSecret = (name: string) => /secret|password|token/i.test(name)
 
 function textsIn(value: unknown): string[] {
@@ -13,16 +13,16 @@ function textsIn(value: unknown): string[] {
   return Object.entries(value).flatMap(([name, member]) => (isSecret(name) ? [] : textsIn(member)))
 }
 
-/** Ids and option values: chosen, not typed by the user. */
+/** Ids and option values, which the user has chosen and not typed. */
 const isChoice = (text: string) => isId(text) || /^[a-z]+(?:[_-][a-z0-9]+)*$/.test(text)
 
-/** Formatted text as its lines. */
+/** Formatted text as plain lines. */
 const linesOf = (text: string) =>
   /<(?:p|br|strong|em|span)\b/.test(text)
     ? (richTree(text.replace(/<br>|<\/p>(?=.)/g, '$&\n')).textContent ?? '')
     : text
 
-/** The texts of a form that weren't in the record when it was opened, one below the other. */
+/** The texts that the user has added to a form since it was opened, one below the other. */
 export function writtenIn(form: unknown, before?: unknown): string {
   const known = new Set(textsIn(before))
   const written = textsIn(form).filter(text => text.trim() !== '' && !known.has(text) && !isChoice(text))
@@ -31,12 +31,12 @@ export function writtenIn(form: unknown, before?: unknown): string {
 
 type Refused = { message: string; status: number }
 
-/** So long there is time to press it. */
+/** Long enough for the user to press the toast's button. */
 const TIME_TO_COPY = 60_000
 
 /**
- * Where a colleague has changed or deleted the same record, a form can't be saved any more: what was typed is taken
- * along with one press, and written anew on top of theirs. False where nothing has to be.
+ * After a colleague has changed or deleted the same record, a form can't be saved any more. Shows a toast with a button
+ * that copies what the user has typed, to add it to the newer record. False if there is nothing to copy.
  */
 export function offerWritten(
   failure: unknown,
@@ -47,12 +47,12 @@ export function offerWritten(
   const text = isOutdated(failure) ? writtenIn(form, before) : ''
   if (!text) return false
   const run = () => void copyText(text).then(() => void toast.success('已复制'), toastFailure)
-  // A second try is refused for the same reason: one notice is enough.
+  // A second attempt is refused for the same reason, so it reuses the toast.
   toast.error(message, { id: 'outdated-form', duration: TIME_TO_COPY, action: { label: '复制已写内容', run } })
   return true
 }
 
-/** Says why a form wasn't saved, with the way to take its texts along. */
+/** Reports why a form wasn't saved, with a button that copies its texts if it is outdated. */
 export function toastRefusal(failure: Refused, form: unknown, before?: unknown): void {
   if (!offerWritten(failure, form, before, failure.message)) toast.error(failure.message)
 }

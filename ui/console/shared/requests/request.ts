@@ -7,12 +7,12 @@ import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/reco
 import { statusOf } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 
-/** Every call of the console goes through here, carrying the enterprise that the user works in. */
+/** All requests of the console are sent from here, with the id of the open enterprise. */
 
-/** The cloud refused the request, or nobody knows what became of it: `status` is 0 where none came. */
+/** The cloud has refused the request, or gave no answer: then `status` is 0. */
 export class CustomerRequestError extends Error {
   readonly status: number
-  /** Set where the trouble was with the sign-in. */
+  /** Set for errors of the sign-in. */
   readonly code: string | undefined
   constructor(message: string, status: number, code?: string) {
     super(message)
@@ -31,8 +31,8 @@ export function bindUser(id: string): void {
 }
 let isFollowing = false
 /**
- * Ends the binding with the session, also while another screen is shown: what the console has begun for one account must
- * not go on as the next.
+ * Unbinds the enterprise when the session ends, also while another screen is shown: work of one account must not
+ * continue as the next one.
  */
 export function followSession(): void {
   if (isFollowing) return
@@ -42,7 +42,7 @@ export function followSession(): void {
 export function bindWorkspace(user: string, workspace: string): void {
   Object.assign(bound, { user, workspace })
 }
-/** Taken before a flow's first wait and compared after each: another one means that the answer is of no use. */
+/** Identifies account and enterprise. Compare it before and after a wait: if it has changed, the answer is useless. */
 export const workspaceScopeKey = (): string => `${bound.user}:${bound.workspace}`
 
 export const boundWorkspace = (): string => bound.workspace
@@ -53,7 +53,7 @@ const withoutWorkspace = ['/capabilities', '/workspaces']
 
 export type ConsoleCall = CallerOf<ConsoleRequests>
 
-/** Calls the cloud with a request of the console; its path is the one below the console's root. */
+/** Sends a request of the console; `path` is relative to the console's root. */
 export const customerRequest = (async (
   method: CloudMethod,
   path: string,
@@ -73,7 +73,10 @@ export const customerRequest = (async (
   throw new CustomerRequestError(message, status || 0, code)
 }) as ConsoleCall
 
-/** In the order given; what is empty stays away. A name copied from a sheet brings tabs along: they are blanks here. */
+/**
+ * Builds a query string in the given order, without empty values. Control characters become blanks: text copied from a
+ * spreadsheet contains tabs.
+ */
 export function queryOf(fields: Record<string, string | number | undefined>): '' | `?${string}` {
   const parts = Object.entries(fields)
     .map(([name, value = '']) => [name, `${value}`.replace(/\p{Cc}/gu, ' ')] as const)
@@ -95,10 +98,10 @@ export const listRecords = <Row = ConsoleRecord>(
 export const readRecord = <Data extends object>(kind: RecordKind, id: string) =>
   customerRequest('GET', `/records/${kind}/${id}`) as Promise<ConsoleRecord<Data>>
 
-/** The cloud counts these by itself. */
+/** Counters that the cloud updates by itself. */
 const counted = ['usage_count']
 
-/** Whether a stored record holds what was sent; the order of the fields says nothing. */
+/** Whether a stored record contains what was sent, regardless of the order of its properties. */
 export function holds(stored: unknown, sent: unknown): boolean {
   if (typeof sent !== 'object' || sent === null) return stored === sent
   if (typeof stored !== 'object' || stored === null || Array.isArray(stored) !== Array.isArray(sent)) return false
@@ -110,8 +113,9 @@ export function holds(stored: unknown, sent: unknown): boolean {
 }
 
 /**
- * A new record is made once, however often its key is sent. A change names the version that it was based on; what is then
- * told to be out of date may be so by its own first arrival, whose answer was lost, so the record is read.
+ * Creates a record, deduplicated by its idempotency key, or updates `existing`. An update names the version that it is
+ * based on. If it is refused as outdated, its own first attempt may have been stored while the answer got lost, so the
+ * record is compared.
  */
 export async function saveRecord<Data extends object>(
   kind: RecordKind,
@@ -136,7 +140,10 @@ export async function saveRecord<Data extends object>(
 
 type Content<Data> = Pick<ConsoleRecord<Data>, 'name' | 'data'>
 
-/** A change that goes on top of a colleague's newer one: `merge` says what is stored then, or null for a refusal. */
+/**
+ * Updates a record that a colleague may have changed: `merge` returns what to store on top of the newer version, or
+ * null for a conflict.
+ */
 export async function saveMerged<Data extends object>(
   kind: RecordKind,
   { name, data }: Content<Data>,
@@ -148,7 +155,7 @@ export async function saveMerged<Data extends object>(
   } catch (error) {
     if (!(error instanceof CustomerRequestError && error.status === 409)) throw error
     const stored = await readRecord<Data>(kind, existing.id).catch(() => null)
-    // A refusal that isn't about the version would come again for ever.
+    // If the version hasn't changed, the refusal has another reason and a retry would loop forever.
     const next = stored && stored.version !== existing.version ? merge(stored) : null
     if (!stored || !next) throw error
     return saveMerged(kind, next, stored, merge)
@@ -156,7 +163,7 @@ export async function saveMerged<Data extends object>(
 }
 
 const deleted = new Set<string>()
-/** Whether an answer tells of a record that was deleted from this window. */
+/** Whether the answer is a record that was deleted from this window. */
 export const isDeleted = (answer: unknown): boolean =>
   typeof answer === 'object' && answer !== null && 'id' in answer && deleted.has(String(answer.id))
 
@@ -168,7 +175,7 @@ export async function deleteRecord(
   deleted.add(id)
 }
 
-/** Which failures leave a write's outcome open. Each writer names its rule. */
+/** How a writer decides which failures leave the outcome of a write unclear. */
 export type OutcomeRule = 'standard' | 'with time-out' | 'cloud-only' | 'upload' | 'with conflict'
 
 const uploadRefusals = [400, 403, 404, 409, 413, 422]
@@ -183,22 +190,22 @@ const unclear: Record<OutcomeRule, (status: number, answered: boolean) => boolea
   'with conflict': (status, answered) => !answered || isOpen(status) || status === 409,
 }
 
-/** `error` as it was thrown: only the cloud's own refusals are `CustomerRequestError`s. */
+/** Pass `error` as it was thrown: only refusals of the cloud are `CustomerRequestError`s. */
 export function isUnclear(rule: OutcomeRule, error: unknown): boolean {
   const answered = error instanceof CustomerRequestError
   return unclear[rule](answered ? error.status : 0, answered)
 }
 
-/** The cloud has a newer version, or none any more: whoever is told so wants to see that. */
+/** The record has a newer version or was deleted, so the screen should be refreshed. */
 export const isOutdated = (failure: unknown): boolean => [404, 409].includes(statusOf(failure))
 
 /**
- * For `retry` of a read whose failure takes much from the screen, or that nothing else repeats: what found no answer is
- * asked for once more. After a pause the first requests often meet connections that have ended meanwhile.
+ * For `retry` of important queries: retries once if no answer came. After a pause the first requests often meet
+ * connections that have been closed meanwhile.
  */
 export const onceMore = (failures: number, error: Error): boolean => failures === 0 && isUnclear('standard', error)
 
-/** Nobody was let in, or nobody was heard: that says nothing about what the same request did the first time. */
+/** Signed out or rate-limited: the request wasn't processed, which leaves open what its first attempt has done. */
 const notHeard = [401, 429]
 
 export const settlesBy =

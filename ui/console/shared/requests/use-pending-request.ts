@@ -14,8 +14,8 @@ import {
 } from './request.ts'
 
 /**
- * In-memory state that outlives its screens: one for each account and enterprise, as long as the program runs, and found
- * again at the account's next sign-in.
+ * Creates in-memory state for each account and enterprise. It outlives the screens and sign-outs, until the program
+ * ends.
  */
 export function accountMemory<Memory>(create: (scope: string) => Memory): () => Memory {
   const memories = new Map<string, Memory>()
@@ -27,20 +27,20 @@ export function accountMemory<Memory>(create: (scope: string) => Memory): () => 
   }
 }
 
-/** The account and enterprise whose console is on the screen. */
+/** The account and enterprise whose console is shown now. */
 let present = ''
 const owed = new Map<string, (() => void)[]>()
 
 /**
- * Tells what became of a write whose account was signed out before the answer came: notices end with their account, so
- * this one waits until its console is opened again.
+ * Shows a toast about a write of an account that has been signed out. Toasts end with their account, so this one waits
+ * until that account's console is opened again.
  */
 export function tellWhenBack(scope: string, tell: () => void): void {
   if (scope === present) tell()
   else owed.set(scope, [...(owed.get(scope) ?? []), tell])
 }
 
-/** For the console itself, which is mounted anew for every account and enterprise. */
+/** Shows the waiting toasts. Used by the console, which is remounted for every account and enterprise. */
 export function useOwedNotices(): void {
   useEffect(() => {
     present = workspaceScopeKey()
@@ -56,34 +56,37 @@ export function useOwedNotices(): void {
 export type Settled<Answer> =
   | { state: 'done'; value: Answer }
   | { state: 'refused' | 'unclear'; message: string; status: number }
-  /** The cloud has never stored the request: the user starts again. */
+  /** The cloud has no record of the request: the user starts again. */
   | { state: 'missing' }
-  /** Another enterprise or account: what came is of no use, and the request stays open for its own. */
+  /** Account or enterprise have changed: the answer is dropped, and the request stays pending for its own account. */
   | { state: 'changed' }
 
 type Standing = { phase: 'idle' | 'sending' | 'unclear'; body?: unknown }
 const idle: Standing = { phase: 'idle' }
 
-/** What was sent and has no known outcome yet. Whoever holds it outside a component finds it there again. */
+/** Pending requests. Keep this outside the component if they must outlive it. */
 export function createPendingMemory() {
   return { store: memoryPendingStore(), standing: createStore<Record<string, Standing>>({}), running: false }
 }
 
 export type PendingRequestOptions<Body, Answer> = {
   rule: OutcomeRule
-  /** Sends exactly this body; the key stays the same until the outcome is known. */
+  /** Sends the body. The idempotency key stays the same until the outcome is known. */
   send(body: Body, key: string): Promise<Answer>
-  /** Reads what became of a key; null when the cloud doesn't know it. Without it the same request is sent again. */
+  /**
+   * Looks up the outcome by the idempotency key; null if the cloud doesn't know it. Without it the request is sent
+   * again.
+   */
   find?(key: string): Promise<Answer | null>
-  /** For several things that each have an open request of their own, such as conversations: the one that is shown. */
+  /** Names the request, if several things can each have a pending one, such as conversations. */
   slot?: string
-  /** By default everything ends with its screen. */
+  /** By default pending requests are forgotten when the component is unmounted. */
   memory?: ReturnType<typeof createPendingMemory>
 }
 
 /**
- * One write at a time. While its outcome is unknown, nothing else is sent in its place and only the user's press asks
- * for it. Nothing is stored on the disk.
+ * Sends one write at a time, idempotently. While its outcome is unclear, no other write is sent, and only the user's
+ * click queries the outcome. Nothing is stored on disk.
  */
 export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<Body, Answer>) {
   const latest = useLatest(options)
@@ -95,7 +98,7 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
     const { rule, find } = options
     return createSendOnce<{ answer: Answer }>({
       store: memory.store,
-      // The enterprise is part of whom the work belongs to.
+      // Pending work belongs to an account and an enterprise.
       snapshot: () => ({ generation: 0, user: { id: workspaceScopeKey() } }),
       send: async (body, key) => ({ answer: await latest.current.send(body as Body, key).catch(throwLeaving) }),
       ...(find && { find: (key: string) => found(latest.current.find, key) }),
@@ -123,16 +126,16 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
   return {
     busy: state.phase === 'sending',
     unclear: state.phase === 'unclear',
-    /** What was sent and has no known outcome yet. */
+    /** The body of the pending request. */
     get body() {
       return (current().body as Body | undefined) ?? null
     },
-    /** The request without a known outcome, as it is at the moment of the call. */
+    /** The body of the request with an unclear outcome, at the time of the call. */
     open: () => (current().phase === 'unclear' ? (current().body as Body) : null),
     send: (body: Body) => run(body, () => sender.send(slot, body)),
-    /** The press on "查询原…". */
+    /** Queries the outcome, or sends the same request again; for the button "查询原…". */
     query: () => run(current().body as Body | undefined, () => sender.resume(slot)),
-    /** Gives up what has no known outcome: the next request is a new one. */
+    /** Forgets the pending request, so that the next one gets a new key. */
     forget() {
       memory.standing.set({ [slot]: idle })
       void sender.forget(slot)
@@ -140,14 +143,14 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
   }
 }
 
-/** A sign-out while the answer was on its way says nothing about the request. */
+/** Signing out during a request leaves its outcome unclear. */
 function throwLeaving(error: unknown): never {
   const code = codeOf(error)
   if (code !== 'AUTH_SESSION_CHANGED' && code !== 'AUTH_SESSION_EXPIRED') throw error
   throw new Failure('登录账号已变化', { code: 'AUTH_SESSION_CHANGED', status: 401, cause: error })
 }
 
-/** For `find`: a definite refusal is told and ends the request, as if nothing had been stored. */
+/** For `find`: a definite refusal is shown and counts as "not stored". */
 export const orNothing = <Answer>(rule: OutcomeRule, answer: Promise<Answer>): Promise<Answer | null> =>
   answer.catch(error => {
     if (isUnclear(rule, error)) throw error

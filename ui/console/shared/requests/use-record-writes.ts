@@ -19,8 +19,8 @@ import {
 import { usePendingRequest } from './use-pending-request.ts'
 
 /**
- * Sends what makes something new. The same content goes out under the same key until it is known to be stored, however
- * often it is tried from this screen.
+ * Idempotency keys by content: the same content is sent under the same key until it is known to be stored, however
+ * often it is submitted from this screen.
  */
 export function useContentKeys() {
   const [keys] = useState(() => new Map<string, string>())
@@ -30,12 +30,12 @@ export function useContentKeys() {
     keys.set(content, key)
     const answer = await send(key)
     keys.delete(content)
-    // An earlier try had arrived after all, and what it made was deleted since: the user wants it anew.
+    // An earlier attempt had succeeded after all, and its record was deleted since: the user wants a new one.
     return tried && isDeleted(answer) ? sendOnce(content, send) : answer
   }
 }
 
-/** Saves records so that the same new content is made only once, however often its save is tried from this screen. */
+/** Saves records. New ones with the same content are created only once, however often the user submits them. */
 export function useIdempotentRecordSave() {
   const sendOnce = useContentKeys()
   return async <Data extends object>(
@@ -53,11 +53,11 @@ export function useIdempotentRecordSave() {
 type Content = Pick<ConsoleRecord, 'name' | 'data'>
 export type RecordWrite = Content & {
   kind: RecordKind
-  /** What is changed; none makes a new record. */
+  /** The record to update; without it a new one is created. */
   existing?: Pick<ConsoleRecord, 'id' | 'version'>
   /**
-   * What `existing` held. Where the record's members stand each for itself, a colleague's newer version then keeps those
-   * that weren't changed here.
+   * The content of `existing` when the editing began. For records whose properties are independent: a colleague's newer
+   * version is then merged.
    */
   base?: Content
 }
@@ -66,11 +66,11 @@ export type RecordWritesOptions = {
   rule: OutcomeRule
   saved?: string
   deleted?: string
-  /** Busy after a save until the page has read its rows again: a change of an old one would be refused. */
+  /** Stays busy after a save until the rows have been refetched: an update of an outdated row would be refused. */
   untilRead?: boolean
 }
 
-/** Everything that a page of records writes, one thing at a time. A save without a known outcome goes out again as it was. */
+/** All writes of a page of records, one at a time. A save with an unclear outcome is sent again unchanged. */
 export function useRecordWrites({ rule, saved, deleted, untilRead = false }: RecordWritesOptions) {
   const saveOnce = useIdempotentRecordSave()
   const refresh = useConsoleRefresh()
@@ -88,7 +88,7 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
   return {
     busy,
     unclear: request.unclear,
-    /** The stored record, or null when it isn't known to be stored; the user has been told why. */
+    /** Returns the stored record, or null after showing why it isn't known to be stored. */
     async save(record: RecordWrite) {
       let read = Promise.resolve()
       const stored = await alone(async () => {
@@ -105,12 +105,12 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
       if (stored && untilRead) void alone(() => read)
       return stored
     },
-    /** Gives up a save without a known outcome: the page then shows whether it was stored. */
+    /** Forgets a save with an unclear outcome, and refetches the page to show whether it was stored. */
     forget() {
       if (request.body) void refresh()
       request.forget()
     },
-    /** True once it is gone. */
+    /** True if the record was deleted. */
     remove: (kind: RecordKind, row: Pick<ConsoleRecord, 'id' | 'version'>) =>
       alone(async () => {
         const scope = workspaceScopeKey()
@@ -126,9 +126,9 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
         if (deleted) toast.success(deleted)
         return true
       }),
-    /** For what else the page does, which waits its turn. */
+    /** Runs other operations of the page while no write is running. */
     alone,
-    /** Any other write; whatever becomes of it, the page shows what is stored. */
+    /** Runs any other write and then refetches the page, whatever the outcome. */
     run: (work: () => Promise<unknown>) =>
       alone(async () => {
         await work().catch(toastFailure)
@@ -139,15 +139,15 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
 
 export type OpenedRequest<Body, Answer> = {
   rule: OutcomeRule
-  /** What else the page does meanwhile: it does one thing at a time. */
+  /** Shared with the page's other operations, of which only one runs at a time. */
   one: ReturnType<typeof useAlone>
   send(body: Body, key: string): Promise<Answer>
   onDone(answer: Answer): void
 }
 
 /**
- * The one thing that an editor or dialog was opened for. Whatever it sends until it closes carries the same key, and
- * while the outcome is unknown exactly the same goes out again. Another opening needs another component `key`.
+ * The single request that an editor or dialog is opened for. All attempts until it closes share one idempotency key,
+ * and while the outcome is unclear the same body is sent again. Use a new component `key` for each opening.
  */
 export function useOpenedRequest<Body, Answer>({ rule, one, send, onDone }: OpenedRequest<Body, Answer>) {
   const [key] = useState(newRequestKey)
@@ -157,13 +157,13 @@ export function useOpenedRequest<Body, Answer>({ rule, one, send, onDone }: Open
   return {
     unclear,
     locked: one.busy || unclear,
-    /** True once it is done; otherwise the user has been told why not. */
+    /** True if it was stored; otherwise the user has been shown why not. */
     async submit(body: Body): Promise<boolean> {
       const isDone = await one.alone(async () => {
         const outcome = await (unclear ? request.query() : request.send(body))
         if (outcome.state === 'refused' || outcome.state === 'unclear') {
           toastRefusal({ ...outcome, message: outcome.message || '操作失败' }, body)
-          // Whoever is told to open it again finds what is stored by now.
+          // The error asks the user to open the record again, so the newest version is fetched.
           if (isOutdated(outcome)) void refresh()
         }
         if (outcome.state !== 'done') return false

@@ -19,7 +19,7 @@ export function formatBytes(count: number): string {
   return count >= 1024 ? `${(count / 1024).toFixed(2)} KB` : `${count} B`
 }
 
-/** The file's bytes; fails when they aren't those that were sent. */
+/** Decodes the file's bytes; throws if their hash differs from that of the sent file. */
 export async function checkedBytes({ content_base64, data }: ConversationAttachment): Promise<Uint8Array<ArrayBuffer>> {
   const bytes = bytesOfBase64(content_base64)
   if (bytes.length !== data.bytes || (await sha256Hex(bytes)) !== data.sha256) throw new Error('附件原文件校验未通过')
@@ -30,7 +30,7 @@ export type ImageFormat = { alt?: string; width?: number; height?: number }
 
 export type MessageImageProps = { conversationId: string; assetId: string; format?: ImageFormat }
 
-/** A picture that was sent in a conversation. */
+/** A picture in a conversation. */
 export const MessageImage = ({ conversationId, assetId, format }: MessageImageProps) => (
   <AssetImage
     queryKey={consoleKey('conversation-image', conversationId, assetId)}
@@ -48,7 +48,7 @@ export type AttachmentMessageProps = {
   bytes: number
 }
 
-/** A file or a film of a conversation. Its bytes come when they are asked for, and only if they are what was sent. */
+/** A file or video in a conversation. Its bytes are loaded on demand, and checked against the hash of the sent file. */
 export function AttachmentMessage({ conversationId, assetId, kind, filename, bytes }: AttachmentMessageProps) {
   const [loading, setLoading] = useState(false)
   const [video, setVideo] = useState<Blob | null>(null)

@@ -9,7 +9,7 @@ import { customerRequest, queryOf } from '../requests/request.ts'
 import { AttachmentMessage, MessageImage } from './attachments.tsx'
 import { ThreadPlace } from './thread-place.tsx'
 
-/** What was said in a conversation. The newest page comes first; what is shown begins with the oldest. */
+/** Loads the messages of a conversation, the newest page first. `messages` begins with the oldest. */
 export function useMessages(id: string, userId: string) {
   const query = useInfiniteQuery({
     queryKey: consoleKey('messages', id, userId),
@@ -95,21 +95,21 @@ const Message = memo(function Message({ message, customer, conversationId, time 
 })
 
 export type MessageThreadProps = Pick<MessageProps, 'customer' | 'time'> & {
-  /** In the order in which they were said. */
+  /** From the oldest to the newest. */
   messages: readonly ConversationMessage[]
-  /** Where they were said, unless they say so themselves. */
+  /** The conversation of messages that don't name theirs. */
   conversationId?: string
   label?: string
-  /** Whether the newest message is always brought into sight; otherwise only for those who read the end. */
+  /** Scrolls to every new message; otherwise only if the user is at the end. */
   follows?: boolean
   hasOlder: boolean
   loadingOlder: boolean
   onOlder(): void
-  /** Why newer or older messages didn't come. */
+  /** Why newer or older messages couldn't be loaded. */
   trouble?: { text: string; retry(): void }
 }
 
-/** What was said, newest below. Another conversation needs another `key`. */
+/** A conversation, with the newest message at the bottom. Another conversation needs another `key`. */
 export function MessageThread(props: MessageThreadProps) {
   const { messages, customer, conversationId = '', time, label = '对话内容', follows = false } = props
   const { hasOlder, loadingOlder, onOlder, trouble } = props

@@ -1,14 +1,17 @@
 import './thread.css'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 
-/** How far from its end a thread still counts as read to the end. */
+/** Pixels from the end within which a user counts as being at the end. */
 const NEAR = 48
 
 const toEnd = (view: HTMLElement | null) => {
   if (view) view.scrollTop = view.scrollHeight
 }
 
-/** Keeps what is read where it stands: the end while the end is read, and any other place when older messages come. */
+/**
+ * Keeps the scroll position: at the end if the user is there, and otherwise in place when older messages are added
+ * above.
+ */
 export function useThreadPlace(messages: readonly { id: string }[], follows: boolean) {
   const view = useRef<HTMLDivElement>(null)
   const list = useRef<HTMLOListElement>(null)
@@ -30,7 +33,7 @@ export function useThreadPlace(messages: readonly { id: string }[], follows: boo
 
   useEffect(() => {
     if (!list.current || !view.current) return
-    // Pictures grow when they arrive, and the composer below takes room.
+    // Pictures grow when they are loaded, and the composer below changes its height.
     const watcher = new ResizeObserver(() => atEnd.current && toEnd(view.current))
     watcher.observe(list.current)
     watcher.observe(view.current)
@@ -42,7 +45,8 @@ export function useThreadPlace(messages: readonly { id: string }[], follows: boo
     list,
     look() {
       const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = view.current ?? {}
-      // Only who scrolls up leaves the end: it also moves away when a picture has grown since the last scrolling.
+      // Only scrolling up leaves the end: the distance also grows when a picture has been loaded since the last scroll
+      // event.
       const isUp = scrollTop < before.current
       before.current = scrollTop
       atEnd.current = scrollHeight - clientHeight - scrollTop < NEAR || (atEnd.current && !isUp)
@@ -52,19 +56,19 @@ export function useThreadPlace(messages: readonly { id: string }[], follows: boo
 
 type ThreadPlaceProps = {
   label: string
-  /** What is shown, in the order in which it was said. */
+  /** From the oldest to the newest. */
   messages: readonly { id: string }[]
-  /** Whether the newest message is always brought into sight; otherwise only for those who read the end. */
+  /** Scrolls to every new message; otherwise only if the user is at the end. */
   follows: boolean
-  /** Whether a screen reader tells what is new. */
+  /** Screen readers announce new messages. */
   live?: boolean
-  /** Stands above the oldest message. */
+  /** Shown above the oldest message. */
   before?: ReactNode
-  /** One `li` a message. */
+  /** One `li` for each message. */
   children: ReactNode
 }
 
-/** Where a conversation is read, newest below. */
+/** The scrolling area of a conversation, with the newest message at the bottom. */
 export function ThreadPlace({ label, messages, follows, live = false, before, children }: ThreadPlaceProps) {
   const place = useThreadPlace(messages, follows)
   return (

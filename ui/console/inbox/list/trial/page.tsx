@@ -16,7 +16,7 @@ const first: Conversation[] = ['林知夏', '陈老师', '周予安'].map(name =
   data: {},
 }))
 
-/** Conversations in which customers write: at each "news" the last one comes to the top. */
+/** Conversations with incoming messages: every "news" event moves the last one to the top. */
 function Trial() {
   const [rows, setRows] = useState(first)
   const [opened, setOpened] = useState<string[]>([])
