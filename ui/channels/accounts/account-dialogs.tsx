@@ -25,14 +25,14 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
-/** What every dialog of the menu is given. One request runs at a time, and holds its dialog open. */
+/** The props of the menu's dialogs. Only one request runs at a time, and its dialog can't be closed meanwhile. */
 export type AccountDialogProps = {
   account: ChannelAccount
   open: boolean
   busy: boolean
   error: string
   onClose(): void
-  /** Changes one thing about the account; the dialog closes when that is stored. */
+  /** Saves one setting of the account. The dialog closes once it is stored. */
   onControl(control: ChannelControl): void
 }
 
@@ -46,7 +46,7 @@ export const RemarkDialog = (props: AccountDialogProps) => (
   </Dialog>
 )
 
-/** Stands only while its dialog does, so that every opening begins with what is stored. */
+/** Mounted only while the dialog is open, so that every opening starts with the stored remark. */
 function RemarkForm({ account, busy, error, onClose, onControl }: AccountDialogProps) {
   const [remark, setRemark] = useState(account.data.remark ?? '')
   return (
@@ -86,7 +86,7 @@ export const ReceptionDialog = (props: AccountDialogProps) => (
 )
 
 function ReceptionQuestion({ account, busy, error, onClose, onControl }: AccountDialogProps) {
-  // The account is switched before the dialog has faded: the question stays what it was.
+  // Frozen at the opening: the account changes before the dialog has faded out.
   const [turnsOn] = useState(account.data.reception_enabled === false)
   return (
     <>
@@ -111,7 +111,7 @@ function ReceptionQuestion({ account, busy, error, onClose, onControl }: Account
   )
 }
 
-/** When conversations begin on a Douyin account. */
+/** When conversations are created on a Douyin account. */
 export const ConversationSettingsSheet = (props: AccountDialogProps) => (
   <SideSheet open={props.open} onOpenChange={next => !next && props.onClose()}>
     <SideSheetContent className="douyin-settings" aria-describedby={undefined} closeDisabled={props.busy}>
@@ -208,7 +208,10 @@ export function RevocationDialog({ open, ...rest }: RevocationDialogProps) {
 
 type RevocationProps = Omit<RevocationDialogProps, 'open'> & ReturnType<typeof useAlone>
 
-/** Every opening means one revocation, however often it is sent: one that the cloud still follows, or a new one. */
+/**
+ * Revokes the authorisation. Each opening has one idempotency key: that of a revocation with an unclear outcome, or a
+ * new one.
+ */
 function Revocation({ account, busy, alone, onClose, onSaved }: RevocationProps) {
   const { id, name, version, data } = account
   const [key] = useState(() => data.revocation_key ?? newRequestKey())

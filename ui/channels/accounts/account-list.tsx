@@ -22,9 +22,9 @@ import {
 } from './account-dialogs.tsx'
 
 type AccountListProps = {
-  /** Those on which the shop has accounts. */
+  /** The platforms on which the shop has accounts. */
   platforms: readonly ChannelContract[]
-  /** Whose accounts are shown; it may have none. */
+  /** The selected platform. It may have no accounts. */
   shown: ChannelContract | undefined
   accounts: readonly ChannelAccount[]
   onShow(platform: ChannelPlatform): void
@@ -109,7 +109,7 @@ function AccountRow({ account, configured, onConnect, onCards, onSaved }: Accoun
 
 type ChannelAccountMenuProps = {
   account: ChannelAccount
-  /** Whether an authorisation of this platform can be taken back. */
+  /** Whether this platform's authorisations can be revoked. */
   configured: boolean
   onSaved(): void
   onManageCards(): void
@@ -120,7 +120,10 @@ type Action = 'revoke' | 'settings' | 'remark' | 'reception'
 export function ChannelAccountMenu({ account, configured, onSaved, onManageCards }: ChannelAccountMenuProps) {
   const { id, name, data } = account
   const [action, setAction] = useState<Action | null>(null)
-  /** Of the opening, like what the dialogs begin with: a colleague's change meanwhile isn't overwritten unseen. */
+  /**
+   * The version when the dialog opened, so that a colleague's change in the meantime causes a conflict instead of being
+   * overwritten.
+   */
   const [version, setVersion] = useState(account.version)
   const [error, setError] = useState('')
   const { busy, alone } = useAlone()

@@ -12,7 +12,7 @@ import { ConnectView } from './connecting/connect-view.tsx'
 
 type View = { show: 'list' } | { show: 'connect'; platform: ChannelPlatform } | { show: 'cards'; id: string }
 
-/** The shop's accounts on the platforms: what they are like, connecting more of them, and the cards of Douyin accounts. */
+/** The shop's accounts on other platforms: the list, connecting new ones, and the cards of Douyin accounts. */
 export function ChannelAccountsPage({ initialPlatform }: { initialPlatform: string }) {
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: consoleKey('channels'),

@@ -33,11 +33,11 @@ const statuses = [
 ] as const
 
 type AutomationPageProps = {
-  /** The editor needs the whole width. */
+  /** The editor hides the console's navigation. */
   onEditorChange(open: boolean): void
 }
 
-/** The shop's rules, and the editor of the one that is open. */
+/** The list of automations, or the editor of one. */
 export function AutomationPage({ onEditorChange }: AutomationPageProps) {
   const resources = useQuery({
     queryKey: consoleKey('automation-resources'),
@@ -56,7 +56,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     saved: target ? '规则已保存' : '生效范围已保存',
   })
 
-  // Until the resources are there, the list stays, and with it the way to the other settings.
+  // The list stays visible until the resources have loaded, so that the user can still navigate away.
   const isEditing = target !== null && resources.data !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the console hears of each change once
   useEffect(() => {

@@ -41,9 +41,9 @@ test('a copy doesn’t run, belongs to nobody and leaves the original alone', ()
     data: { ...newAutomationFlow(), nodes: data.nodes, own: 1 },
   })
   expect(copy.data.nodes[0]).not.toBe(data.nodes[0])
-  // What has no trigger begins anew, under its old name.
+  // A flow without a trigger starts anew and keeps its name.
   expect(targetOfRow({ ...row, data: { enabled: true } })).toMatchObject({ name: '欢迎语', data: newAutomationFlow() })
-  // An old one may lack more, and keeps what it has.
+  // Other missing members are filled in.
   expect(targetOfRow({ ...row, data: { trigger } }).data).toEqual({ ...newAutomationFlow(), trigger })
 })
 

@@ -27,7 +27,7 @@ type SendAccountPickerProps = {
   onChange(value: CardAccountEntry[]): void
 }
 
-/** Which accounts send a platform's card, and which card each of them sends. */
+/** Selects the accounts that send a platform's card, and the card for each of them. */
 export function SendAccountPicker({ type, value, channels, onChange }: SendAccountPickerProps) {
   const accountOf = (id: string) => channels.find(channel => channel.id === id)
   const choose = (ids: readonly string[]) =>
@@ -72,13 +72,13 @@ export function SendAccountPicker({ type, value, channels, onChange }: SendAccou
 type AccountCardRowProps = {
   entry: CardAccountEntry
   type: PlatformCardType
-  /** None when it is no longer among the shop's accounts. */
+  /** Undefined if the account no longer exists. */
   account: AutomationChannel | undefined
   onChange(entry: CardAccountEntry): void
   remove(): void
 }
 
-/** One account, and which of its cards it sends. */
+/** An account and the card that it sends. */
 export function AccountCardRow({ entry, type, account, onChange, remove }: AccountCardRowProps) {
   const { channel_id, card_id } = entry
   const hasCards = type !== 'collect_card'
@@ -91,7 +91,8 @@ export function AccountCardRow({ entry, type, account, onChange, remove }: Accou
   })
   const cards = catalog.data?.configured ? catalog.data.items : []
   const only = cards.length === 1 ? cards[0]?.id : undefined
-  // After every draw: where two rows find their cards at once, the second one's list doesn't know the first one's.
+  // Runs after every render: if two rows load their cards at the same time, the second change is based on a stale list
+  // and overwrites the first.
   useEffect(() => {
     if (only && !card_id) onChange({ channel_id, card_id: only })
   })
@@ -142,7 +143,7 @@ type SmartCardSelectProps = {
   onChange(cardId: string): void
 }
 
-/** One of the shop's smart cards, whatever account it belongs to. */
+/** Selects a smart card of any account. */
 export const SmartCardSelect = ({ cards, value, onChange }: SmartCardSelectProps) => (
   <Field label="消息卡片">
     <NativeSelect value={value} onChange={event => onChange(event.target.value)}>
@@ -160,7 +161,7 @@ type SmartCardPickerProps = {
   onChange(value: SmartCardEntry[]): void
 }
 
-/** Another smart card for each account that the conversation may come from. */
+/** Selects a different smart card for each account. */
 export function SmartCardPicker({ channels, cards, value, onChange }: SmartCardPickerProps) {
   const accounts = channels.filter(
     ({ platform, authorized, status }) => Object.hasOwn(platformLabels, platform) && isConnected(authorized, status),

@@ -8,7 +8,7 @@ export type ChoiceProps<Value extends string> = {
   onChange(value: Value): void
 }
 
-/** One of a few, below its label. */
+/** A labelled select. */
 export const Choice = <Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) => (
   <Field label={label}>
     <NativeSelect
@@ -23,7 +23,7 @@ export const Choice = <Value extends string>({ label, value, options, onChange }
   </Field>
 )
 
-/** What can be chosen, and what is chosen already: that may have gone since, and is then told as `missing`. */
+/** Adds the selected value if it is no longer among the options; `missing` is its label. */
 export const withChosen = <Value extends string>(
   options: readonly (readonly [value: Value, label: string])[],
   value: Value,

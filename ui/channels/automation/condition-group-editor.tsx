@@ -9,11 +9,10 @@ import {
   MESSAGE_FIELD,
   needsNoValue,
 } from '#common/channels/flows/vocabularies.ts'
-import type { ConditionControlProps, ConditionKind } from '#ui/console/shared/condition-rows.tsx'
+import { type ConditionControlProps, type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { ChecklistPicker, DateTimeInput, Input, NativeSelect, onEnter, onLeave } from '#ui/kit/parts/index.ts'
 import './condition-group.css'
 import { automationCondition } from '#common/channels/flows/factories.ts'
-import { ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { KeywordTags } from '#ui/console/shared/keywords.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 
@@ -21,7 +20,7 @@ type ConditionGroupEditorProps = {
   group: AutomationConditionGroup
   onChange(group: AutomationConditionGroup): void
   resources: Pick<AutomationResources, 'fields' | 'channel' | 'tag'>
-  /** Only the text of the message can be asked about. */
+  /** Only the message's text can be tested. */
   ofMessage?: boolean
 }
 
@@ -69,7 +68,7 @@ export function ConditionGroupEditor({ group, onChange, resources, ofMessage = f
   )
 }
 
-/** How each type of field is asked about in a flow. */
+/** The operators, defaults and inputs for each type of field. */
 
 export type Kind = ConditionKind<ConditionValue>
 type ControlProps = ConditionControlProps<ConditionValue>
@@ -96,7 +95,7 @@ function DateControl({ op, value, place, onChange }: ControlProps) {
 const SEPARATOR = '、'
 
 function TextControl({ value, place, onChange, several }: ControlProps & { several: boolean }) {
-  // A separator at the end is on its way to the next entry, which the stored list doesn't know yet.
+  // Keeps a trailing separator while the user types: the stored list doesn't contain it.
   const [typed, setTyped] = useState<string>()
   const stored = Array.isArray(value) ? value.join(SEPARATOR) : String(value ?? '')
   return (
@@ -127,7 +126,7 @@ const ChoiceControl = ({ value, place, onChange, options, missing }: ChoiceProps
   />
 )
 
-/** What a condition on a field of this type begins with, and under another operator goes on with. */
+/** The value of a new condition, and the value after another operator was selected. */
 const beginnings: Record<ConditionFieldType, Pick<Kind, 'fresh' | 'firstOperator' | 'renewed'>> = {
   bool: { fresh: () => false },
   id: { fresh: () => '' },
@@ -183,17 +182,17 @@ export const conditionKind = (
 })
 
 type KeywordListInputProps = {
-  /** A list, one keyword as a plain text, or nothing. */
+  /** A list, a single keyword, or nothing. */
   value: ConditionValue | undefined
   onChange(keywords: string[]): void
-  /** The row that it stands in, from 1. */
+  /** The number of its row, from 1. */
   place: number
 }
 
 const keywordsIn = (value: ConditionValue | undefined): string[] =>
   Array.isArray(value) ? value.map(String) : value ? [String(value)] : []
 
-/** Words that a message is searched for. */
+/** The keywords that a message is searched for. */
 export function KeywordListInput({ value, onChange, place }: KeywordListInputProps) {
   const [typed, setTyped] = useState('')
   const keywords = keywordsIn(value)
@@ -213,7 +212,7 @@ export function KeywordListInput({ value, onChange, place }: KeywordListInputPro
         value={typed}
         onChange={event => setTyped(event.target.value)}
         onKeyDown={onEnter(add)}
-        // Whoever forgets to press Enter would save, and believe that the keyword is there.
+        // Without Enter the keyword would be missing after saving, so leaving the input adds it, too.
         onBlur={onLeave(add)}
       />
     </>

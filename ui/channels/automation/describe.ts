@@ -5,7 +5,7 @@ type Stored = Partial<AutomationFlowData>
 
 const labels: Readonly<Record<string, string>> = AUTOMATION_NODE_LABELS
 
-/** What a flow does, in one line. */
+/** A flow's trigger and actions in one line. */
 export function describeAutomationFlow(
   { trigger, nodes = [] }: Stored,
   resources: Pick<AutomationResources, 'triggers'> | undefined,
@@ -20,7 +20,7 @@ export function describeAutomationFlow(
   return `${when}${condition}，执行${labels[action.type] ?? '执行动作'}${more}`
 }
 
-/** Where and when it runs, as the list tells it. */
+/** A flow's channels, times and limits for the list. */
 export function describeAutomationScope({ channel_ids = [], schedule = [], execution_limit = UNLIMITED }: Stored) {
   const [byChannel, byTime] = [channel_ids.length > 0, schedule.length > 0]
   const everywhere = byTime ? '指定时间生效' : '所有渠道生效'
@@ -28,7 +28,7 @@ export function describeAutomationScope({ channel_ids = [], schedule = [], execu
   return execution_limit === UNLIMITED ? scope : `${scope} · 生效 ${execution_limit} 次`
 }
 
-/** The same for the open flow, with what is still to be chosen. */
+/** The same for the open flow, including missing selections. */
 export function scopeSummary({ execution_limit, channel_scope, channel_ids, schedule }: AutomationFlowData): string {
   const missing = channel_scope === 'selected' ? '请选择渠道' : '不限制'
   return [

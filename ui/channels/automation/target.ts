@@ -2,17 +2,17 @@ import { newAutomationFlow } from '#common/channels/flows/factories.ts'
 import type { AutomationFlowData, StoredFlow } from '#common/channels/flows/records.ts'
 import type { AutomationTemplate } from '#common/channels/flows/templates.ts'
 
-/** What the editor has been opened on. Every opening is a working copy of its own. */
+/** The content that the editor opens with, as a copy of its own. */
 export type AutomationEditorTarget = {
-  /** What is changed; a new flow has none. */
+  /** The stored flow. Absent for a new one. */
   row?: StoredFlow
-  /** A template that is only looked at. */
+  /** A read-only preview of a template. */
   preview: boolean
   name: string
   data: AutomationFlowData
 }
 
-/** What a flow without a trigger held can't be edited: it begins anew. */
+/** A copy for editing. Flows without a trigger can't be edited and start anew. */
 const copyOf = (data: StoredFlow['data']): AutomationFlowData => ({
   ...newAutomationFlow(),
   ...(data.trigger && structuredClone(data)),

@@ -19,7 +19,7 @@ import { isTurnedDown, receiptText } from './rules.ts'
 export type Answering = {
   comment: CommentItem
   action: 'public_reply' | 'private_reply'
-  /** Every opening is an answer of its own. */
+  /** The idempotency key: a new one for each opening. */
   key: string
 }
 
@@ -34,7 +34,7 @@ export const sendAction = (id: string, action: CommentAction, key: string): Prom
 
 type AnswerDialogProps = {
   answering: Answering | null
-  /** The page does one thing at a time. */
+  /** The page runs one request at a time. */
   one: ReturnType<typeof useAlone>
   onClose(): void
   onSent(receipt: CommentReceipt): void
@@ -58,7 +58,7 @@ function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
     async send(body) {
       const receipt = await sendAction(comment.id, body, key.current)
       if (!isTurnedDown(receipt.status)) return receipt
-      // The text stays, and goes out as another answer next time.
+      // The reply was refused. The text stays, and the next attempt is a new request.
       key.current = newRequestKey()
       throw new CustomerRequestError(receiptText(receipt.status), 422)
     },

@@ -7,7 +7,7 @@ import { MessageThread, useMessages } from '#ui/console/shared/thread/message-th
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
 import { FailedFace, LoadingFace } from '#ui/kit/parts/index.ts'
 
-/** Who wrote a comment, and what was said with them. */
+/** A commenter's customer data and chat history. */
 export function CommentCustomerPanel({ id }: { id: string }) {
   const { data, error, refetch } = useQuery({
     queryKey: consoleKey('comments', 'customer', id),

@@ -11,7 +11,7 @@ type CommentFilterBarProps = {
   onReset(): void
 }
 
-/** What is typed here counts once "搜索" is pressed. */
+/** Applies only after "搜索". */
 export function CommentFilterBar({ filter, accounts, onSearch, onReset }: CommentFilterBarProps) {
   const { typed, type } = filter
   const isRedbook = typed.platform === 'xiaohongshu'

@@ -6,7 +6,7 @@ import { PlatformComments } from './platform-comments.tsx'
 import { commentPlatforms } from './rules.ts'
 import './comments.css'
 
-/** Customers' comments on the shop's notes and videos, a tab for each platform that the member may see. */
+/** Comments on the shop's notes and videos, with a tab for each platform that the member may see. */
 export function CommentsPage({ menus }: { menus: readonly string[] }) {
   const { navigate } = useEditorGuard()
   const tabs = commentPlatforms.filter(({ menu }) => menus.includes(menu))
@@ -29,7 +29,7 @@ export function CommentsPage({ menus }: { menus: readonly string[] }) {
             </Tab>
           ))}
         </TabList>
-        {/* Another platform begins anew: its filter, page, dialogs and receipt. */}
+        {/* `key` resets filter, page and dialogs for each platform. */}
         <TabPanel key={platform} value={platform} className="stack" tabIndex={-1}>
           <PlatformComments platform={platform} />
         </TabPanel>

@@ -91,7 +91,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     run(async () => {
       const receipt = await customerRequest('POST', `/comments/${id}/query`)
       told(receipt)
-      // The line above the table is out of sight of whoever asks from a row further down.
+      // A toast, because the notice above the table may be out of sight.
       toast[isTurnedDown(receipt.status) ? 'error' : 'info'](receiptText(receipt.status))
     })
 

@@ -7,7 +7,7 @@ import {
 
 const DAY_END = 86_399
 
-/** Local midnight of a day that a date field gives; undefined for what is no day. */
+/** Parses the value of a date input as local midnight. Undefined if it is no date. */
 export function startOfDay(day: string): number | undefined {
   const seconds = new Date(`${day}T00:00:00`).getTime() / 1000
   return Number.isFinite(seconds) ? seconds : undefined
@@ -18,9 +18,9 @@ export function endOfDay(day: string): number | undefined {
 }
 
 const localDay = new Intl.DateTimeFormat('sv-SE')
-/** The day as a date field shows it, on this computer's calendar. */
+/** Formats a time for a date input, in the local time zone. */
 export const toDateInputValue = (seconds: number): string =>
-  // While a year is typed it is one of the first centuries.
+  // Years below 1000 occur while a year is being typed.
   localDay.format(seconds * 1000).padStart(10, '0')
 
 function today(): Pick<CommentFilter, 'start' | 'end'> {
@@ -36,7 +36,10 @@ export const defaultCommentFilter = (platform: CommentPlatform): CommentFilter =
   states: [],
 })
 
-/** What is asked for. The videos' page shows no days: a window left open over midnight would stay with yesterday. */
+/**
+ * The search request. The tab for videos has no date inputs, so it always searches the current day, even in a window
+ * left open overnight.
+ */
 export const searchOf = (filter: CommentFilter): CommentFilter =>
   filter.platform === 'wx_video' ? { ...filter, ...today() } : filter
 
@@ -54,7 +57,7 @@ const receipts: Record<string, string> = {
   failed: '渠道操作失败',
   cancelled: '渠道操作已取消',
 }
-/** The channel has said no: nothing was answered or liked. */
+/** The platform has refused the reply or interaction. */
 export const isTurnedDown = (status: string): boolean => status === 'failed' || status === 'cancelled'
 export const receiptText = (status: string): string => receipts[status] ?? '操作已提交，可通过菜单查询回执'
 

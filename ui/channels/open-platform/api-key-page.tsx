@@ -31,7 +31,7 @@ const signing = [
   '只返回当前团队数据。删除密钥或停用账号后，签名调用失效。',
 ]
 
-/** The key with which the merchant's own programs read the enterprise's messages. */
+/** Manages the API key for the merchant's own programs. */
 export function ApiKeyPage() {
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: consoleKey('api-key'),
@@ -39,16 +39,16 @@ export function ApiKeyPage() {
     retry: false,
   })
   const { busy, alone } = useAlone()
-  /** Lives here alone: it must not outlast the page. */
+  /** The secret is kept in this component's state only, so that it disappears with the page. */
   const [revealed, setRevealed] = useState<ApiKey | null>(null)
   const [isHelping, setHelping] = useState(false)
   const [deleting, setDeleting] = useState<ApiKey | null>(null)
   const key = data?.items[0]
-  /** Another key may stand there since: neither the secret nor the question before its deletion is about that one. */
+  /** Compares keys, because the API key may have been replaced since it was revealed or selected for deletion. */
   const isStill = (earlier: ApiKey | null) => earlier !== null && earlier.app_key === key?.app_key
   const secret = (isStill(revealed) && revealed?.secret_key) || null
 
-  /** What a change of enterprise has overtaken says nothing any more. */
+  /** Errors are ignored after a switch to another enterprise. */
   const run = (failed: string, work: (isHere: () => boolean) => Promise<void>) =>
     alone(async () => {
       const scope = workspaceScopeKey()
@@ -78,7 +78,7 @@ export function ApiKeyPage() {
       try {
         await customerRequest('DELETE', `/api-key?version=${version}`)
       } catch (error) {
-        // It may be gone all the same, or have been changed by a colleague.
+        // The key may have been deleted nevertheless, or changed by a colleague.
         if (isHere()) void refetch()
         throw error
       }
@@ -90,7 +90,7 @@ export function ApiKeyPage() {
     })
 
   function contents(): ReactNode {
-    // What was read before may have been deleted or made since.
+    // An older answer isn't shown after an error, because the key may have changed since.
     if (error && !isFetching)
       return <FailedFace title="暂时无法读取" text={error.message} onRetry={() => void refetch()} />
     if (error || !data) return <LoadingFace label="加载中..." />
@@ -177,7 +177,7 @@ export function ApiKeyPage() {
 type CopyToolProps = {
   label: string
   text: string
-  /** What is said once the text lies in the clipboard, and where it couldn't get there. */
+  /** The messages after copying or failing to copy. */
   done: string
   failed: string
 }
@@ -200,14 +200,14 @@ const MASK = '•'.repeat(24)
 
 type SecretValueProps = Omit<CopyToolProps, 'label' | 'text'> & {
   name: string
-  /** Null while it is hidden. Its owner forgets it with the page or dialog. */
+  /** Null while it is hidden. The owner must not keep it longer than the page or dialog is open. */
   secret: string | null
   disabled?: boolean
-  /** Shows or hides it. Absent where it is only shown after a question of its own. */
+  /** Shows or hides the secret. Absent if the owner has another way to reveal it. */
   onToggle?(): void
 }
 
-/** A secret that stays hidden until somebody asks for it, and can only be copied while it is seen. */
+/** A masked secret. It can be copied only while it is visible. */
 const SecretValue = ({ name, secret, disabled, onToggle, ...copy }: SecretValueProps) => (
   <span className="secret-value">
     <code>{secret ?? MASK}</code>

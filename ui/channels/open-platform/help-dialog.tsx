@@ -2,7 +2,7 @@ import { Dialog, DialogContent, DialogTitle } from '#ui/kit/parts/index.ts'
 
 type HelpDialogProps = { open: boolean; title: string; paragraphs: readonly string[]; onClose(): void }
 
-/** What whoever programs the other side needs to know. */
+/** Instructions for the developers of the connected system. */
 export const HelpDialog = ({ open, title, paragraphs, onClose }: HelpDialogProps) => (
   <Dialog open={open} onOpenChange={next => !next && onClose()}>
     <DialogContent aria-describedby={undefined}>

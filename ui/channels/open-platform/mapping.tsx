@@ -26,17 +26,17 @@ type MappingRow = {
   name: ReactNode
   fieldId: ReactNode
   value: ReactNode
-  /** Rows that somebody has added can be changed and removed again. */
+  /** Only for rows that the user has added. */
   edit?: { name: string; onEdit(): void; onRemove(): void }
 }
 
 type MappingTableProps = {
   label: string
-  /** What the CRM calls its fields. */
+  /** The CRM's word for its fields. */
   subject: string
   idTitle: string
   rows: readonly MappingRow[]
-  /** How many of them are stored. */
+  /** The number of stored rows. */
   count: number
   onAdd(): void
 }
@@ -88,7 +88,7 @@ type OutsideIdInputProps = {
   onChange(value: number | undefined): void
 }
 
-/** A number that the CRM knows something by; an emptied field is none. */
+/** An id from the CRM. Undefined if the input is empty. */
 export const OutsideIdInput = ({ label, value, min = 1, onChange }: OutsideIdInputProps) => (
   <NumberInput<null>
     aria-label={label}
@@ -101,26 +101,26 @@ export const OutsideIdInput = ({ label, value, min = 1, onChange }: OutsideIdInp
   />
 )
 
-/** How a value of Morvia stands in a table. */
+/** The text for a mapped value of this program. */
 export const valueText = (label: string): string => `Morvia字段 - ${label}`
 
-/** One field of the CRM and what it is filled with: a value of Morvia or always the same text. */
+/** Maps a CRM field to a field of this program or to a fixed text. */
 export type MappingEntry = { name: string; id: string; mode: 'field' | 'fixed'; key: string; text: string }
 
 export const newEntry: MappingEntry = { name: '', id: '', mode: 'field', key: '', text: '' }
 
 type MappingDialogProps = {
-  /** What is edited; null while the dialog is closed. */
+  /** Null while the dialog is closed. */
   entry: MappingEntry | null
   title: string
-  /** Of the CRM's field, and of its number there. */
+  /** The labels of the CRM field's name and id. */
   nameLabel: string
   idLabel: string
   idProps: { inputMode?: 'numeric'; maxLength: number }
   values: readonly (readonly [key: string, label: string])[]
-  /** What other rows are filled with already, where that may happen once. */
+  /** Values that other rows use and that may occur only once. */
   taken?: readonly string[]
-  /** Why there are fewer values than there should be. */
+  /** The error if some values couldn't be loaded. */
   trouble?: string
   isReady(entry: MappingEntry): boolean
   onConfirm(entry: MappingEntry): void

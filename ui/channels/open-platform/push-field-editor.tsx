@@ -12,7 +12,7 @@ type PushFieldEditorProps = { data: WebhookForm; onChange(data: WebhookForm): vo
 
 const explained = ['小红书渠道专属字段仅在对应渠道且有值时推送。广告信息仅在有广告数据时推送，空字段不推送。']
 
-/** What a group robot says of a customer: the cloud's own choice, or the merchant's, in an order of his own. */
+/** The customer fields in a group robot's messages: the default ones, or a custom selection and order. */
 export function PushFieldEditor({ data, onChange, active }: PushFieldEditorProps) {
   const catalog = usePushFieldCatalog(active)
   const [isExplained, setExplained] = useState(false)
@@ -120,7 +120,7 @@ export function PushFieldEditor({ data, onChange, active }: PushFieldEditorProps
   )
 }
 
-/** The fields of a customer that can be pushed. */
+/** The customer fields that can be pushed. */
 export const usePushFieldCatalog = (enabled: boolean) =>
   useQuery({
     queryKey: consoleKey('webhook-field-catalog'),

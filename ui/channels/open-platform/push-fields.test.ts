@@ -17,6 +17,6 @@ test('the fields of a push keep their order while the catalogue changes: the old
     ['new', false],
   ])
   expect(shown[0]?.display_name).toBe('电话')
-  // What else the catalogue tells would make the whole webhook unsaveable.
+  // Other members of the catalogue would be refused when the webhook is saved.
   expect(chosenPushFields(shown).items?.[1]).toEqual({ ...field('name'), enabled: false, order: 1 })
 })

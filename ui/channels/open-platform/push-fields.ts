@@ -1,6 +1,9 @@
 import type { PushFieldCatalogItem, PushFieldConfig, PushFieldItem } from '#common/channels/open-platform/records.ts'
 
-/** The chosen fields, in their order, as the cloud's catalogue has them today; what is new there stands last, switched off. */
+/**
+ * The selected fields in order, with the catalogue's current names. Fields that are new in the catalogue follow at the
+ * end, switched off.
+ */
 export function shownPushFields(
   { items = [] }: PushFieldConfig,
   catalog: readonly PushFieldCatalogItem[] | undefined,
@@ -16,7 +19,7 @@ export function shownPushFields(
   return [...known, ...added.map(item => ({ ...fieldOf(item), order: 0, enabled: false }))]
 }
 
-/** Whatever else the catalogue may tell of a field, a webhook takes only this. */
+/** Keeps only the members that a webhook may contain. */
 const fieldOf = ({ key, display_name, is_custom, tag }: PushFieldCatalogItem): PushFieldCatalogItem => ({
   key,
   display_name,

@@ -47,11 +47,11 @@ import { WorkEcConfigForm } from './workec-form.tsx'
 import { XiaoShouYiConfigForm } from './xiao-shou-yi-form.tsx'
 
 export type WebhookOpening = {
-  /** Every opening is a form of its own. */
+  /** Each opening mounts a new form with an idempotency key of its own. */
   key: string
-  /** What is changed; null for a new one. */
+  /** Null creates a new webhook. */
   webhook: Webhook | null
-  /** What a new one begins with, where it is a copy. */
+  /** The initial content of a copy. */
   copied?: WebhookForm
 }
 
@@ -63,7 +63,7 @@ export const openingOf = (webhook: Webhook | null, copied?: WebhookForm): Webhoo
 
 type WebhookEditorProps = {
   opening: WebhookOpening | null
-  /** The page does one thing at a time. */
+  /** The page runs one request at a time. */
   one: ReturnType<typeof useAlone>
   onClose(): void
   onSaved(): void
@@ -101,7 +101,7 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
     return false
   }
   useGuardedEditor({ dirty: unsaved, locked: one.busy, save: saveFirst, discard: onClose })
-  /** Rows can still be dragged, and open lists ticked, while the fields are locked. */
+  /** Blocks changes that a disabled fieldset doesn't prevent: dragging rows and ticking options in open lists. */
   const change: typeof draft.change = part => !locked && draft.change(part)
 
   return (
@@ -155,11 +155,11 @@ const labelOfPlatform = (id: string) => channelPlatforms.find(([each]) => each =
 type WebhookFieldsProps = {
   form: WebhookForm
   change(part: Partial<WebhookForm>): void
-  /** The sheet is open: only then are its lists read. */
+  /** False while the sheet is closed: its lists aren't loaded then. */
   active: boolean
 }
 
-/** The four parts of a webhook's form. */
+/** The inputs of a webhook. */
 function WebhookFields({ form, change, active }: WebhookFieldsProps) {
   const platforms = platformsFor(form.event_type)
   return (
@@ -243,7 +243,7 @@ function platformPart({ form, change, active }: WebhookFieldsProps): ReactNode {
   }
 }
 
-/** Which conversations are told of. */
+/** The conditions under which the webhook is called. */
 function Conditions({ form, change }: Omit<WebhookFieldsProps, 'active'>) {
   const channels = useRecordCatalog('channel')
   const known = channels.data?.items.map(({ data }) => String(data.platform)) ?? []
@@ -253,7 +253,7 @@ function Conditions({ form, change }: Omit<WebhookFieldsProps, 'active'>) {
     control: ({ value, place, onChange }) => (
       <ChecklistPicker
         label={`对话来源 ${place}`}
-        // A platform whose last account has gone can still be taken out.
+        // Selected platforms stay in the list without any account, so that they can be deselected.
         options={[...new Set([...known, ...value])].map(id => ({ id, name: labelOfPlatform(id) }))}
         value={value}
         onChange={onChange}
@@ -314,7 +314,7 @@ function Conditions({ form, change }: Omit<WebhookFieldsProps, 'active'>) {
 
 type WxPushMemberPickerProps = { value: WxPushConfig; onChange(value: WxPushConfig): void; active: boolean }
 
-/** Which colleagues get a notice on their own WeChat. */
+/** Selects the members who are notified on WeChat. */
 export function WxPushMemberPicker({ value, onChange, active }: WxPushMemberPickerProps) {
   const { data, error, refetch } = useQuery({
     queryKey: consoleKey('members', 'all'),

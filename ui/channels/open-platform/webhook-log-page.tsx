@@ -33,7 +33,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
-/** Days as date fields write them, on this computer's calendar. */
+/** Dates as in date inputs, in the local time zone. */
 type LogFilter = { start: string; end: string; status: PushLogStatus | '' }
 
 export const today = (): string => new Intl.DateTimeFormat('sv-SE').format(new Date())
@@ -42,7 +42,7 @@ const wholeToday = (): LogFilter => ({ start: today(), end: today(), status: '' 
 
 const isSearchable = ({ start, end }: LogFilter): boolean => start !== '' && end !== '' && end >= start
 
-/** From the first second of the first day to the last one of the last, on this computer's clock. */
+/** The range from the start of the first day to the end of the last, in Unix seconds. */
 function secondsOf({ start, end }: LogFilter): { start: number; end: number } {
   const at = (day: string, time: string) => Math.floor(new Date(`${day}T${time}`).getTime() / 1000)
   return { start: at(start, '00:00:00'), end: at(end, '23:59:59') }
@@ -50,7 +50,7 @@ function secondsOf({ start, end }: LogFilter): { start: number; end: number } {
 
 const PAGE = 100
 
-/** What was pushed, and what came back. */
+/** The log of webhook calls with their responses. */
 export function WebhookLogPage({ onBack }: { onBack(): void }) {
   const { typed, applied, type, apply } = useFilter<LogFilter>(wholeToday())
   const [content, setContent] = useState<{ title: string; value: unknown } | null>(null)
@@ -67,7 +67,7 @@ export function WebhookLogPage({ onBack }: { onBack(): void }) {
   })
   function search(filter: LogFilter) {
     apply(filter)
-    // Another filter has a list of its own.
+    // A changed filter loads a new list by itself.
     if (deepEqual(filter, applied)) list.retry()
   }
   const retry = ({ id }: WebhookPushLog) =>
@@ -78,7 +78,7 @@ export function WebhookLogPage({ onBack }: { onBack(): void }) {
       } catch (error) {
         toast.error(cleanBridgeError(error, '重试失败'))
       }
-      // Where it failed, a colleague may have been faster.
+      // After a failure, too: a colleague may have retried it already.
       list.retry()
     })
 

@@ -38,13 +38,13 @@ const protocol = [
 
 const isOn = ({ data }: Webhook) => data.enabled !== false
 
-/** The list is remembered beyond this page: the shop's passwords for other systems don't belong there. */
+/** Removes the credentials for other systems, because the list stays in the cache after the page is closed. */
 const withoutPasswords = (page: RecordPage<Webhook>): RecordPage<Webhook> => ({
   ...page,
   items: page.items.map(({ data: { workec, xiao_shou_yi, ...data }, ...webhook }) => ({ ...webhook, data })),
 })
 
-/** Tells other systems what happens in the shop's conversations. */
+/** Manages webhooks, which report events to other systems. */
 export function WebhooksPage() {
   const [isLog, setLog] = useState(false)
   return isLog ? <WebhookLogPage onBack={() => setLog(false)} /> : <WebhookList onLog={() => setLog(true)} />
@@ -70,7 +70,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
         await work()
       } catch (error) {
         toast.error(cleanBridgeError(error, '操作失败'))
-        // A colleague may have changed it, or taken it away.
+        // A colleague may have changed or deleted the webhook.
         list.retry()
       }
     })
@@ -188,7 +188,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
 
 type SecretDialogProps = { secret: string | null; onClose(): void }
 
-/** What pushes are signed with. It is seen only while this stands open. */
+/** Shows the secret for verifying signatures. It isn't kept after closing. */
 const SecretDialog = ({ secret, onClose }: SecretDialogProps) => (
   <Dialog open={secret !== null} onOpenChange={next => !next && onClose()}>
     <DialogContent>

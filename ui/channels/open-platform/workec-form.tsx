@@ -35,7 +35,7 @@ const rowOf = ({ name, id, mode, key, text }: MappingEntry): WorkEcAttrRow => ({
   ...(mode === 'field' ? { value_key: key } : { value: text }),
 })
 
-/** Creates a customer in the merchant's EC. */
+/** Settings for creating customers in the CRM "EC". */
 export function WorkEcConfigForm({ value, onChange }: WorkEcConfigFormProps) {
   const change = (part: Partial<WorkEcConfig>) => onChange({ ...value, ...part })
   const text = (field: 'corp_id' | 'token' | 'app_id' | 'app_secret') => ({
@@ -43,7 +43,7 @@ export function WorkEcConfigForm({ value, onChange }: WorkEcConfigFormProps) {
     onChange: (event: { target: { value: string } }) => change({ [field]: event.target.value }),
   })
   const rows = value.client_attr_config ?? []
-  /** The row that is edited; beyond the last one it is new. */
+  /** The index of the row being edited. `rows.length` adds a new one. */
   const [place, setPlace] = useState<number | null>(null)
   const edited = place === null ? undefined : rows[place]
 

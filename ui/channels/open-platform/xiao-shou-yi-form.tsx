@@ -9,7 +9,7 @@ import { usePushFieldCatalog } from './push-field-editor.tsx'
 type XiaoShouYiConfigFormProps = {
   value: XiaoShouYiConfig
   onChange(value: XiaoShouYiConfig): void
-  /** The editor is open: only then are its lists read. */
+  /** False while the sheet is closed: its lists aren't loaded then. */
   active: boolean
 }
 
@@ -41,7 +41,7 @@ const rowOf = ({ name, id, mode, key, text }: MappingEntry): XiaoShouYiAttrRow =
   ...(mode === 'field' ? { value_key: key } : { fixed_value: text }),
 })
 
-/** Creates a lead in the merchant's 销售易. */
+/** Settings for creating leads in the CRM "销售易". */
 export function XiaoShouYiConfigForm({ value, onChange, active }: XiaoShouYiConfigFormProps) {
   const catalog = usePushFieldCatalog(active)
   const [place, setPlace] = useState<number | null>(null)

@@ -30,7 +30,7 @@ type AudienceFieldsProps = {
   onChange(part: Partial<MassAudience>): void
 }
 
-/** Who is written to: customers of some accounts, one by one or by conditions. */
+/** Selects the recipients: individual customers of some accounts, or all that meet conditions. */
 export function AudienceFields({ audience, accounts, resources, onChange }: AudienceFieldsProps) {
   const { channel_ids, selection, condition_mode, conditions, customer_ids } = audience
   const hasAccounts = channel_ids.length > 0
@@ -46,7 +46,7 @@ export function AudienceFields({ audience, accounts, resources, onChange }: Audi
             onChange({
               channel_ids: ids,
               customer_ids: [],
-              // Nobody can be picked of no account.
+              // Without an account there are no customers to select.
               ...(ids.length === 0 && { selection: 'condition' }),
             })
           }
@@ -99,7 +99,7 @@ type ContactsProps = {
   onChange(ids: string[]): void
 }
 
-/** Customers of the chosen accounts, one by one. Other accounts need another `key`. */
+/** Selects customers of the given accounts. Needs a new `key` when the accounts change. */
 export function Contacts({ channelIds, value, onChange }: ContactsProps) {
   const [q, setQ] = useState('')
   const hasAccounts = channelIds.length > 0
@@ -108,7 +108,7 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
     read: offset => customerRequest('POST', '/outreach/contacts', { channel_ids: channelIds, q, offset, limit: 100 }),
     enabled: hasAccounts,
   })
-  /** Whoever was found once can still be chosen when something else is looked for. */
+  /** All customers found so far, so that they can still be selected after another search. */
   const [known, setKnown] = useState<ReadonlyMap<string, Contact>>(new Map())
   if (list.rows.some(row => known.get(row.id)?.name !== row.name))
     setKnown(new Map([...known, ...list.rows.map(row => [row.id, row] as const)]))
@@ -246,13 +246,13 @@ type OutreachPickerProps = {
   value: readonly string[]
   onChange(ids: string[]): void
   disabled?: boolean
-  /** The choices are on their way. */
+  /** The options are loading. */
   loading?: boolean
-  /** How a chosen one is called that exists no more. Without it the choices may be only a part of all there are. */
+  /** The label of selected options that no longer exist. Omit it if `choices` may be incomplete. */
   missing?: string
 }
 
-/** Several accounts, tags or people, found by their names. */
+/** Selects several accounts, tags or customers. */
 export function OutreachPicker({ label, choices, value, missing, ...rest }: OutreachPickerProps) {
   const names = choices.filter(({ id }) => value.includes(id)).map(({ name }) => name)
   return (

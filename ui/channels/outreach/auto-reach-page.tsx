@@ -28,7 +28,7 @@ const reviewed: Readonly<Record<string, string>> = { ...OUTREACH_STATUS_LABELS, 
 const statuses = (['pending', 'active', 'closed'] as const).map(id => [id, reviewed[id] ?? id] as const)
 const planTypes = Object.entries(REACH_PLAN_TYPES)
 
-/** Plans that write to people on Douyin at the right moment. */
+/** Plans that send messages on Douyin when something happens. */
 export function AutoReachPage() {
   const resources = useOutreachResources()
   const accounts = resources.data?.channel.filter(({ platform }) => platform === 'douyin') ?? []

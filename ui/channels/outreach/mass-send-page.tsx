@@ -10,7 +10,7 @@ import { OutreachRowMenu, ResourcesFailure, useOutreachList, useOutreachResource
 import { TaskEditor } from './task-editor.tsx'
 import { newTask, type TaskForm, taskCopyOf } from './task-form.ts'
 
-/** Tasks that write once to many customers of the shop's WeCom accounts. */
+/** Tasks that send one message to many customers of the shop's WeCom accounts. */
 export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean): void }) {
   const resources = useOutreachResources()
   const accounts = resources.data?.channel.filter(({ platform }) => platform === 'wecom') ?? []
@@ -19,7 +19,7 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
   const [editing, setEditing] = useState<{ start: TaskForm; isCopy: boolean } | null>(null)
   const [detail, setDetail] = useState<OutreachRecord | null>(null)
 
-  // Until the resources are there, the list stays, and with it the way to the other settings.
+  // The list stays visible until the resources have loaded, so that the user can still navigate away.
   const isEditing = editing !== null && resources.data !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the console hears of each change once
   useEffect(() => {

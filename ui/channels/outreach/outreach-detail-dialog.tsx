@@ -31,7 +31,7 @@ import {
 
 type OutreachDetailDialogProps = { kind: OutreachKind; row: OutreachRecord | null; onClose(): void }
 
-/** What was sent to whom, and what became of it. */
+/** The details and results of a plan or a task. */
 export function OutreachDetailDialog({ kind, row, onClose }: OutreachDetailDialogProps) {
   const shown = useLastShown(row)
   const isTask = kind === 'mass_send'
@@ -56,7 +56,7 @@ function Detail({ id, isTask }: { id: string; isTask: boolean }) {
     return <FailedFace title="详情没有加载出来" text={error.message} onRetry={() => void refetch()} />
   }
   return (
-    // The keyboard scrolls it, too.
+    // Focusable, so that the keyboard can scroll it.
     <DialogBody className="stack" tabIndex={0}>
       {isTask ? <TaskDetail detail={data} /> : <PlanDetail detail={data} />}
     </DialogBody>
@@ -94,7 +94,7 @@ function PlanDetail({ detail: { record, card } }: { detail: OutreachDetail }) {
 
 const PAGE = 10
 
-/** A condition as it is read. */
+/** A condition as text. */
 function conditionText({ field, op, value }: MassCondition, tags: OutreachDetail['tags']): string {
   const said = (each: unknown): string => {
     if (typeof each === 'boolean') return each ? '是' : '否'
@@ -173,7 +173,7 @@ const columns: Column<Failed>[] = [
   { title: '失败原因', cell: ({ reason }) => reason },
 ]
 
-/** Whom a task didn't reach, as far as the channel tells. */
+/** The recipients that a task didn't reach, as far as the channel reports them. */
 function Failures({ id }: { id: string }) {
   const list = usePagedList<Failed, RecordPage<Failed> & { trouble: string }>({
     key: ['outreach-failures', id],
@@ -199,7 +199,7 @@ function Failures({ id }: { id: string }) {
   )
 }
 
-/** A picture or film of a task. */
+/** A picture or video of a task. */
 export const OutreachMediaPreview = ({ id }: { id: string }) => (
   <AssetImage
     queryKey={consoleKey('outreach-media', id)}

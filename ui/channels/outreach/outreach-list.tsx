@@ -11,7 +11,7 @@ import { Button, ConfirmDialog, Failure, Menu, MenuContent, MenuItem, MenuTrigge
 
 export const noOutreachFilter = { q: '', plan_type: '', channel_id: '', status: '' }
 
-/** What plans and tasks are made of. */
+/** The accounts and tags to choose from. */
 export const useOutreachResources = () =>
   useQuery({
     queryKey: consoleKey('outreach', 'resources'),
@@ -45,7 +45,7 @@ export const ResourcesFailure = ({ resources }: { resources: ReturnType<typeof u
     />
   )
 
-/** What already goes out, or may do so, is no record that could be thrown away. */
+/** The states in which records can be deleted: not while messages are being sent or may be sent. */
 const removable: Record<OutreachKind, (status: string) => boolean> = {
   auto_reach: status => status === 'closed',
   mass_send: status => !['queued', 'running', 'unknown'].includes(status),
@@ -56,7 +56,7 @@ type OutreachRowMenuProps = {
   row: OutreachRecord
   writes: ReturnType<typeof useRecordWrites>
   onDetail(): void
-  /** Tasks can be begun again with the same content. */
+  /** Only for tasks: creates a new one with the same content. */
   onCopy?(): void
 }
 

@@ -12,16 +12,16 @@ import { OutreachMediaPreview } from './outreach-detail-dialog.tsx'
 
 const MEBIBYTE = 2 ** 20
 
-/** Whether the cloud takes a file: pictures up to 10 MiB, films up to 25. */
+/** Whether the cloud accepts the file: pictures up to 10 MiB, videos up to 25 MiB. */
 const isAcceptedMedia = ({ name, size }: Pick<File, 'name' | 'size'>): boolean =>
   /\.(png|jpe?g|gif|mp4)$/i.test(name) && size > 0 && size <= (/\.mp4$/i.test(name) ? 25 : 10) * MEBIBYTE
 
 type OutreachMediaUploaderProps = {
   ids: readonly string[]
   disabled: boolean
-  /** Given what stands there by then: an upload ends later than the press that began it. */
+  /** An updater function avoids a stale list, because an upload may finish after other changes. */
   onChange(next: (ids: string[]) => string[]): void
-  /** While files wait or are on their way, the task can be neither saved nor closed. */
+  /** True while files are waiting or uploading. The task can't be saved or closed then. */
   onBusy(busy: boolean): void
 }
 
@@ -39,7 +39,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
   const busy = run.busy || upload.busy
   const held = disabled || busy || unclear
   const shown = useShown()
-  /** The file whose upload has no known outcome. */
+  /** The file whose upload has an unclear outcome. */
   const open = useRef<File>(undefined)
 
   const report = useLatest(onBusy)
@@ -58,7 +58,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
   }
   const drop = (file: File | undefined) => setQueue(files => files.filter(each => each !== file))
 
-  /** Whether the next file may follow. */
+  /** Handles an upload's outcome. Returns whether to continue with the next file. */
   function take(file: File | undefined, outcome: Awaited<ReturnType<typeof upload.upload>>): boolean {
     if (!shown.current || outcome.state === 'changed') return false
     if (outcome.state === 'missing') {
@@ -67,7 +67,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
     }
     if (outcome.state === 'done') onChange(current => [...current, outcome.value.id])
     else toast.error(outcome.message)
-    // What the cloud has refused would be refused again; what couldn't be read may be read the next time.
+    // A file that the cloud has refused is removed. One that couldn't be read stays for another attempt.
     if (outcome.state === 'done' || (outcome.state === 'refused' && outcome.status > 0)) {
       drop(file)
       return true
@@ -135,7 +135,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
           {busy ? '正在保存…' : '选择图片或视频'}
         </Button>
         {queue.length > 0 && (
-          // The task can't be saved before.
+          // The task can't be saved before its media.
           <Button disabled={held} onClick={() => void save()}>
             保存素材
           </Button>
@@ -170,7 +170,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
   )
 }
 
-/** A file that isn't in the cloud yet. */
+/** A file that isn't uploaded yet. */
 function Waiting({ file }: { file: File }) {
   const url = useObjectUrl(file)
   if (!url) return null

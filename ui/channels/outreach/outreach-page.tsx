@@ -5,7 +5,7 @@ import './outreach.css'
 
 type OutreachPageProps = {
   kind: OutreachKind
-  /** The editor of a task needs the whole width. */
+  /** The task editor hides the console's navigation. */
   onEditorChange(open: boolean): void
 }
 

@@ -2,7 +2,7 @@ import type { AutoReachPlan, MassSendTask, OutreachEstimate } from '#common/chan
 
 export const noAccount = '请选择渠道账号'
 
-/** Why a plan or task can't be sent yet, in the order in which its form asks; empty when it can. */
+/** The reason why a plan or a task can't be sent yet, or an empty text. Checked in the order of the form. */
 
 export function planTrouble(form: { name: string; plan: AutoReachPlan; withCard: boolean }): string {
   const { name, plan, withCard } = form

@@ -32,7 +32,7 @@ import { type TaskForm, taskDataOf } from './task-form.ts'
 
 type TaskEditorProps = {
   start: TaskForm
-  /** It holds something from the first moment on. */
+  /** A copy counts as unsaved from the start. */
   isCopy: boolean
   accounts: readonly { id: string; name: string }[]
   resources: OutreachResources
@@ -50,7 +50,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
   const { navigate } = useEditorGuard()
   const [form, setForm] = useState(start)
   const [estimate, setEstimate] = useState<OutreachEstimate | null>(null)
-  /** Files that wait or are on their way. */
+  /** Files are waiting or uploading. */
   const [uploading, setUploading] = useState(false)
   const { name, audience, text, media } = form
   const { busy, unclear } = writes
@@ -199,7 +199,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
   )
 }
 
-/** Asks in the midst of a save, which may also have been begun by leaving the form; with the form goes the question. */
+/** Asks for confirmation in the middle of saving. Resolves to false if the component unmounts. */
 function useQuestion() {
   const [resolve, setResolve] = useState<((agrees: boolean) => void) | null>(null)
   useEffect(() => () => resolve?.(false), [resolve])

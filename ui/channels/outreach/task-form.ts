@@ -5,7 +5,7 @@ import {
   type OutreachRecord,
 } from '#common/channels/outreach.ts'
 
-/** What is being written of a task. Its text and its media are blocks that it may have or not. */
+/** The form of a task. Text and media are optional blocks; null if they aren't added. */
 export type TaskForm = {
   name: string
   audience: MassAudience

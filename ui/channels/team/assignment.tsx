@@ -9,10 +9,10 @@ const HEAVIEST = 1_000_000
 
 type AssignmentProps = { settings: TeamSettings; team: ReturnType<typeof useTeamSettings>; busy: boolean }
 
-/** A whole number within its bounds, whatever was typed. */
+/** Converts the input to an integer within the limits. */
 const weightOf = (typed: string): number => Math.min(HEAVIEST, Math.max(0, Math.trunc(Number(typed)) || 0))
 
-/** In which order customers are given to people, and how many to each. */
+/** The order and the weights by which new conversations are assigned to members. */
 export function Assignment({ settings, team, busy }: AssignmentProps) {
   const [view, setView] = useState<'order' | 'weight'>('order')
   const { items, show, assign, unknown } = team
@@ -97,10 +97,10 @@ export function Assignment({ settings, team, busy }: AssignmentProps) {
                       aria-label={`权重 ${member.name}`}
                       min={0}
                       max={HEAVIEST}
-                      // As text: a number would leave the zero that stands before what is typed.
+                      // A string, because a number input would keep leading zeros.
                       value={String(member.weight)}
                       disabled={!settings.is_owner || unknown}
-                      // Whoever has gone on to the next weight keeps their place in it.
+                      // `readOnly` instead of `disabled` keeps the focus if the user is already in the next input.
                       readOnly={busy}
                       onChange={({ target }) =>
                         show(items.map(each => (each === member ? { ...each, weight: weightOf(target.value) } : each)))

@@ -9,7 +9,7 @@ import { TeamDialog } from './team-dialog.tsx'
 
 type MemberDialogProps = {
   open: boolean
-  /** Null for a new one. */
+  /** Null creates a new member. */
   member: TeamMember | null
   groups: readonly TeamGroup[]
   roles: readonly Role[]
@@ -67,7 +67,7 @@ export function MemberDialog({ open, member, groups, roles, one, onClose, onSave
           placeholder="请输入手机号"
           value={form.phone}
           disabled={member !== null}
-          // What was copied may be written with spaces or hyphens, and is longer then.
+          // Pasted numbers may contain spaces or hyphens, so there is no `maxLength`.
           onChange={event => change({ phone: event.target.value.replace(/\D/g, '').slice(0, 11) })}
         />
       </Field>

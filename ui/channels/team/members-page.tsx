@@ -30,10 +30,10 @@ const everybody = [
   ['ungrouped', '未分组', 'ungrouped'],
 ] as const
 
-/** Every opening is a form of its own. */
+/** `opening` counts, so that each opening mounts a new form. */
 type Editing = { opening: number; what: 'group' } | { opening: number; what: 'member'; member: TeamMember | null }
 
-/** A name may be long: it is cut, and whole where the pointer rests. */
+/** Long texts are cut off, with the whole text in a tooltip. */
 const words = (title: string, width: string, text: (member: TeamMember) => string): Column<TeamMember> => ({
   title,
   width,
@@ -41,7 +41,7 @@ const words = (title: string, width: string, text: (member: TeamMember) => strin
   cell: member => <span title={text(member)}>{text(member)}</span>,
 })
 
-/** The people who answer customers. */
+/** The members who answer customers. */
 export function MembersPage() {
   const [group, setGroup] = useState('')
   const list = usePagedList<TeamMember, TeamMemberPage>({
@@ -49,7 +49,7 @@ export function MembersPage() {
     read: offset => customerRequest('GET', `/team/members${queryOf({ offset, limit: PAGE, group_id: group })}`),
     size: PAGE,
   })
-  // The groups stay in sight while another one's members are on their way.
+  // Keeps the groups visible while another group's members are loading.
   const known = useLastShown(list.answer)
   const { groups = [], counts = {}, can_manage = false } = known ?? {}
   const roles = useRoles(can_manage)

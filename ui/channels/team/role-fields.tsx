@@ -21,7 +21,7 @@ const commentPlatforms = [
   ['wx_video', '视频号'],
 ] as const
 
-/** Everything that a role decides. */
+/** The permissions of a role. */
 export function RoleFields({ data, answer, change }: RoleFieldsProps) {
   const { conversation, customer, hidden_fields = [], menus = [] } = data
   const hidden = shownHiddenFields(hidden_fields)
@@ -121,7 +121,7 @@ export function RoleFields({ data, answer, change }: RoleFieldsProps) {
 }
 
 type RoleScopeSectionProps = {
-  /** Whose words the section uses. */
+  /** Determines the labels. */
   of: 'conversation' | 'customer'
   scope: RoleDataScope
   answer: RolesAnswer
@@ -134,7 +134,7 @@ const words = {
 }
 const platforms = channelPlatforms.map(([id, name]) => ({ id, name }))
 
-/** Two tabs: everything, or what is chosen below. */
+/** A choice between everything and a selection. */
 export const ScopeTabs = ({
   title,
   all,
@@ -159,7 +159,7 @@ export const ScopeTabs = ({
   />
 )
 
-/** Which conversations or customers a member sees. */
+/** Which conversations or customers a role can see. */
 export function RoleScopeSection({ of, scope, answer, onChange }: RoleScopeSectionProps) {
   const { title, all, specified } = words[of]
   const change = (part: Partial<RoleDataScope>) => onChange({ ...scope, ...part })

@@ -40,7 +40,7 @@ export const useRoles = (enabled = true) =>
     retry: false,
   })
 
-/** What each kind of member sees and may open. */
+/** Manages roles and their permissions. */
 export function RolesPage() {
   const { data, error, refetch } = useRoles()
   if (!data) {
@@ -169,7 +169,7 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
               )}
             </header>
             {role.immutable && <p className="quiet">{`${role.name}拥有全部权限，不能修改。`}</p>}
-            {/* The keyboard scrolls it, too, where nothing in it can be changed. */}
+            {/* Focusable while it is read-only, so that the keyboard can scroll it. */}
             <section
               key={role.id}
               className="scrolls"
@@ -199,7 +199,7 @@ function Roles({ answer, refetch }: { answer: RolesAnswer; refetch(): Promise<un
 export type Naming = {
   mode: 'create' | 'rename'
   name: string
-  /** Of this opening: a role is made once. */
+  /** The idempotency key of this opening, so that a role is created only once. */
   key: string
 }
 

@@ -4,10 +4,10 @@ import { Button, Dialog, DialogContent, DialogFooter, DialogTitle } from '#ui/ki
 type TeamDialogProps = {
   open: boolean
   title: string
-  /** On its way or without a known outcome: nothing is changed or closed meanwhile. */
+  /** A request is running or its outcome is unclear: the dialog can't be edited or closed. */
   locked: boolean
   busy: boolean
-  /** What to say while the outcome is unknown; empty while it isn't. */
+  /** The message while the outcome is unclear, else empty. */
   unclear: string
   confirm: string
   destructive?: boolean

@@ -22,7 +22,7 @@ type TeamInformationProps = {
   onFinished(action: TeamOperation['action']): void
 }
 
-/** What the team is called, whose it is, and the two ways out. */
+/** The team's name and owner, and the actions to transfer or close it. */
 export function TeamInformation({ settings, team, one, onFinished }: TeamInformationProps) {
   const { name, owner, is_owner, items, revision } = settings
   const { user } = useSession()
@@ -154,13 +154,13 @@ export function TeamInformation({ settings, team, one, onFinished }: TeamInforma
 
 const UNCONFIRMED = '操作结果尚未确认，请查询原请求。'
 
-/** What has no end yet has no known outcome: nothing else may be sent in its place. */
+/** Throws while the operation hasn't ended, which makes its outcome unclear and blocks other operations. */
 function ended(answer: TeamOperationAnswer): TeamOperationAnswer {
   if (['succeeded', 'failed', 'cancelled'].includes(answer.status)) return answer
   throw new CustomerRequestError(UNCONFIRMED, 0)
 }
 
-/** Hands the team over or closes it. Neither can be taken back, so each is sent once and then only asked about. */
+/** Transfers or closes the team. As this can't be undone, the request is sent once and then only looked up. */
 function useTeamOperation({
   one,
   readAgain,
@@ -178,16 +178,17 @@ function useTeamOperation({
       try {
         return ended(await customerRequest('GET', `/team/operations/${key}`))
       } catch (error) {
-        // Never stored: the dialog is free again, and this says why.
+        // The request never arrived. The dialog is unlocked, and the toast says why.
         if (statusOf(error) === 404) toastFailure(error)
         throw error
       }
     },
   })
 
-  // With another owner the page may be taken away before the user could ask: he is told all the same.
+  // After a transfer the page may be unmounted before the user can look up the outcome. It is then looked up once
+  // automatically.
   const left = useRef(false)
-  /** The press on the dialog's main button. */
+  /** Sends the operation, or looks up the pending one. */
   const run = (operation: TeamOperation) =>
     one.alone(async () => {
       const { action } = request.body ?? operation

@@ -22,7 +22,7 @@ export function TeamSettingsPage({ section }: { section: 'team' | 'assign_agent'
 
   function finish(action: TeamOperation['action']) {
     setFinished(action)
-    // With the new menus this page itself may be gone in a moment.
+    // A toast, because the new permissions may remove this page at once.
     toast.success(farewells[action])
   }
 

@@ -10,17 +10,17 @@ const queryKey = consoleKey('team-settings')
 const read = () => customerRequest('GET', '/team/settings')
 
 /**
- * The team's settings and their changes. Each carries the revision that it was made on; after any failure the settings are
- * read again, and only where that fails, too, is it left to the user to ask.
+ * The team's settings with optimistic locking: every change names the current revision. After a failure the settings
+ * are loaded again. If that fails, too, the user can retry it.
  */
 export function useTeamSettings({ busy, alone }: ReturnType<typeof useAlone>) {
   const queries = useQueryClient()
   const refreshOf = useConsoleRefreshOf()
   const query = useQuery({ queryKey, queryFn: read, retry: false })
   const [known, setKnown] = useState(query.data)
-  /** As they are shown: what was moved stands there before the cloud has heard of it. */
+  /** Optimistic update: the order as shown, before the cloud has confirmed it. */
   const [items, setItems] = useState<readonly AssignedMember[]>(query.data?.items ?? [])
-  /** Since when nobody knows whether a change was stored; whatever is read afterwards tells it. */
+  /** When a change's outcome became unclear. Settings loaded after this time resolve it. */
   const [unknownSince, setUnknownSince] = useState(Number.POSITIVE_INFINITY)
   const unknown = query.dataUpdatedAt <= unknownSince && Number.isFinite(unknownSince)
 
@@ -37,17 +37,17 @@ export function useTeamSettings({ busy, alone }: ReturnType<typeof useAlone>) {
     setItems(query.data.items)
   }
 
-  /** Takes an answer, unless another enterprise is open by now. */
+  /** Adopts the settings in an answer, unless the enterprise has changed. */
   async function take(answer: Promise<TeamSettings>): Promise<boolean> {
     const scope = workspaceScopeKey()
     const settings = await answer
-    // What was asked for before this may still be on its way, and would bring the old state back.
+    // Requests from before this change could still return the old state.
     await queries.cancelQueries({ queryKey })
     if (scope !== workspaceScopeKey()) return false
     adopt(settings)
     return true
   }
-  /** Whether it could be read. */
+  /** Resolves to true if the settings could be loaded. */
   const readAgain = (): Promise<boolean> =>
     take(read()).then(
       () => true,
@@ -85,14 +85,14 @@ export function useTeamSettings({ busy, alone }: ReturnType<typeof useAlone>) {
     unknown,
     failure: known ? null : query.error,
     retry: () => void query.refetch(),
-    /** The press on "查询当前配置". */
+    /** Reloads the settings after an unclear outcome. */
     check: () =>
       alone(async () => {
         await take(read()).catch(toastFailure)
       }),
     readAgain,
     rename: (name: string) => change(revision => customerRequest('PUT', '/team/settings', { revision, name })),
-    /** How many customers a member is given, or the member's place in the order. */
+    /** Changes a member's weight or position. */
     assign: (share: { member_id: string } & ({ weight: number } | { position: number })) =>
       change(revision => customerRequest('PUT', '/team/assignment', { revision, ...share })),
   }

@@ -15,7 +15,7 @@ const MOST_QUESTIONS = 5
 const GUIDE_LENGTH = 100
 const QUESTION_LENGTH = 14
 
-/** A card in its form: what only the other type has stays empty. */
+/** The form's contents for both types of card. Members of the other type stay empty. */
 type CardDraft = {
   type: ChannelCardType
   guide: string
@@ -24,7 +24,7 @@ type CardDraft = {
   fields: readonly LeadField[]
 }
 
-/** A card as the platform knows it, with what it is recognised by. */
+/** A card as stored on the platform. */
 export type StoredCard = ChannelCardContent & { id: string; version: number }
 
 const emptyOf = (type: ChannelCardType, guide: string): CardDraft => ({
@@ -38,7 +38,7 @@ const emptyOf = (type: ChannelCardType, guide: string): CardDraft => ({
 export const draftOf = (card: StoredCard | null): CardDraft =>
   card ? { ...emptyOf(card.type, ''), ...card.definition } : emptyOf('question_card', '')
 
-/** Another type keeps only what both have. */
+/** Changes the type and keeps only the members that both types have. */
 const withType = ({ guide }: CardDraft, type: ChannelCardType): CardDraft => emptyOf(type, guide)
 
 export const contentOf = ({ type, guide, questions, asset_id, fields }: CardDraft): ChannelCardContent =>

@@ -10,8 +10,8 @@ import { useAlone } from '#ui/kit/use-alone.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 
 /**
- * The one operation on an account's cards whose outcome is open: begun here, or known only to the cloud since an earlier
- * visit. Nothing else may begin before it has ended.
+ * Tracks the pending operation on an account's cards, started here or during an earlier visit. Until it has ended, no
+ * other operation may start.
  */
 export function useCardOperations(account: string, onEnded: () => void) {
   const path = `/channels/${account}/card-operations` as const
@@ -29,7 +29,7 @@ export function useCardOperations(account: string, onEnded: () => void) {
   const others = () => known.current?.items.filter(({ key }) => !store.read().settled.includes(key)) ?? []
   const pending = own || open.data?.items.find(({ key }) => !settled.includes(key))?.key || ''
 
-  /** False where the cloud can't be asked what is still open. */
+  /** Marks an operation as settled. False if the cloud's list of pending operations can't be read. */
   async function settle(key: string): Promise<boolean> {
     const { isError } = await open.refetch()
     if (isError) return false
@@ -44,7 +44,7 @@ export function useCardOperations(account: string, onEnded: () => void) {
     failure: open.error?.message ?? '',
     retry: () => void open.refetch(),
     isFree: pending === '' && open.data !== undefined && open.error === null,
-    /** Notes the form's operation before it is sent, or settles it with an empty text. */
+    /** Registers the form's operation before it is sent. An empty key settles it. */
     async record(key: string): Promise<boolean> {
       if (!key) return settle(store.read().own)
       setNote('')
@@ -77,20 +77,20 @@ export function useCardOperations(account: string, onEnded: () => void) {
   }
 }
 
-/** `working`: the platform isn't done yet; the same request, sent again, tells how it stands. */
+/** `working`: the platform hasn't finished. Sending the same request again returns its state. */
 type Phase = 'editing' | 'working' | 'unknown'
 
 type Needs = {
   account: string
   onPending(key: string): Promise<boolean>
   onDone(): void
-  /** Somebody else has changed the card or taken it away. */
+  /** A colleague has changed or deleted the card. */
   onOutdated(): void
 }
 
 /**
- * One operation on a card. Its key stays the same until the platform has turned it down: a request that arrives late
- * can't become a second card.
+ * Creates, changes or deletes a card. The idempotency key is renewed only after the platform has refused a request, so
+ * that a delayed one can't create a second card.
  */
 export function useCardOperation({ account, onPending, onDone, onOutdated }: Needs) {
   const path = `/channels/${account}/card-operations` as const
@@ -98,16 +98,16 @@ export function useCardOperation({ account, onPending, onDone, onOutdated }: Nee
   const [phase, setPhase] = useState<Phase>('editing')
   const [message, setMessage] = useState('')
   const [error, setError] = useState('')
-  /** What went out last: the card may have been read again since, with another version. */
+  /** The last body that was sent. A retry must repeat it, even if the card has been reloaded with a newer version. */
   const sent = useRef<ChannelCardOperation | null>(null)
   const { busy, alone } = useAlone()
 
-  /** True once the card is as it was wanted. */
+  /** Resolves to true if the operation has succeeded. */
   async function take(answer: OperationAnswer): Promise<boolean> {
     const { status } = answer
     setMessage(status === 'failed' ? '' : answer.message)
     if (status === 'completed') {
-      // Where that isn't noted, the page asks about it.
+      // If this fails, the page still shows the operation as pending and offers to look it up.
       await onPending('')
       onDone()
       return true

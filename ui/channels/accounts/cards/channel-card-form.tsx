@@ -20,16 +20,16 @@ import { useCardOperation } from './card-operations.ts'
 
 type ChannelCardFormProps = {
   account: ChannelAccount
-  /** None for a new one. */
+  /** Null creates a new card. */
   card: ChannelCard | null
   deletes: boolean
-  /** False while the dialog fades. */
+  /** False while the dialog fades out. */
   open: boolean
-  /** The dialog can't be left while this is true. */
+  /** True while the dialog can't be closed. */
   onHold(held: boolean): void
   onClose(): void
   onSaved(): void
-  /** Notes the operation that is about to be sent; an empty text settles it. False where that isn't possible. */
+  /** Registers an operation before it is sent; an empty key settles it. Resolves to false if that fails. */
   onPending(key: string): Promise<boolean>
 }
 
@@ -40,7 +40,7 @@ function useStoredCard(account: string, card: ChannelCard | null, enabled: boole
     select: (answer): StoredCard => ({ ...answer, id: card?.id ?? '' }),
     enabled: enabled && card !== null,
     retry: false,
-    // Every opening begins with what the platform has now.
+    // No cache: every opening loads the current card.
     gcTime: 0,
   })
   return { ...query, stored: card ? query.data : null }
@@ -58,7 +58,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
       onClose()
       onSaved()
     },
-    // The next opening begins with the card as it is by then.
+    // Reloads the list, so that the next opening has the current version.
     onOutdated: onSaved,
   })
   const { phase, busy } = operation
@@ -117,7 +117,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
           <LoadingFace label="正在读取卡片内容…" />
         ))}
       {!deletes && isReady && (
-        // Nothing in it takes the focus then, and the keys are to scroll it.
+        // Focusable while it is locked, so that the keyboard can scroll it.
         <DialogBody tabIndex={isLocked ? 0 : undefined}>
           <CardFields draft={draft} disabled={isLocked} onImageBusy={setImageBusy} />
         </DialogBody>

@@ -47,7 +47,7 @@ async function readCards(account: string, { type, q }: Filter): Promise<ChannelC
   }
 }
 
-/** The cards that a Douyin account can send. */
+/** The platform's own cards of a Douyin account. */
 export function ChannelCardPage({ account, onBack }: { account: ChannelAccount; onBack(): void }) {
   const { id, name } = account
   const filter = useFilter<Filter>({ type: '', q: '' })
@@ -63,7 +63,7 @@ export function ChannelCardPage({ account, onBack }: { account: ChannelAccount; 
   const [editing, setEditing] = useState<Editing | null>(null)
   const shown = useLastShown(editing)
   const [isHeld, setHeld] = useState(false)
-  // A press beside the dialog must not take a card that is half written.
+  // Closing the dialog asks about unsaved changes.
   const { navigate } = useEditorGuard()
 
   const open = (card: ChannelCard | null, deletes = false) =>

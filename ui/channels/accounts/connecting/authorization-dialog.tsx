@@ -30,11 +30,11 @@ type AuthorizationDialogProps = {
 const submitLabel = (mode: ChannelAuthorizationMode) =>
   typedFields[mode] ? '保存' : mode === 'association' ? '关联授权' : '生成授权码'
 
-/** Everything but the ways that lead to a page of the platform. */
+/** The dialog for all modes that don't open a page of the platform. */
 export function AuthorizationDialog({ authorization, contract, accounts, open }: AuthorizationDialogProps) {
   const state = useStore(authorization.store)
   const { form, answer, unknown, busy, error } = state
-  // The form stays in the dialog while that fades.
+  // Keeps the form while the dialog fades out.
   const mode = useLastShown(open ? state.mode : null)
   if (!mode) return null
   const fields = typedFields[mode]
@@ -90,12 +90,12 @@ const AuthorizationTrouble = ({ error }: { error: string }) =>
     </p>
   )
 
-/** How the request stands, and what to do next about it. */
+/** The state of the authorisation request, with the next action. */
 export function AuthorizationStatus({ authorization }: { authorization: Authorization }) {
   const { answer, unknown, error, busy } = useStore(authorization.store)
   const isOpen = !answer || !isFinalAuthorization(answer.status)
   const place = useRef<HTMLDivElement>(null)
-  // In a small window it would come up out of sight.
+  // Otherwise the new state could be out of sight in a small window.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever there is something new to read
   useEffect(() => {
     void place.current?.scrollIntoView({ block: 'nearest' })

@@ -19,7 +19,7 @@ import {
 import type { AuthorizationForm } from './authorization.ts'
 import { partnerOf } from './notes.ts'
 
-/** What a form of one of the ways is given. */
+/** The props of the forms for each mode. */
 export type AuthorizationFormProps = { form: AuthorizationForm; onType(part: AuthorizationForm): void }
 
 const masked = ['app_secret', 'token', 'encoding_aes_key']
@@ -72,7 +72,7 @@ function PlaceField({ label, hint, value, children }: PlaceFieldProps) {
   )
 }
 
-/** Where the cloud's device is to stand, and through which address it goes out. */
+/** The location of the cloud's device, its id, and a proxy. */
 export function DeviceForm({ form, onType }: AuthorizationFormProps) {
   return (
     <>
@@ -128,7 +128,7 @@ export function DeviceForm({ form, onType }: AuthorizationFormProps) {
 
 type PlaceColumnsProps = { province: string; city: string; onChoose(province: string, city: string): void }
 
-/** A province without cities is taken at once; the others open theirs beside them. */
+/** Provinces without cities are selected directly. Others show their cities beside them. */
 function PlaceColumns({ province, city, onChoose }: PlaceColumnsProps) {
   const [opened, setOpened] = useState(province)
   const cities = CHANNEL_PROVINCES.find(({ name }) => name === opened)?.cities

@@ -17,7 +17,7 @@ const shop = contract('wechat_shop', 'shop')
 const douyin = contract('douyin', 'oauth')
 const answer = (status: string, more: Partial<ChannelAuthorization> = {}) => ({ status, message: '', ...more })
 
-/** Answers in their order; a number is a failure with this status. */
+/** The answers in order. A number is an error with this status. */
 function trial(...answers: (ChannelAuthorization | number)[]) {
   const sent: { request: string; body?: unknown; key?: string }[] = []
   const happened: string[] = []
@@ -66,7 +66,7 @@ test('a page of the platform is opened once, and the answer to a query brings th
 })
 
 test.each([
-  // status, whether the platform is set up, whether the request can still be asked about
+  // Status, whether the platform is configured, whether the request can still be looked up.
   [400, true, false],
   [404, true, false],
   [422, true, false],
@@ -83,7 +83,7 @@ test.each([
   authorization.type(typed)
   await authorization.submit(platform)
   expect(state()).toMatchObject({ unknown: isOpen, form: isOpen ? {} : typed, busy: false })
-  // Only a request that is known to be refused gives way to a new one.
+  // Only a request that was definitely refused is replaced by a new one.
   await authorization.submit(platform)
   expect(sent.map(({ key }) => key)).toEqual(isOpen ? ['key-1'] : ['key-1', 'key-2'])
 })

@@ -11,7 +11,7 @@ import type { ConsoleCall } from '#ui/console/shared/requests/request.ts'
 import { createStore } from '#ui/kit/store.ts'
 
 export type AuthorizationForm = Readonly<Record<string, string>>
-/** The ways that the cloud has a part in; a guide is only a page. */
+/** The modes that send a request to the cloud. "guide" only opens a page. */
 type RequestedMode = Exclude<ChannelAuthorizationMode, 'guide'>
 type Pending = { key: string; body: { platform: string; mode: RequestedMode; form: AuthorizationForm } }
 
@@ -19,10 +19,10 @@ type AuthorizationState = {
   mode: ChannelAuthorizationMode | null
   form: AuthorizationForm
   answer: ChannelAuthorization | null
-  /** Nobody knows yet what became of the request. */
+  /** The request's outcome is unclear. */
   unknown: boolean
   error: string
-  /** The last request, for as long as it can be asked about. */
+  /** The last request, while it can still be looked up. */
   pending: Pending | null
   busy: boolean
 }
@@ -31,7 +31,7 @@ const nothing = { answer: null, unknown: false, pending: null }
 const closed = { mode: null, form: {} }
 const initial: AuthorizationState = { ...closed, ...nothing, error: '', busy: false }
 
-/** The ways in which everything is typed, and what that is. */
+/** The inputs of the modes in which the user types all data. */
 export const typedFields: Partial<Record<ChannelAuthorizationMode, typeof MANUAL_AUTH_FIELDS>> = {
   manual: MANUAL_AUTH_FIELDS,
   shop: SHOP_AUTH_FIELDS,
@@ -51,7 +51,7 @@ function isProxy(text: string): boolean {
   return isBare && url.protocol === 'socks5:' && url.hostname !== '' && url.port !== ''
 }
 
-/** Why a form can't be sent yet. */
+/** The reason why the form can't be sent yet, or an empty text. */
 export function formTrouble(mode: ChannelAuthorizationMode, form: AuthorizationForm): string {
   if (typedFields[mode] && Object.values(form).some(value => !value.trim())) return '请完整填写授权信息'
   if (mode === 'scan' && !form.province) return '请选择省份'
@@ -62,19 +62,19 @@ export function formTrouble(mode: ChannelAuthorizationMode, form: AuthorizationF
 
 type Needs = {
   request: ConsoleCall
-  /** Has the desktop open the page; nobody here sees its address. */
+  /** Opens the authorisation page. The main process knows its URL, the page doesn't. */
   openPage(entry: { key: string } | { platform: 'bilibili' }): Promise<unknown>
-  /** Whose work this is: an answer for somebody else is of no use. */
+  /** Identifies account and enterprise. Answers are ignored if it has changed. */
   scope(): string
   newKey(): string
-  /** The shop has the account. */
+  /** Called once the account is connected. */
   onConnected(): void
   onRefuse(trouble: string): void
 }
 
 /**
- * Connects accounts, one request at a time. As long as the outcome of a request is open, it is the only one: it can be
- * asked about, and nothing else is sent in its place. Credentials are held only until they are sent.
+ * Connects accounts. While a request's outcome is unclear, it can be looked up and no other request is sent.
+ * Credentials are deleted as soon as they are no longer needed for a retry.
  */
 export function createAuthorization({ request, openPage, scope, newKey, onConnected, onRefuse }: Needs) {
   const store = createStore(initial)
@@ -100,7 +100,7 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
       answer,
       unknown: false,
       form: {},
-      // What was typed is only needed as long as it may have to be sent again.
+      // Once the state is final, the request won't be sent again, so the credentials are deleted.
       ...(pending && isFinal && { pending: { ...pending, body: { ...pending.body, form: {} } } }),
     })
     if (answer.status === 'succeeded') onConnected()
@@ -137,7 +137,7 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
 
   return {
     store,
-    /** Another platform: nothing of the last one goes on. */
+    /** Another platform was selected: drops the state of the last one. */
     reset() {
       if (!read().busy) set(initial)
     },
@@ -156,7 +156,7 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
       if (mode === 'oauth') await submit(contract)
     },
     submit,
-    /** Reads how the request stands, and has the platform asked again where that isn't final. */
+    /** Reads the request's state. If it isn't final, the platform is queried, too. */
     query: () =>
       alone(async isCurrent => {
         const { pending } = read()
@@ -169,7 +169,7 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
           })
           if (!isCurrent()) return
           if (!stored) {
-            // The question may have been asked from another way of the same platform, whose form has other fields.
+            // Switches back to the mode of that request, because the current mode's form has other fields.
             const { mode, form } = pending.body
             set({ ...nothing, mode, form, error: '原授权请求尚未创建，请重新提交' })
             return
@@ -187,14 +187,14 @@ export function createAuthorization({ request, openPage, scope, newKey, onConnec
         const { pending } = read()
         if (pending) await openPage({ key: pending.key }).catch(tell)
       }),
-    /** The request stays, and the same mode takes it up again. */
+    /** Keeps the request. Starting the same mode again shows it. */
     close() {
       if (!read().busy) set({ ...closed, error: '' })
     },
     enter() {
       left = false
     },
-    /** What is still to come belongs to nobody. */
+    /** After this, all answers are ignored. */
     leave() {
       left = true
     },

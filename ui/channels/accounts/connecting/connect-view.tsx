@@ -41,7 +41,7 @@ function useAuthorization() {
   return authorization
 }
 
-/** Chooses a platform and connects an account of it, in one of the ways that the platform knows. */
+/** Selects a platform and connects an account in one of its modes. */
 export function ConnectView({ contracts, accounts, initialPlatform, onBack }: ConnectViewProps) {
   const authorization = useAuthorization()
   const state = useStore(authorization.store)

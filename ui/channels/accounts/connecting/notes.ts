@@ -1,6 +1,6 @@
 import type { ChannelAuthorizationMode, ChannelPlatform } from '#common/channels/accounts.ts'
 
-/** What connecting an account of each platform is about; the cloud describes one that isn't named here. */
+/** A short description for each platform. Others show the cloud's description. */
 export const CHANNEL_PLATFORM_NOTES: Readonly<Partial<Record<ChannelPlatform, string>>> = {
   douyin: '点击授权接入，前往抖音开放平台完成授权，即可收发抖音消息。',
   xiaohongshu: '点击授权接入，前往小红书开放平台完成授权，再前往小红书聚光平台完成后续绑定，即可收发小红书消息。',
@@ -16,7 +16,7 @@ export const CHANNEL_PLATFORM_NOTES: Readonly<Partial<Record<ChannelPlatform, st
   douyin_local: '点击授权接入，使用抖音来客总店账号前往巨量引擎开放平台完成授权，即可收发本地推广告的私信。',
 }
 
-/** What else somebody should know before they begin. */
+/** Requirements that the user should know first. */
 export const furtherNotes: Readonly<Partial<Record<ChannelPlatform, string>>> = {
   wechat_public: '* 你的公众号必须是认证过的微信订阅号或服务号，否则无法正常回复顾客对话',
   kuaishou:
@@ -24,7 +24,7 @@ export const furtherNotes: Readonly<Partial<Record<ChannelPlatform, string>>> = 
   xiaohongshu: '聚光号 · 专业号 · 个人号',
 }
 
-/** The two platforms whose accounts can lend each other their authorisation. */
+/** Accounts of these two platforms can reuse each other's authorisation. */
 export const partnerOf = (platform: ChannelPlatform) =>
   platform === 'wx_video'
     ? ({ platform: 'wechat_personal', name: '个人微信' } as const)
@@ -36,5 +36,5 @@ export function modeLabel(mode: ChannelAuthorizationMode, platform: ChannelPlatf
   return mode === 'device' || mode === 'scan' ? '扫码授权 →' : '授权接入 →'
 }
 
-/** The other ways are a second choice beside the usual one. */
+/** Shown as secondary buttons. */
 export const isSecondChoice = (mode: ChannelAuthorizationMode) => mode === 'manual' || mode === 'association'

@@ -3,17 +3,17 @@ import type { AutomationNode, AutomationResources } from '#common/channels/flows
 import { createStore } from '#ui/kit/store.ts'
 import type { Container, DragPayload, DropTarget } from './tree.ts'
 
-/** What every step of the open flow needs. All its functions stay the same, so that only what changes is drawn. */
+/** The context of all steps in the editor. Its functions are stable, so that only changed steps render again. */
 export type Editing = {
   resources: AutomationResources
-  /** Nothing can be changed: a template is looked at, or a save is under way or open. */
+  /** Read-only: a template preview, or a save that is running or unclear. */
   locked: boolean
   drag: NodeDrag
-  /** Changes a step as it is by then, or takes it away. */
+  /** Replaces a step, based on its latest version, or removes it. */
   edit(id: string, replace: (node: AutomationNode) => AutomationNode | undefined): void
-  /** The same steps of one list in another order. */
+  /** Reorders the steps of one list. */
   arrange(container: Container, nodes: AutomationNode[]): void
-  /** A step holds a picture that isn't stored yet. */
+  /** Reports whether a step contains a picture that isn't saved yet. */
   reportAsset(id: string, busy: boolean): void
 }
 
@@ -25,7 +25,7 @@ export function useEditing(): Editing {
   return editing
 }
 
-/** Moves a step by the keyboard from its handle. */
+/** The keyboard handlers of a step's drag handle. */
 export type HandleKeys = { press(event: KeyboardEvent<HTMLElement>, node: AutomationNode): void; leave(): void }
 
 type NodeDragNeeds = { isLocked(): boolean; place(payload: DragPayload, target: DropTarget): void }
@@ -33,7 +33,9 @@ type NodeDragNeeds = { isLocked(): boolean; place(payload: DragPayload, target: 
 export const isIn = (target: DropTarget | null, { parent, branch }: Container): boolean =>
   target !== null && target.parent === parent && target.branch === branch
 
-/** What is being dragged in an open flow, and where it would land. Files and what other pages drag are none of it. */
+/**
+ * Drag and drop within the editor: the dragged item and the drop target. Files and drags from elsewhere are ignored.
+ */
 export function createNodeDrag({ isLocked, place }: NodeDragNeeds) {
   const mark = createStore<{ target: DropTarget | null }>({ target: null })
   let payload: DragPayload | null = null

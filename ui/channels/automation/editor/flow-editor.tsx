@@ -46,7 +46,7 @@ type FlowEditorProps = {
 const makeNode = (type: string) =>
   Object.hasOwn(AUTOMATION_NODE_LABELS, type) ? newAutomationNode(type as AutomationNodeType) : undefined
 
-/** One flow: what starts it, and below that everything that it does. */
+/** Edits one flow: its trigger, and the steps below it. */
 export function FlowEditor({ target, resources, writes, onClose }: FlowEditorProps) {
   const { row, preview } = target
   const { navigate } = useEditorGuard()
@@ -60,7 +60,7 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
   const [scoped, setScoped] = useState<Scoped | null>(null)
   const canvas = useRef<HTMLDivElement>(null)
   const added = useRef('')
-  /** Steps whose picture isn't stored yet. */
+  /** The ids of steps with an unsaved picture. */
   const [assets, setAssets] = useState<readonly string[]>([])
 
   const { change } = draft
@@ -126,7 +126,7 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
         <div
           ref={canvas}
           className="flow-canvas"
-          // Nothing in it takes the focus then, and the keys are to scroll it.
+          // Focusable while it is locked, so that the keyboard can scroll it.
           tabIndex={locked ? 0 : undefined}
           onDragOver={event => editing.drag.hover(event, {})}
           onDrop={event => editing.drag.drop(event, {})}
@@ -145,7 +145,7 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
         channels={resources.channel}
         onClose={() => setScoped(null)}
         onConfirm={next => {
-          // A picture or card may have come to a step meanwhile.
+          // Takes over the scope only: steps may have changed while the dialog was open.
           const { trigger: _, nodes: __, ...scope } = next
           change(({ data }) => ({ data: { ...data, ...scope } }))
           setScoped(null)
@@ -196,10 +196,10 @@ const types = Object.keys(AUTOMATION_NODE_LABELS) as AutomationNodeType[]
 
 type PaletteProps = { locked: boolean; drag: NodeDrag; add(type: AutomationNodeType): void }
 
-/** What a flow can be made of: dragged to its place, or added at the end by a double click or Enter. */
+/** The steps that can be added: by dragging, or at the end by a double click or Enter. */
 export const Palette = memo(({ locked, drag, add }: PaletteProps) => {
   const pressed = useRef<AutomationNodeType | null>(null)
-  /** A press of a key comes without a count. A double press may have begun on what lay over the palette. */
+  /** Keyboard clicks have a count of 0. A double click counts only if both clicks were on this button. */
   function press(type: AutomationNodeType, count: number) {
     if (count === 0 || (count === 2 && pressed.current === type)) add(type)
     pressed.current = count === 1 ? type : null

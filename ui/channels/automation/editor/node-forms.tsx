@@ -20,17 +20,17 @@ import { SendAccountPicker, SmartCardPicker, SmartCardSelect } from '../cards.ts
 import { Choice, withChosen } from '../choice.tsx'
 import { useEditing } from './editing.ts'
 
-/** The form of one kind of step. Its changes go on top of whatever the step holds by then. */
+/** The props of a step's form. Changes are applied to the latest version of the step. */
 export type NodeFormProps<Node extends AutomationNode> = {
   node: Node
   change(part: Partial<Node>): void
-  /** Makes another step of it under the same id. */
+  /** Replaces the step and keeps its id. */
   renew(make: (node: Node) => Node): void
 }
 
 const isPlatformCard = (type: string): type is PlatformCardType => Object.hasOwn(CARD_TYPE_LABELS, type)
 
-/** Cards stand in place of a text and of a picture. */
+/** Cards replace text and picture. */
 const withCards =
   (cards: CardAccountEntry[]) =>
   ({ asset_id: _, ...node }: SendNode): SendNode => ({ ...node, text: '', cards })
@@ -137,10 +137,13 @@ const units = [
 
 type PartProps = (typeof units)[number] & { seconds: number; onChange(seconds: number): void }
 
-/** One part of a duration. More than fits goes over into the larger parts. */
+/** Hours, minutes or seconds of a duration. Overflow is carried into the larger units. */
 function Part({ unit, size, max, among, seconds, onChange }: PartProps) {
   const value = Math.floor(seconds / size) % among
-  /** The other parts, as they were when the typing began: the field shows what is typed, not what has gone over. */
+  /**
+   * The other units' share when typing began, so that the input shows what is typed and not the remainder after the
+   * carry.
+   */
   const rest = useRef<number | null>(null)
   return (
     <span className="beside">

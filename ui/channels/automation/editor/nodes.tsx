@@ -25,7 +25,7 @@ const labelOf = ({ type }: AutomationNode) => labels[type] ?? `未知动作（${
 
 type NodeListProps = Container & { nodes: readonly AutomationNode[] }
 
-/** The steps of one list, below each other. */
+/** The steps of one list. */
 export function NodeList({ nodes, parent, branch }: NodeListProps) {
   const { locked, arrange } = useEditing()
   const order = useReorder({
@@ -36,7 +36,7 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
     onChange: next => arrange({ parent, branch }, next),
   })
   const latest = useLatest(order)
-  // Always the same, or every step would be drawn anew at every key.
+  // Stable handlers, because new ones would render every step again at each keystroke.
   const [keys] = useState<HandleKeys>(() => {
     const of = (node: AutomationNode) => latest.current.keys(node)
     let lifted: AutomationNode | undefined
@@ -45,7 +45,7 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
         const handle = of(node)
         lifted = node
         handle.onKeyDown?.(event)
-        // The step may have been moved out of sight.
+        // Scrolls to the step, which may have moved out of sight.
         showStep(event.currentTarget)
       },
       leave() {
@@ -79,14 +79,14 @@ export function NodeList({ nodes, parent, branch }: NodeListProps) {
 
 type AutomationNodeCardProps = Container & {
   node: AutomationNode
-  /** The step behind it in the same list. */
+  /** The id of the next step in the same list. */
   next: string | undefined
   keys: HandleKeys
-  /** The arrow keys move it. */
+  /** The step is being moved with the arrow keys. */
   lifted: boolean
 }
 
-/** One step with its form. Over its upper half something is dropped in front of it, over its lower half behind it. */
+/** A step with its form. Items dropped on its upper half are inserted before it, those on its lower half after it. */
 export const AutomationNodeCard = memo(function AutomationNodeCard(props: AutomationNodeCardProps) {
   const { node, parent, branch, next, keys, lifted } = props
   const { id } = node
@@ -151,7 +151,7 @@ const forms: Forms = {
   video_interact: VideoInteractForm,
 }
 
-// The forms stand still while a mark wanders over their cards.
+// Memoised, so that the forms don't render again while a drop marker moves.
 const NodeForm = memo(function NodeForm({ node }: { node: Exclude<AutomationNode, IfNode> }) {
   const { edit } = useEditing()
   const Form = forms[node.type] as ComponentType<NodeFormProps<AutomationNode>> | null | undefined
@@ -208,7 +208,7 @@ function BranchSection({ parent, branch, label, nodes }: BranchSectionProps) {
   )
 }
 
-/** Stands in an empty list. */
+/** The drop area of an empty list. */
 export function DropHere({ text, parent, branch }: Container & { text: string }) {
   const { drag } = useEditing()
   const isOver = usePicked(drag.mark, ({ target }) => isIn(target, { parent, branch }))
@@ -222,7 +222,7 @@ export function DropHere({ text, parent, branch }: Container & { text: string })
 const STILL = 3
 const MOST = 30
 
-/** Scrolls until a step is there: those on the way get their true height only when they come in sight. */
+/** Scrolls to a step. This takes several frames, because steps get their real height only when they become visible. */
 export function showStep(element: Element): void {
   let [still, frames, last] = [0, 0, Number.NaN]
   function look() {

@@ -9,7 +9,7 @@ const tree = () => [
   { ...named('if', ifNode([], [named('y1', waitNode(9)), named('y2', sendTextNode('乙'))])), no: [] },
   named('c', newAutomationNode('end')),
 ]
-/** The ids of a list; what is in branches follows in brackets. */
+/** The ids of a list, with those of branches in brackets. */
 const shape = (nodes: readonly AutomationNode[]): string =>
   nodes.map(node => (node.type === 'if' ? `${node.id}[${shape(node.yes)}|${shape(node.no)}]` : node.id)).join(' ')
 const make = (type: string) =>

@@ -1,14 +1,17 @@
 import type { AutomationNode, IfNode } from '#common/channels/flows/records.ts'
 
-/** The steps of a flow: a list, in which each `if` holds two more. Nothing here changes a tree; each call makes a new one. */
+/**
+ * The steps of a flow form a tree: each `if` contains two lists. All functions return new trees and change nothing in
+ * place.
+ */
 
 type Nodes = readonly AutomationNode[]
 export type Branch = 'yes' | 'no'
-/** One of the lists: the top level, or a branch of an `if`. */
+/** The top-level list or a branch of an `if`. */
 export type Container = { parent?: string; branch?: Branch }
-/** A place in a list: in front of a step, or at the end. */
+/** A position in a list: before a step, or at the end. */
 export type DropTarget = Container & { before?: string }
-/** What is dragged: a step of the flow, or a new one from the palette. */
+/** An existing step by id, or a new one by type. */
 export type DragPayload = { id: string } | { type: string }
 
 const isIf = (node: AutomationNode): node is IfNode => node.type === 'if'
@@ -29,7 +32,7 @@ export function findAutomationNode(
   return undefined
 }
 
-/** What doesn't lie on the way to the step stays the very same, so that it needn't be drawn again. */
+/** Replaces a step. Subtrees without that step keep their identity, so that they don't render again. */
 export function replaceAutomationNode(
   nodes: Nodes,
   id: string,
@@ -46,7 +49,7 @@ export function replaceAutomationNode(
   })
 }
 
-/** One of the lists, or none where the container isn't an `if`'s branch. */
+/** The steps in a container; undefined if it doesn't exist. */
 function listOf(nodes: Nodes, { parent, branch }: Container): Nodes | undefined {
   if (parent === undefined) return branch === undefined ? nodes : undefined
   const node = findAutomationNode(nodes, parent)?.node
@@ -59,8 +62,8 @@ export function withList(nodes: Nodes, { parent, branch }: Container, list: Auto
 }
 
 /**
- * Drops something. Within its list a step moves; elsewhere a new one of its kind is made, and the step stays where it
- * was. What can't be dropped there leaves the very same tree.
+ * Drops an item. Within its own list a step moves. In another list a new step of its type is created, and the original
+ * stays. Invalid drops return the same tree.
  */
 export function placeAutomationNode(
   nodes: AutomationNode[],

@@ -26,7 +26,7 @@ const frequencies = [
   ['unlimited', '不限制'],
 ] as const
 
-/** What starts the flow. */
+/** Edits a flow's trigger. */
 export const TriggerCard = memo(function TriggerCard({ trigger, resources, change }: TriggerCardProps) {
   const { event } = trigger
   const put = (part: Partial<AutomationTrigger>) => change({ ...trigger, ...part })

@@ -11,7 +11,7 @@ import { describeAutomationFlow, describeAutomationScope } from '../describe.ts'
 const PAGE = 100
 const enabledBy: Readonly<Record<string, string>> = { enabled: '&enabled=true', disabled: '&enabled=false' }
 
-/** The list of flows with its filter, and the revision of the order in which it stands. */
+/** The list of flows with its filter. `revision` belongs to the order of the flows. */
 export function useFlows() {
   const filter = useFilter({ q: '', status: 'all' })
   const { q, status } = filter.applied
@@ -40,14 +40,14 @@ type FlowTableProps = {
 
 export function FlowTable({ flows, resources, writes, empty, ...on }: FlowTableProps) {
   const { list, isFiltered, revision } = flows
-  /** What the user has just sorted, until a newer answer holds it. */
+  /** Optimistic update: the new order, shown until a newer list arrives. */
   const [sorted, setSorted] = useState<{ before: readonly StoredFlow[]; rows: StoredFlow[] } | null>(null)
   const rows = sorted?.before === list.rows ? sorted.rows : list.rows
   const order = useReorder({
     list: rows,
     idOf: ({ id }) => id,
     nameOf: ({ name }) => name,
-    // The cloud takes the whole order at once.
+    // Only a complete list can be reordered.
     disabled: writes.busy || isFiltered || list.offset > 0 || list.total !== rows.length,
     onChange: next => setSorted({ before: list.rows, rows: next }),
     async onDone(next) {

@@ -26,7 +26,7 @@ const tabs: readonly (readonly [TemplateTab, string])[] = [
   ['all', '全部'],
 ]
 
-/** Where the user looks among the templates. */
+/** The selected tab and event. */
 type TemplatePlace = { tab: TemplateTab; event: string }
 export const firstPlace: TemplatePlace = { tab: 'popular', event: '' }
 
@@ -36,7 +36,7 @@ type TemplateDialogProps = {
   /** The labels of all events. */
   triggers: Readonly<Record<string, string>>
   onPlace(place: TemplatePlace): void
-  /** Null begins with a blank flow. */
+  /** Null creates an empty flow. */
   onPick(template: AutomationTemplate | null, preview?: boolean): void
   onClose(): void
 }

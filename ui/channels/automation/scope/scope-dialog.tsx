@@ -28,21 +28,21 @@ import {
 import { Choice } from '../choice.tsx'
 import { formatClockSeconds, newPeriod, parseClockSeconds } from './week.ts'
 
-/** Whose scope is set: a flow of the list, which is then stored, or the data of the open one. */
+/** With `row`, a flow of the list, which is saved at once. Without, the draft of the open editor. */
 export type Scoped = { row?: StoredFlow; data: Partial<AutomationFlowData> }
 
 type ScopeDialogProps = {
   scoped: Scoped | null
   channels: readonly AutomationChannel[]
   busy?: boolean
-  /** It was sent, and nobody knows whether it was stored: the next press asks for that. */
+  /** The outcome of saving is unclear. The next click looks it up. */
   unclear?: boolean
   onClose(): void
-  /** Whether the scope is safely where it belongs. */
+  /** Resolves to true once the scope is stored or taken over by the editor. */
   onConfirm(data: Partial<AutomationFlowData>): boolean | Promise<boolean>
 }
 
-/** How often a flow runs for one customer, on which accounts and when. */
+/** The limits of a flow: runs per customer, channels, and times. */
 export function ScopeDialog({ scoped, ...props }: ScopeDialogProps) {
   const { busy = false, unclear = false, onClose } = props
   const shown = useLastShown(scoped)
@@ -58,7 +58,7 @@ export function ScopeDialog({ scoped, ...props }: ScopeDialogProps) {
   )
 }
 
-/** Counts the openings: each has a working copy of its own, even while the last one fades. */
+/** Counts the openings, so that each one mounts a new form, even while the last one fades out. */
 function useOpening(scoped: Scoped | null): number {
   const [last, setLast] = useState({ scoped, count: 0 })
   if (scoped === last.scoped) return last.count
@@ -87,7 +87,7 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
   const held = busy || unclear
   return (
     <>
-      {/* Nothing in it takes the focus then, and the keys are to scroll it. */}
+      {/* Focusable while it is locked, so that the keyboard can scroll it. */}
       <DialogBody tabIndex={held ? 0 : undefined}>
         <fieldset className="stack" disabled={held}>
           <div className="scope-limit">
@@ -171,7 +171,7 @@ const ends = [
   ['end', '结束时间'],
 ] as const
 
-/** The times of each weekday, folded until they are wanted. */
+/** The periods by weekday, collapsed at first. */
 const WeekSchedule = ({ schedule, onChange }: WeekScheduleProps) =>
   WEEKDAY_LABELS.map((weekday, day) => {
     const periods = schedule.flatMap((period, index) => (period.day === day ? { period, index } : []))

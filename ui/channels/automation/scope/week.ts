@@ -2,7 +2,7 @@ import type { AutomationPeriod } from '#common/channels/flows/records.ts'
 
 const DAY_SECONDS = 86_400
 
-/** "HH:MM" of the seconds after midnight; the end of the day is its last minute. */
+/** Formats seconds after midnight as "HH:MM". The end of the day becomes 23:59. */
 export function formatClockSeconds(seconds: number): string {
   const minutes = Math.floor(Math.min(seconds, DAY_SECONDS - 60) / 60)
   return [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
