@@ -6,9 +6,9 @@ import { useWorkspaceStore } from '../workspace/creation-workspace.tsx'
 type ProjectChange = 'awaited' | 'unread' | 'leaving' | null
 
 /**
- * Whether the open project can take what is typed or ordered on a step: one that is opened later mounts the step anew,
- * and all of it would be lost. `awaited`: the step has no project yet. `unread`: reading it has failed. `leaving`: it
- * still shows the one before.
+ * Why a step can't be used yet; null: it can. Opening another project remounts the step, and whatever was typed before
+ * that would be lost. `awaited`: the step has no project yet. `unread`: reading it has failed. `leaving`: the step still
+ * shows the previous one.
  */
 export function useProjectChange(path: string): ProjectChange {
   const { user } = useSession()

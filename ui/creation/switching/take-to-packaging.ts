@@ -4,17 +4,17 @@ import { hasCopyOfSource } from '../model/projects/binding.ts'
 import { currentWorkflow, workspaceActions } from '../workspace/actions.ts'
 
 export type TakenVideo = {
-  /** With the address that it plays from, if that is known. */
+  /** With the address that it is played from, if that is known. */
   asset: Pick<MediaAsset, 'id'> & { url?: string }
-  /** What titles and covers are written from, until the user has described the video. */
+  /** The text that titles and covers are generated from, until the user has described the video. */
   copy: string
-  /** The video goes on without its own sound. */
+  /** The video's own sound is switched off. */
   muted: boolean
 }
 
 /**
- * Makes a video the project's source and opens the effects: with nothing but it the first time, and later as packaging
- * has left it.
+ * Makes a video the project's source and opens the effects screen. A video that was packaged before comes back with its
+ * settings and results.
  */
 export async function takeToPackaging({ asset: { id, url }, copy, muted }: TakenVideo): Promise<void> {
   const { otherVideos = {} } = currentWorkflow().read()
@@ -28,7 +28,7 @@ export async function takeToPackaging({ asset: { id, url }, copy, muted }: Taken
     const played = source && { source: { ...source, dataUrl: url ?? source.dataUrl } }
     return { ...state, ...(isNew && { copy, sourceMuted: muted }), artifacts: { ...state.artifacts, ...played } }
   })
-  // Binding the project again, at the next start at the latest, takes the copy from here.
+  // `mergeProjectIntoWorkflow` reads the copy from here, at the next start at the latest.
   workspaceActions.patchDraft({ titleSourceCopy: { sourceId, text: workflow.read().copy } }, project.id)
   await navigate({ to: '/effects' })
 }

@@ -15,13 +15,13 @@ import { useWorkflow } from '../workspace/workflow.tsx'
 import { leavingProject, reopenProject } from './way-back.ts'
 import '../workspace/workspace.css'
 
-/** Notes in a digital-human project which step the user has reached: there the work opens again. */
+/** Stores the last visited step in a digital-human project: the project is reopened there. */
 function useLastStep(path: string) {
   const { active, patchDraft } = useCreationWorkspace()
   const { hydrated, state } = useWorkflow()
   const lastStep = active?.mode === 'digital' && hydrated ? digitalStepRoutes.find(route => route === path) : undefined
   const { avatarMode } = state
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another step or kind of digital human is news.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only for another step or kind of digital human.
   useEffect(() => {
     if (!active || !lastStep) return
     const { digitalProject } = active.draft
@@ -29,7 +29,7 @@ function useLastStep(path: string) {
   }, [lastStep, avatarMode])
 }
 
-/** Begins a new digital-human project where the steps begin, or goes back to an unfinished one. */
+/** On the first step: starts a new digital-human project, or reopens an unfinished one. */
 export function NewProjectBar() {
   const path = useLocation({ select: ({ pathname }) => pathname })
   const router = useRouter()
@@ -67,7 +67,7 @@ const fields = {
 } as const
 const timeFormat = onFirstUse(() => new Intl.DateTimeFormat('zh-CN', fields))
 
-/** Leads back to what was begun in the screen's mode and is in no list of works; nothing when there is none. */
+/** A menu of the mode's unfinished projects, which aren't in "我的作品"; renders nothing when there are none. */
 export function UnfinishedProjects() {
   const mode = useWorkspaceValue('mode')
   const loading = useWorkspaceValue('loading')

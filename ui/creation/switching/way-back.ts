@@ -9,10 +9,10 @@ import { isShellBusy } from '../orders/creation-busy.ts'
 import { workspaceActions } from '../workspace/actions.ts'
 
 const NOTICE = 'way-back'
-/** The project that the notice leads back to. */
+/** The id of the project that the notice offers to reopen. */
 let offered = ''
 
-/** The screen where a project was left. The first step doesn't show the copy that there is: the second one does. */
+/** The screen where a project was left. The first step doesn't show a written copy, so the second one opens. */
 function placeOf(project: CreationProject): string | undefined {
   const route = reopenRouteFor(project.id, [project])
   const { workflow } = project.draft
@@ -21,8 +21,8 @@ function placeOf(project: CreationProject): string | undefined {
 }
 
 /**
- * Opens a project on the screen where it was left, unless what is under way or unsaved keeps the present one. Answers
- * false as long as it is worth trying again.
+ * Opens a project on the screen where it was left, unless running or unsaved work blocks that. Answers false if a retry
+ * may succeed.
  */
 export async function reopenProject(project: CreationProject): Promise<boolean> {
   const route = placeOf(project)
@@ -48,7 +48,7 @@ function offerWayBack(left: CreationProject) {
   toast.info('原项目还没做完，内容已保留', { id: NOTICE, duration: Number.POSITIVE_INFINITY, action })
 }
 
-/** Opens another project through `open`. The way back to one that is left unfinished is offered until the user declines. */
+/** Opens another project through `open`. If the current one is unfinished, a notice offers to reopen it. */
 export async function leavingProject<Answer>(open: () => Promise<Answer>): Promise<Answer> {
   const left = workspaceActions.openProject()
   const answer = await open()

@@ -9,11 +9,11 @@ import { promptFingerprint, promptOptimizationContext } from '../model/form/prom
 import { answerOf, settling } from '../model/requests/settling.ts'
 import type { VideoFormContext } from './video-form.ts'
 
-/** Has a prompt written for what the user wants. It becomes the form's own when the user accepts it. */
+/** Generates a prompt from what the user wants. It replaces the form's prompt when the user accepts it. */
 export function createPromptWriting({ needs, state, scope, hold, readyModel, update }: VideoFormContext) {
   const { cloud, api, workspace, notices, snapshot } = needs
 
-  /** A new request; nothing when the form isn't ready for one. */
+  /** A new request; undefined when the form is incomplete. */
   function intentFor({ id }: CreationProject): PromptIntent | undefined {
     const { form } = state.read()
     const model = readyModel(form, false)
@@ -31,7 +31,7 @@ export function createPromptWriting({ needs, state, scope, hold, readyModel, upd
     }
   }
 
-  /** The written text. Fails with a sentence about why there is none. */
+  /** The generated prompt. Fails with a message for the user when there is none. */
   async function write(intent: PromptIntent, isStored: boolean, patch: (fields: CreationProject['draft']) => void) {
     const { key, body } = intent
     const orders = createSendOnce<TextRequestRecord>({
@@ -43,7 +43,7 @@ export function createPromptWriting({ needs, state, scope, hold, readyModel, upd
           patch({ promptIntent: intent })
           await workspace.flush()
         },
-        remove: async () => {}, // The request is forgotten with what has become of it.
+        remove: async () => {}, // The draft is cleared below, together with the outcome.
       },
       send: () => api.prompt(body, key).then(result => ({ status: 'succeeded', result }), failedAnswer),
       find,
@@ -90,7 +90,7 @@ export function createPromptWriting({ needs, state, scope, hold, readyModel, upd
       }
     },
 
-    /** Makes the written prompt the form's own, as long as it was written for this form. */
+    /** Replaces the form's prompt by the generated one, if the form hasn't changed since. */
     acceptCandidate(): void {
       const { form, candidate } = state.read()
       const project = needs.project()

@@ -17,7 +17,7 @@ const asset = (kind: string, start: string, more: Partial<MediaAsset> = {}): Med
 })
 export const [voice, avatar, music] = [asset('voice', 'c1'), asset('avatar', 'c2'), asset('music', 'c3')]
 
-/** A project whose copy is written and whose voice and person are chosen. */
+/** A project with copy, voice and person: ready for a one-click video. */
 export const readyState = (more: Partial<WorkflowState> = {}): WorkflowState => ({
   ...signedInWorkflowState,
   copy: '今天聊聊厨房。',
@@ -55,7 +55,7 @@ const defaults: DefaultSettings = {
 
 const results = { voice: 'audio', avatar: 'video', effects: 'video', cover: 'cover' } as const
 
-/** What outlives the program: the cloud, which does everything once for each key, and the disk. */
+/** What survives a crash of the program: the disk, and an idempotent cloud. */
 export function createWorld(state = readyState()) {
   const disk = new Map([['workflow', JSON.stringify(state)]])
   const jobs = new Map<string, GenerationJob & { body: string; looks: number }>()
@@ -90,8 +90,8 @@ export function createWorld(state = readyState()) {
 export type World = ReturnType<typeof createWorld>
 
 /**
- * Starts the program. It is killed at the step `dieAt` of everything that it does outside of itself: the half steps are
- * the ones where something was done but the program never heard of it.
+ * Starts the program and crashes it at the external call number `dieAt`. At a half number the call takes effect, but its
+ * answer is lost.
  */
 export function boot(
   world: World,
@@ -167,7 +167,7 @@ export function boot(
     told,
     seen,
     state: () => state,
-    /** What the user does by hand. */
+    /** A change by the user. */
     change(patch: Partial<WorkflowState>) {
       update(now => ({ ...now, ...patch }))
       world.disk.set('workflow', JSON.stringify(state))

@@ -15,7 +15,7 @@ export type QuickSettingsNeeds = {
   packagingTemplates(): Promise<readonly PackagingTemplate[]>
 }
 
-/** The template as it is today, if it is still the one that the user has chosen. */
+/** The current version of the chosen template. Fails when the template has changed since it was chosen. */
 async function packagingFields(state: WorkflowState, needs: QuickSettingsNeeds): Promise<Partial<WorkflowState>> {
   if (!state.packagingTemplate) return {}
   const templates = await needs.packagingTemplates()
@@ -27,7 +27,7 @@ async function packagingFields(state: WorkflowState, needs: QuickSettingsNeeds):
   return { packagingContentSha256: hash, packagingInputSchema: effectivePackagingInputSchema(template) }
 }
 
-/** The music, voice and person must still be there. Where any music will do, one is chosen. */
+/** Checks that music, voice and person still exist, and picks random music where none was chosen. */
 function checkAssets(state: WorkflowState, assets: readonly MediaAsset[]): Partial<WorkflowState> {
   const usable = assets.filter(({ available, expires_at }) => available !== false && !hasExpired(expires_at))
   const has = (kind: string, id?: string) => usable.some(asset => asset.kind === kind && asset.id === id)
@@ -41,7 +41,7 @@ function checkAssets(state: WorkflowState, assets: readonly MediaAsset[]): Parti
   return track ? { bgmId: track.id, bgmTrack: track.name } : {}
 }
 
-/** Everything that is ordered later must be orderable now: a video that stops halfway is paid for. */
+/** Builds the later orders in advance, so that missing settings are found before anything is paid for. */
 function checkOrders(state: WorkflowState): void {
   const avatar: WorkflowArtifact = {
     id: 'configuration-only',
@@ -57,7 +57,7 @@ function checkOrders(state: WorkflowState): void {
   coverJobBody(made)
 }
 
-/** The settings that a whole video is made with. Fails with the sentence about what is missing. */
+/** The complete settings of a one-click video. Fails with a message for the user when something is missing. */
 export async function quickVideoSettings(
   draft: WorkflowState,
   mode: WorkflowState['effectsMode'],
@@ -79,7 +79,7 @@ export async function quickVideoSettings(
     pipTimelineSourceId: undefined,
     effectsMode: mode,
     packagingTemplate: mode === 'custom' ? draft.packagingTemplate : '',
-    // Otherwise the cover screen takes over the account's default cover on the way, and the settings have changed.
+    // Otherwise the cover screen would apply the account's default cover, and the run would stop: its settings have changed.
     coverDefaultsApplied: true,
     ...(defaults && { ...applyEffectDefaults(defaults), ...applyCoverDefaults(defaults) }),
   }

@@ -20,13 +20,11 @@ import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { artifactFromMedia, projectRef, resultKinds, type WorkflowState } from '../model/workflow/state.ts'
 
-/** Ways in which the making of a whole video stops before its end. */
-
-/** Nobody follows it any more: it is stored and goes on with the next start of the program. */
+/** The run is disposed, with its project or the program: it is stored and resumes at the next start. */
 export class QuickVideoStopped extends Error {}
-/** Nobody knows what became of an order: it goes on with the same one later. */
+/** The outcome of an order is unknown: the run can resume with the same order later. */
 export class QuickVideoWaiting extends Error {}
-/** It can't go on: the user has changed what it is made of, or a step has no result. */
+/** The run has failed: the user has changed its settings, or a step has no result. */
 export class QuickVideoConflict extends Error {}
 
 const kinds = [QuickVideoStopped, QuickVideoWaiting, QuickVideoConflict]
@@ -42,15 +40,15 @@ export type QuickStageNeeds = {
   create(body: GenerationRequest, key: string): Promise<GenerationJob>
   job(id: string): Promise<GenerationJob>
   media(id: string): Promise<MediaLink>
-  /** Has a picture fetched again that was made and then lost on its way. */
+  /** Has the cloud download a generated picture again. */
   recoverPicture(jobId: string): Promise<unknown>
 }
 
-/** A run as its stages hold it. Each of these fails when the run may not go on. */
+/** Access of the stages to their run. Every method except `run` throws when the run has to stop. */
 export type RunHandle = {
   run(): QuickVideoRun
   guard(): void
-  /** Stores a change of the run and lays it over the workflow. */
+  /** Stores a change of the run and merges it into the workflow. */
   keep(change: Partial<QuickVideoRun>): Promise<void>
   report(message: string, progress?: JobProgress): void
   signal: AbortSignal
@@ -68,7 +66,7 @@ const bodies: Record<JobStage, (state: WorkflowState, speech: SpeechCapabilitySt
 
 const mediaKinds: Record<JobStage, string> = { voice: 'audio', avatar: 'video', effects: 'video', cover: 'cover' }
 
-/** The answer of an order that has one; every other outcome stops the run in its own way. */
+/** The answer of a successful order; any other outcome throws what stops the run. */
 function settled<Answer>(outcome: SendOutcome<Answer>): Answer {
   switch (outcome.state) {
     case 'done':
@@ -84,7 +82,7 @@ function settled<Answer>(outcome: SendOutcome<Answer>): Answer {
   }
 }
 
-/** Orders a stage, or sends an order whose answer was lost again as it was. Answers with the id of its job. */
+/** Orders a stage, or resends an order whose answer was lost. Answers the id of its job. */
 async function order(
   stage: JobStage,
   handle: RunHandle,
@@ -104,7 +102,7 @@ async function order(
     store: {
       read: async () => (request() ? { key, body: JSON.stringify(request()), at: 0 } : null),
       write: (_, entry) => keep({ requests: { ...run().requests, [stage]: JSON.parse(entry.body) } }),
-      // What was ordered is known by its job from now on; what was refused is built anew.
+      // A successful order is found by its job from now on; the request of a refused one is built anew.
       remove: async () => {
         if (!run().jobs[stage]) await keep({ requests: { ...run().requests, [stage]: undefined } })
       },
@@ -121,7 +119,7 @@ async function order(
   return settled(await orders.send(stage, body)).id
 }
 
-/** The result of the stage's job, or nothing while it is being made. */
+/** The result of the stage's job; undefined while the job runs. */
 async function resultOf(stage: JobStage, job: GenerationJob, handle: RunHandle, needs: QuickStageNeeds) {
   const { jobs, requests } = handle.run()
   const request = requests?.[stage]
@@ -129,7 +127,7 @@ async function resultOf(stage: JobStage, job: GenerationJob, handle: RunHandle, 
     throw new QuickVideoConflict('生成任务与当前阶段不一致')
   handle.report(job.status === 'queued' ? '等待生成…' : '正在生成…', job.progress)
   if (job.status === 'cancelled') throw new QuickVideoConflict('任务已取消')
-  // It may have made something after all: the same job is asked about again, no other one is paid for.
+  // The job may have a result after all: the run waits, and looks at the same job again instead of paying for another.
   if (job.error === 'PROVIDER_SUBMISSION_UNKNOWN') throw new QuickVideoWaiting(jobFailureMessage(job))
   if (job.status === 'failed') throw new QuickVideoConflict('生成失败，请重试')
   if (job.status !== 'succeeded') return undefined
@@ -143,11 +141,11 @@ async function resultOf(stage: JobStage, job: GenerationJob, handle: RunHandle, 
   return artifactFromMedia(resultKinds[stage], link, job.snapshot)
 }
 
-/** Makes the result of a stage and adds it to the run. */
+/** Orders a stage, polls its job and adds the result to the run. */
 export async function makeStage(stage: JobStage, handle: RunHandle, needs: QuickStageNeeds): Promise<void> {
   const id = await order(stage, handle, needs)
 
-  /** Waits trouble out that says nothing about the job. */
+  /** Swallows transient errors, so that polling goes on; rethrows all others. */
   function trouble(error: unknown): undefined {
     if (isQuickVideoStop(error)) throw error
     if (isAccountChangeError(error)) throw accountChanged()
@@ -160,7 +158,7 @@ export async function makeStage(stage: JobStage, handle: RunHandle, needs: Quick
     const job = await needs.job(id)
     handle.guard()
     if (!mayRecover || job?.error !== 'IMAGE_DOWNLOAD_FAILED') return resultOf(stage, job, handle, needs)
-    // The cover is made and paid for.
+    // The cover is paid for: only its download has failed.
     await needs.recoverPicture(id)
     mayRecover = false
     return undefined
@@ -190,7 +188,7 @@ const textIn = (value: unknown, member: 'text' | 'message') => {
 
 const unclear = () => new QuickVideoWaiting('标题请求结果尚未确认，重新打开一键配置可继续核对同一请求')
 
-/** Writes the title and adds it to the run. When there will be none it fails with a sentence that is no stop. */
+/** Generates the title and adds it to the run. A plain error means that there will be none: the run goes on without. */
 export async function makeTitle(handle: RunHandle, { snapshot, title, titleRequest }: QuickTitleNeeds): Promise<void> {
   const { id, input, title: written } = handle.run()
   if (written) return
@@ -198,7 +196,7 @@ export async function makeTitle(handle: RunHandle, { snapshot, title, titleReque
   const key = `${id}-title`
   const orders = createSendOnce<{ text?: string }>({
     snapshot,
-    // The stored run is the record: its id gives the key, its settings the text.
+    // Needs no storage of its own: key and text follow from the stored run.
     store: memoryPendingStore(),
     newKey: () => key,
     send: () => title(input.copy, input.textProvider, key).catch(failedAnswer),
@@ -215,7 +213,7 @@ export async function makeTitle(handle: RunHandle, { snapshot, title, titleReque
   async function look() {
     handle.guard()
     const found = await titleRequest(key).catch(error => {
-      // A refused request leaves nothing to find.
+      // Refused and not found: there will be no title.
       if (outcome.state === 'refused' && statusOf(error) === 404) throw new Error(outcome.error.message)
       throw isAccountChangeError(error) ? accountChanged() : unclear()
     })

@@ -16,10 +16,10 @@ import { useWorkflow } from '../workspace/workflow.tsx'
 import { createQuickVideoRunner, hasPendingJob, isOpen } from './quick-video.ts'
 
 type QuickVideo = {
-  /** True when a video was begun or goes on. `auto`: with the effects of the account's default settings. */
+  /** True when a run was started or resumed. `auto`: with the effects of the account's default settings. */
   start(mode: 'auto' | 'custom'): Promise<boolean>
   busy: boolean
-  /** The run that has stopped without an outcome, and that a start can go on with. */
+  /** An interrupted run that `start` can resume. */
   waiting?: QuickVideoRun
 }
 
@@ -61,7 +61,7 @@ const runnerFor = (
     uuid: () => crypto.randomUUID(),
   })
 
-/** The stored run that is still open, read anew whenever all orders come to rest. */
+/** The stored run if it is unfinished; read again whenever no order is running any more. */
 function useWaitingRun(owner: string, busy: boolean) {
   const [stored, setStored] = useState<{ owner: string; run?: QuickVideoRun }>()
   useEffect(() => {
@@ -70,7 +70,7 @@ function useWaitingRun(owner: string, busy: boolean) {
     storeOf(owner)
       .load()
       .then(run => isWanted && setStored({ owner, run }))
-      .catch(() => {}) // The runner tells of a record that can't be read, and starts nothing.
+      .catch(() => {}) // The runner reports a record that can't be read.
     return () => {
       isWanted = false
       setStored(undefined)
@@ -79,7 +79,7 @@ function useWaitingRun(owner: string, busy: boolean) {
   return stored?.owner === owner && stored.run && isOpen(stored.run) ? stored.run : undefined
 }
 
-/** Makes whole videos for the open project. Stands inside `CloudGenerationProvider`, right around its children. */
+/** Makes one-click videos for the open project. `CloudGenerationProvider` renders it around its children. */
 export function QuickVideoProvider({ children }: { children: ReactNode }) {
   const generation = useGeneration()
   if (!generation) throw new Error('useQuickVideo must be used within CloudGenerationProvider')
@@ -103,7 +103,7 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
 
   const isOrderedByHand = hasPendingJob(state)
   useEffect(() => {
-    // The step has its own record, and tells the user when the storage fails.
+    // The order of the single step reports a storage that fails.
     if (isOrderedByHand) runner.current?.giveWay().catch(() => {})
   }, [isOrderedByHand])
 

@@ -24,23 +24,23 @@ import {
 export type QuickVideoNeeds = QuickSettingsNeeds &
   QuickStageNeeds &
   QuickTitleNeeds & {
-    /** The workflow as it is now. */
+    /** The current workflow. */
     draft(): WorkflowState
-    /** The stored run, or nothing. Fails when it can't be read. */
+    /** The stored run, if there is one. Fails when it can't be read. */
     load(): Promise<QuickVideoRun | undefined>
-    /** Resolves once the run would survive a kill of the program. */
+    /** Resolves once the run would survive a crash. */
     save(run: QuickVideoRun): Promise<void>
-    /** Lays the run over the workflow at once, and resolves when that is stored. */
+    /** Merges the run into the workflow at once, and resolves when that is stored. */
     apply(run: QuickVideoRun): Promise<void>
     navigate(path: string): void
-    /** Tells how the run stands. */
+    /** Reports the progress of the run. */
     change(busy: boolean, stage: QuickVideoStage, message: string, progress?: JobProgress): void
     complete(run: QuickVideoRun): void
     failure(message: string): void
     uuid(): string
   }
 
-/** How long a screen is seen before its stage begins. */
+/** How long a screen is shown before its stage begins, in milliseconds. */
 const pauses: Record<QuickVideoStage, number> = {
   voice: 400,
   avatar: 600,
@@ -53,19 +53,19 @@ const pauses: Record<QuickVideoStage, number> = {
 export const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
 export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
 
-/** Whether a start with these settings goes on with `run`. Otherwise it begins another video, which is paid for anew. */
+/** Whether a start with these settings resumes `run`. Otherwise it starts a new video, which is paid for anew. */
 export const goesOnWith = (run: QuickVideoRun, mode: WorkflowState['effectsMode'], state: WorkflowState) =>
   isOpen(run) &&
   run.input.effectsMode === mode &&
   [quickVideoFingerprint(run.input), run.originalFingerprint].includes(quickVideoFingerprint(state))
 
-/** Whether the user has gone on by hand since the run stopped: going on unasked would replace that work, and pay for it. */
+/** Whether the user has ordered steps or a title since the run stopped. Resuming unasked would replace that work. */
 export const isOvertaken = (run: QuickVideoRun, { title }: WorkflowState) =>
   run.overtaken || (run.status === 'waiting' && title !== '' && title !== run.title)
 
 /**
- * Makes a whole video of the current copy: voice, digital human, effects, title and cover, one after another. The run is
- * stored around every order, so that it goes on with the same orders wherever it was interrupted.
+ * Makes a one-click video from the current copy: voice, digital human, effects, title and cover, one after another. The
+ * run is stored before and after every order, so that it resumes with the same orders after a crash.
  */
 export function createQuickVideoRunner(given: QuickVideoNeeds) {
   const stopping = new AbortController()
@@ -80,7 +80,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
 
   function take(started: QuickVideoRun): RunHandle {
     let run = started
-    // A run that was stored and then interrupted may find the settings from before it.
+    // Until the run is merged once, the workflow may still have the settings from before the run.
     let isLaid = false
 
     function guard() {
@@ -103,7 +103,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         guard()
         run = { ...run, ...change }
         await stored(needs.save(run))
-        // The user may have typed meanwhile: that isn't written over.
+        // The user may have changed the workflow meanwhile: that must not be overwritten.
         guard()
         await stored(needs.apply(run))
         isLaid = true
@@ -116,12 +116,12 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   }
 
   async function interrupt(run: QuickVideoRun & { error: string }) {
-    // Where that can't be stored, what was stored before says enough to go on.
+    // If this can't be stored, the run resumes from the state that was stored before.
     await needs.save(run).catch(() => {})
     needs.failure(run.error)
   }
 
-  /** A title or a cover that can't be made is told and passed over, as long as there is one of them. */
+  /** A failed title or cover is reported and skipped, as long as there is one of the two. */
   async function finish(stage: 'title' | 'cover', handle: RunHandle) {
     try {
       await (stage === 'title' ? makeTitle(handle, needs) : makeStage(stage, handle, needs))
@@ -174,7 +174,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   }
 
   return {
-    /** True when a video was begun, or the one that was interrupted goes on. */
+    /** True when a run was started, or an interrupted one resumed. */
     async start(mode: WorkflowState['effectsMode']): Promise<boolean> {
       if (signal.aborted || busy) return false
       busy = true
@@ -193,7 +193,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       }
     },
 
-    /** Goes on with a run that the end of the program has interrupted. Fails when there may be one that can't be read. */
+    /** Resumes a run that was interrupted by the end of the program. Fails when the stored run can't be read. */
     async resume(): Promise<void> {
       if (signal.aborted || busy) return
       busy = true
@@ -212,7 +212,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       }
     },
 
-    /** The user has ordered a step by hand: an interrupted run no longer goes on by itself. */
+    /** The user has ordered a single step: an interrupted run no longer resumes by itself. */
     async giveWay(): Promise<void> {
       const run = await needs.load()
       if (!signal.aborted && !busy && run && isOpen(run)) await needs.save({ ...run, overtaken: true })

@@ -10,7 +10,7 @@ import { onWake } from '../orders/on-wake.ts'
 import { useCreationWorkspace } from '../workspace/creation-workspace.tsx'
 import { createCreationGeneration, creationChoices } from './video-form.ts'
 
-/** The form of the open project, and the orders that are made with it. Everything below is mounted anew for a project. */
+/** The video form of the open project, and its orders. The screen is remounted for every project. */
 export function useCreationGeneration() {
   const session = useSession()
   const workspace = useCreationWorkspace()
@@ -48,9 +48,9 @@ export function useCreationGeneration() {
     candidate,
     choices,
     model: choices.find(({ id }) => id === form.modelId),
-    /** The project waits for a video: its button asks about that one. */
+    /** The project has an open order: the button looks it up instead of ordering. */
     pending: Boolean(active?.draft.videoIntent),
-    /** The form as it is now, for work that has waited. */
+    /** The current form, for callbacks that have waited. */
     readForm: () => controller.state.read().form,
     update: controller.update,
     upload: controller.upload,

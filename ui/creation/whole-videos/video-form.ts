@@ -19,7 +19,7 @@ import { watchMediaUrls } from './watch-media-urls.ts'
 
 export type CreationGenerationNeeds = {
   snapshot: SnapshotSource
-  /** The open project with its draft as it is now. */
+  /** The open project with its current draft. */
   project(): CreationProject | null
   mode(): CreationMode
   catalog(): ModelCatalog | null
@@ -39,7 +39,7 @@ export type CreationGenerationNeeds = {
   }
   notices: Record<'error' | 'info' | 'success', (text: string) => void>
   navigate(path: string): void
-  /** Another video stands in the works. */
+  /** Notifies "我的作品" of a new video. */
   saved(): void
   uuid(): string
   page?: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>
@@ -47,25 +47,25 @@ export type CreationGenerationNeeds = {
 
 type CreationState = {
   form: CreationForm
-  /** A line about the order. */
+  /** The status line of the order. */
   status: string
-  /** How far the job is that is followed, as long as `running`. */
+  /** The progress of the polled job, while `running`. */
   progress?: JobProgress
   running: boolean
   optimizing: boolean
-  /** A prompt that was written for the user and isn't accepted yet. */
+  /** A generated prompt that the user hasn't accepted yet. */
   candidate: string
 }
 
-/** What the parts of the controller share. */
+/** What the controller shares with its orders (`createVideoOrder`) and its prompts (`createPromptWriting`). */
 export type VideoFormContext = {
   needs: CreationGenerationNeeds
   state: Store<CreationState>
-  /** Ends with the screen, the project or the session: whatever has waited asks it. */
+  /** The signal of the mounted screen, aborted when it unmounts: asynchronous work checks it after every wait. */
   scope(): AbortSignal
-  /** Keeps other projects from being opened until the answered function is called. */
+  /** Blocks the opening of other projects. Answers how to release it. */
   hold(): () => void
-  /** The form's model once nothing is missing for an order; otherwise the user is told what is. */
+  /** The form's model if the form is valid; otherwise undefined, and the user is told the first problem. */
   readyModel(form: CreationForm, checkPrompt?: boolean): CreationModel | undefined
   update(patch: Partial<CreationForm>): CreationForm
 }
@@ -79,11 +79,11 @@ function checkUpload(kind: UploadKind, { size, type }: File) {
   if (size > 256 * MIB) throw new Error('素材不得超过256MB')
 }
 
-/** The models that a mode offers; none before they are known. */
+/** The models that a mode offers; empty until the catalogue is loaded. */
 export const creationChoices = (catalog: ModelCatalog | null, mode: CreationMode): CreationModel[] =>
   catalog ? modelsForScene(catalog, mode) : []
 
-/** The form of the open project and everything that is ordered with it. One belongs to each mounted screen. */
+/** The controller of the open project's video form, one for each mounted screen. */
 export function createCreationGeneration(needs: CreationGenerationNeeds) {
   const { project, mode, catalog, workspace, cloud, api, notices } = needs
 
@@ -104,13 +104,13 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
   let holds = 0
 
   const context: VideoFormContext = {
-    // The screen never hears of the next account: it has gone by then.
+    // Without an account once the screen is unmounted: `createSendOnce` then sends nothing more.
     needs: { ...needs, snapshot: () => (scope.aborted ? null : needs.snapshot()) },
     state,
     scope: () => scope,
     hold() {
       const held = scope
-      // Nobody would let go for a screen that has gone.
+      // An unmounted screen would never release it.
       if (held.aborted) return () => {}
       let isHeld = true
       if (++holds === 1) workspace.setBusy(true)
@@ -131,7 +131,7 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       const next = { ...form, ...patch }
       const changes = (...names: (keyof CreationForm)[]) => names.some(name => next[name] !== form[name])
       if (mode() === 'omni' && changes('refs', 'video')) next.prompt = rebaseOmniPrompt(form, next.refs, next.video)
-      // A voice-over that was made says the old text in the old voice.
+      // The generated voice-over has the old text or the old voice.
       if (next.voiceMode === 'template' && changes('voiceId', 'speechText', 'voiceMode')) next.audioAsset = null
       state.set({ form: next })
       workspace.patchDraft({ form: next }, project()?.id)
@@ -148,19 +148,19 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
     queryOriginal: order.queryOriginal,
     ...prompts,
 
-    /** Fills in what depends on the models, which may become known only after the form. */
+    /** Fills in the defaults of the model once the catalogue is loaded. */
     takeModels() {
       const { form } = state.read()
       const model = defaultModel()
       if (!model || form.modelId) return
       const { modelId, resolution, duration, ratio, audio } = creationFormDefaults(model)
       const next = { ...form, modelId, resolution, duration, ratio, audio }
-      // A prompt that came with the form, or was typed before the models were known, is meant for the default one, too.
+      // A prompt that was written before the catalogue was loaded counts as written for the default model.
       if (!form.promptFrom || form.promptFrom === promptFingerprint(form)) next.promptFrom = promptFingerprint(next)
       state.set({ form: next })
     },
 
-    /** Keeps a picked file on this machine until an order needs it. */
+    /** Stores a picked file on this machine; it is uploaded with the order that uses it. */
     async upload(kind: UploadKind, file: File): Promise<LibraryAsset> {
       const account = needs.snapshot()
       if (!account?.user) throw new Error('请登录后上传素材')
@@ -173,7 +173,7 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       }
     },
 
-    /** The computer has slept: goes on with an order whose answer got lost meanwhile. Nothing is ordered. */
+    /** Called after sleep or a lost network: resumes an order whose answer was lost. Never orders anything. */
     async wake(): Promise<void> {
       const signal = scope
       await whenState(state, ({ running }) => !running)
@@ -183,7 +183,7 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       await (intent.jobId ? order.open() : order.generate(true))
     },
 
-    /** The screen is there: goes on with what is open. Call the answered function when it goes. */
+    /** Called when the screen is mounted: resumes an open order. Answers how to clean up. */
     open(): () => void {
       const ending = new AbortController()
       scope = ending.signal

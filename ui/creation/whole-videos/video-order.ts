@@ -23,8 +23,8 @@ const ARCHIVED = '生成成功，已归档到我的作品'
 type Part<Body> = { key: string; body: Body; send(body: Body, key: string): Promise<GenerationJob> }
 
 /**
- * One attempt at the order of a video, for as long as its screen is there. The order stays in the project's draft until
- * it has ended for certain: the next attempt goes on with it.
+ * One attempt to order a video, while its screen is mounted. The order stays in the project's draft until it has
+ * definitely ended: the next attempt resumes it.
  */
 function createVideoAttempt(
   { needs, state, scope }: VideoFormContext,
@@ -39,7 +39,7 @@ function createVideoAttempt(
   const say = (status: string) => state.set({ status })
   const patch = (fields: CreationProject['draft']) => workspace.patchDraft(fields, project.id)
 
-  /** Resolves once the order would survive a kill of the program. */
+  /** Stores the order in the draft. Resolves once it would survive a crash. */
   async function record(change: Partial<VideoIntent> = {}): Promise<void> {
     intent = { ...intent, ...change }
     patch({ videoIntent: intent, generationFailure: undefined })
@@ -57,7 +57,7 @@ function createVideoAttempt(
     }
   }
 
-  /** Ends the order without a video. Fails with the reason, unless the project has the video all the same. */
+  /** Ends the order of a failed job. Throws the reason, unless the project has the video after all. */
   function end(jobId: string, job?: GenerationJob): 'over' {
     patch({ videoIntent: undefined, generationFailure: job && { code: job.error, jobId } })
     if (job?.status === 'cancelled') throw new Error('任务已取消')
@@ -68,8 +68,8 @@ function createVideoAttempt(
   }
 
   /**
-   * The finished job; nothing while it is under way or can't be read. Fails when there will be no result. `waiting`
-   * words the wait of a job that is followed: its order stays open where the job may have made something after all.
+   * The finished job; undefined while it runs or can't be read. Fails when there will be no result. `waiting` gives the
+   * status line while the job is polled: the order of a job with an unknown outcome then stays open.
    */
   async function look(jobId: string, waiting?: (job: GenerationJob) => string) {
     let job: GenerationJob | undefined
@@ -97,8 +97,8 @@ function createVideoAttempt(
     look,
 
     /**
-     * Orders a part of the video under its own key, or finds the job that an earlier attempt has ordered. Without
-     * `mayOrder` it only looks, and answers nothing when the cloud never received the order.
+     * Orders a part of the video under its own idempotency key, or finds the job of an earlier attempt. Without
+     * `mayOrder` it only looks, and answers undefined when the cloud never received the order.
      */
     async place<Body>({ key, body, send }: Part<Body>, mayOrder: boolean): Promise<string | undefined> {
       const orders = createSendOnce<GenerationJob>({
@@ -107,7 +107,7 @@ function createVideoAttempt(
         store: {
           read: async () => (isRecorded ? { key, body: JSON.stringify(body), at: 0 } : null),
           write: () => record(),
-          remove: async () => {}, // The order is forgotten when its job has ended.
+          remove: async () => {}, // The order is removed when its job has ended.
         },
         send: async (sent, sentKey) => {
           const job = await send(sent as Body, sentKey).catch(failedAnswer)
@@ -122,14 +122,14 @@ function createVideoAttempt(
       return outcome ? answerOf(outcome, UNCLEAR).id : undefined
     },
 
-    /** Follows a job to its end; nothing when it has no result that could be used. */
+    /** Polls a job until it has ended; undefined when its outcome is unknown. */
     async follow(jobId: string, waiting: (job: GenerationJob) => string) {
       const read = () => look(jobId, waiting)
       const end = await follow({ read, ended: found => found !== undefined, everyMs: 3000, signal })
       return end === 'over' ? undefined : end
     },
 
-    /** The voice-over that a job has made. One that has expired since ends the order: no video can be made with it. */
+    /** The finished voice-over. If it has expired, the order ends: no video can be made with it. */
     async voiceOver(assetId: string): Promise<MediaLink> {
       try {
         return await cloud.media(assetId)
@@ -139,9 +139,9 @@ function createVideoAttempt(
       }
     },
 
-    /** The project has its video: the order is done. */
+    /** Ends the order once the project has its video. */
     async archive(artifactId: string): Promise<void> {
-      // First what may fail: until the project shows the video, the order is what leads to it.
+      // May fail, so it comes first: until the project has the video, only the order leads to it.
       await workspace.refresh()
       signal.throwIfAborted()
       patch({ videoIntent: undefined, selectedOutputId: artifactId })
@@ -157,13 +157,13 @@ type Attempt = ReturnType<typeof createVideoAttempt>
 const UNSENT = '提交结果待确认，点击生成按钮可核对原请求'
 const SENT = '任务已提交，可在我的作品查看进度'
 
-/** Orders the video of the form, and finds out what has become of it. */
+/** Orders the video of the form, and resumes open orders. */
 export function createVideoOrder(context: VideoFormContext) {
   const { needs, state, scope, hold, readyModel, update } = context
   const { cloud, api, notices, navigate, snapshot } = needs
   const say = (status: string) => state.set({ status })
 
-  /** A new order; nothing when the form isn't ready for one. */
+  /** A new order; undefined when the form is incomplete. */
   function intentFor(project: CreationProject, form: CreationForm): VideoIntent | undefined {
     const model = readyModel(form)
     if (!model) return undefined
@@ -171,7 +171,7 @@ export function createVideoOrder(context: VideoFormContext) {
     return { key: needs.uuid(), body, voiceInput: voiceOverBody(project, form) }
   }
 
-  /** Makes the voice-over of the form's text first. False when there is none for now. */
+  /** Generates the voice-over before the video. False when there is none yet. */
   async function addVoiceOver(attempt: Attempt, mayOrder: boolean): Promise<boolean> {
     const signal = scope()
     const { key, voiceInput, voiceJobId } = attempt.intent()
@@ -222,7 +222,7 @@ export function createVideoOrder(context: VideoFormContext) {
     navigate('/creation-result')
   }
 
-  /** Orders the video, or goes on with the order that is open. `resume` never orders anything. */
+  /** Orders the video, or resumes the open order. With `resume` nothing is ordered. */
   async function generate(resume = false, form = state.read().form): Promise<void> {
     if (state.read().running) return
     const project = needs.project()
@@ -243,7 +243,7 @@ export function createVideoOrder(context: VideoFormContext) {
       const attempt = createVideoAttempt(context, project, { ...intent, body }, stored !== undefined)
       await order(attempt, isCommerce, resume, release)
     } catch (error) {
-      // After a change of account nobody is left to tell.
+      // The screen is unmounted, or another account is signed in: the error isn't shown.
       if (signal.aborted || codeOf(error) === 'AUTH_SESSION_CHANGED') return
       const sentence = cleanBridgeError(error, '提交结果待确认，请核对原请求')
       say(sentence)
@@ -254,7 +254,7 @@ export function createVideoOrder(context: VideoFormContext) {
     }
   }
 
-  /** What has become of an order that is no longer followed. */
+  /** Looks up the outcome of an order that is no longer polled. */
   async function askAgain(project: CreationProject, intent: VideoIntent): Promise<void> {
     const signal = scope()
     try {
@@ -278,7 +278,7 @@ export function createVideoOrder(context: VideoFormContext) {
       if (intent.terminal) return askAgain(project, intent)
       const signal = scope()
       if (isCommerceMode(project.mode) && !intent.jobId) {
-        // The cloud may never have received it, and these videos have no other button that would send it again.
+        // The cloud may never have received the order, and this is the only button that can send it again.
         await generate()
         const isSent = videoIntentOf(needs.project() ?? project)?.jobId
         if (!isSent || signal.aborted) return
@@ -286,7 +286,7 @@ export function createVideoOrder(context: VideoFormContext) {
       await generate(true)
     },
 
-    /** Goes on with the order that the project waits for, as far as nothing has to be ordered for that. */
+    /** Resumes the project's open order when the screen opens. Never orders anything. */
     async open(): Promise<void> {
       const project = needs.project()
       const intent = project && videoIntentOf(project)
@@ -300,7 +300,7 @@ export function createVideoOrder(context: VideoFormContext) {
         const end = await attempt.look(intent.jobId)
         if (end && end !== 'over') await attempt.archive(end.artifact_id)
       } catch (error) {
-        // A job that can't be read is asked about again when the user wants to know.
+        // Errors of the cloud aren't shown: the user can look the job up with the button.
         if (!signal.aborted && !statusOf(error)) say(cleanBridgeError(error, SENT))
       }
     },

@@ -5,8 +5,8 @@ const EVERY_MS = 240_000
 type WatchedMedia = Pick<MediaAsset, 'id' | 'expires_at'> & { url?: string }
 
 /**
- * Fetches an address for all media that have none yet. With `fresh` it fetches new ones before they end, and when the
- * user comes back to the window. Call the answered function to stop: no address is told after that.
+ * Fetches an address for all media that have none yet. With `fresh` it also renews them regularly, and when the window
+ * gets the focus. Answers how to stop: `tell` isn't called after that.
  */
 export function watchMediaUrls(
   items: () => readonly WatchedMedia[],
@@ -24,7 +24,7 @@ export function watchMediaUrls(
       const { url } = await fetchMedia(id)
       if (!stopped) tell(id, url)
     } catch {
-      // The screen shows the medium without its picture; the next look tries again.
+      // Retried with the next look; until then the screen shows a placeholder.
     }
     fetching.delete(id)
   }

@@ -1,7 +1,7 @@
 import type { WorkspaceOperations } from './projects/projects.ts'
 import type { WorkflowOperations } from './workflow/workflow-store.ts'
 
-/** Holds the newest of its kind until whoever has put it there takes it back. */
+/** A module-level slot for the operations of the mounted provider; `bind` answers how to unbind them. */
 function place<Operations>(missing: string) {
   let current: Operations | undefined
   return {
@@ -24,12 +24,12 @@ const workflow = place<WorkflowOperations>('请登录并选择创作项目')
 export const bindWorkspace = workspace.bind
 export const bindWorkflow = workflow.bind
 
-/** The workflow of the project that is open now, for code that outlives its screen. */
+/** The open project's workflow, for asynchronous code that may outlive its component. */
 export const currentWorkflow = workflow.bound
 
 const { bound } = workspace
 
-/** The workspace of whoever is signed in now, for code that outlives its screen. */
+/** The signed-in user's workspace, for asynchronous code that may outlive its component. */
 export const workspaceActions: WorkspaceOperations = {
   openProject: () => bound().openProject(),
   selectMode: async (...input) => bound().selectMode(...input),

@@ -35,7 +35,7 @@ export function useWorkspaceStore(): WorkspaceStore {
   return workspace
 }
 
-/** One member of the workspace's state. */
+/** One value of the workspace's state: the component is rendered only when it changes. */
 export const useWorkspaceValue = <Name extends keyof WorkspaceState>(name: Name): WorkspaceState[Name] =>
   usePicked(useWorkspaceStore().store, state => state[name])
 
@@ -46,7 +46,7 @@ function sayUnsaved(sentence: string | null) {
   else toast.error(sentence, { id: unsavedNotice, duration: Number.POSITIVE_INFINITY })
 }
 
-/** Holds the signed-in user's projects. Another active project mounts everything below anew. */
+/** Provides the signed-in user's projects. Another active project remounts everything below. */
 export function CreationWorkspaceProvider({ children }: { children: ReactNode }) {
   const { user } = useSession()
   const router = useRouter()
@@ -64,7 +64,7 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
       onCoverChange: () => window.dispatchEvent(new Event('morvia-project-cover-changed')),
     }),
   )
-  // Before the effects of the screens below, which may use it at once.
+  // In a layout effect, because effects of the screens below may use `workspaceActions` at once.
   useLayoutEffect(() => bindWorkspace(workspace.operations), [workspace])
   useEffect(() => {
     const unregister = registerBeforeUpdateSave(workspace.saveBeforeUpdate, 20)
@@ -79,7 +79,7 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
   const { active, loading, busy, following, reloads } = state
   const path = useLocation({ select: ({ pathname }) => pathname })
   useLayoutEffect(() => workspace.openWaiting(path), [workspace, path])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what holds the workspace may hold the change of project, too.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of project that was blocked is tried again when one of these changes.
   useEffect(() => void workspace.followRoute(path), [workspace, path, loading, busy, following, reloads])
 
   const value = useMemo(() => ({ ...state, ...workspace.operations }), [state, workspace])

@@ -14,7 +14,7 @@ const RETRY_MS = 5000
 const outputOf = (project: CreationProject | null) =>
   project?.mode === 'heartfelt' ? currentHeartfeltOutput(heartfeltDraftOf(project)) : undefined
 
-/** Keeps the finished heartfelt video in the workflow, where cover and publishing look for it. */
+/** Copies the finished heartfelt video into the workflow, where cover and publishing read it. */
 export function useHeartfeltOutputSync(): void {
   const workspace = useWorkspaceStore().store
   const { store, operations } = useWorkflowStore()
@@ -41,7 +41,7 @@ export function useHeartfeltOutputSync(): void {
       const video = artifactFromMedia('video', media, job.snapshot)
       operations.update(state => withHeartfeltVideo(state, video, heartfeltDraftOf(project).text))
     }
-    // Without it a paid video can't be published: only a video that is gone ends the attempts.
+    // Retried until the video is there or deleted: a paid video couldn't be published otherwise.
     const isOver = () => take().then(() => true, isGone)
     follow({ read: isOver, ended: Boolean, everyMs: RETRY_MS, signal }).catch(() => {})
     return () => stopping.abort()

@@ -28,11 +28,11 @@ function storedDraft({ draft }: CreationProject): Partial<HeartfeltOptions> | un
   return isRecord(heartfelt) && Object.keys(heartfelt).length > 0 ? heartfelt : undefined
 }
 
-/** The draft of a heartfelt project, complete. */
+/** The draft of a heartfelt project, with defaults for missing fields. */
 export const heartfeltDraftOf = (project: CreationProject): HeartfeltOptions =>
   normalizeHeartfeltOptions({ ...defaultHeartfeltOptions(), ...storedDraft(project) })
 
-/** What the draft would order; its place on the screen isn't fitted yet. */
+/** The request that the draft would order, for comparison. */
 const orderOf = (draft: HeartfeltOptions) => ({
   heartfelt_options: heartfeltJobOptions(draft),
   reference_id: draft.asset?.id,
@@ -41,7 +41,7 @@ const orderOf = (draft: HeartfeltOptions) => ({
   mute_source: !draft.keepSound,
 })
 
-/** Whether the job belongs to what the draft has ordered, or would order now. */
+/** Whether the job matches the draft's open order, or else the draft's settings. */
 function isDraftsJob(stored: Partial<HeartfeltOptions>, draft: HeartfeltOptions, job: GenerationJob): boolean {
   const made = heartfeltBodyFingerprint(job.snapshot)
   const { intent } = stored
@@ -50,7 +50,7 @@ function isDraftsJob(stored: Partial<HeartfeltOptions>, draft: HeartfeltOptions,
   return isSame && (!intent.fingerprint || intent.fingerprint === heartfeltFingerprint(draft))
 }
 
-/** The project with a heartfelt draft that follows the job. A draft that has moved on since stays as it is. */
+/** The project with a heartfelt draft that resumes the job. A draft that was changed since stays as it is. */
 export function recoverHeartfeltIntent(
   project: CreationProject,
   job: GenerationJob,
@@ -129,18 +129,18 @@ type RecoveryNeeds = {
   withDraft(project: CreationProject): CreationProject
 }
 
-/** Lets a heartfelt work that is reopened or retried go on with its job. */
+/** Makes a reopened or retried heartfelt project resume its job. */
 export function heartfeltRecovery({ api, recoverHeartfeltIntent, withDraft }: RecoveryNeeds) {
-  /** The video that the job worked on. Only a draft that has to be made anew is worth asking the cloud for it. */
+  /** The source video of the job. The cloud is asked for it only when the draft has to be rebuilt. */
   async function sourceOf({ source, outputs, draft }: CreationProject, id: string): Promise<MediaAsset | undefined> {
     const sources = [source, ...outputs.filter(({ role }) => role === 'source').map(({ asset }) => asset)]
     const known = sources.find(asset => asset?.id === id)
     if (known || Object.keys(draft.heartfelt ?? {}).length > 0) return known ?? undefined
-    // Without it the user chooses the video again.
+    // After a failure the user chooses the video again.
     return (await api.media(id).catch(() => undefined))?.asset
   }
 
-  /** Waits for what is needed. The answer makes the project from its draft as it is by then: the user goes on typing. */
+  /** Fetches what is needed, and answers a function that builds the project from the draft at the moment of the call. */
   return async (project: CreationProject, job?: GenerationJob): Promise<() => CreationProject> => {
     if (!job || !isHeartfeltEffectsJob(project, job)) return () => withDraft(project)
     const source = await sourceOf(withDraft(project), String(job.snapshot.reference_id))

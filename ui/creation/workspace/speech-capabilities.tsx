@@ -17,7 +17,7 @@ export function useSpeechCapabilities(): SpeechCapabilitiesValue {
   return value
 }
 
-/** Knows in which languages and dialects the signed-in account's voices can speak. */
+/** Provides the languages and dialects that the signed-in account's voices can speak. */
 export function SpeechCapabilitiesProvider({ children }: { children: ReactNode }) {
   const ownerId = useSession().user?.id ?? ''
   const [read, setRead] = useState(initialCapabilitiesState(ownerId))
@@ -31,7 +31,7 @@ export function SpeechCapabilitiesProvider({ children }: { children: ReactNode }
 
   const value = useMemo(
     () => ({
-      // What was read for somebody else is never shown.
+      // Ignores what was read for another account.
       state: read.ownerId === ownerId ? read : initialCapabilitiesState(ownerId),
       refresh: async () => loader?.refresh(),
     }),

@@ -44,7 +44,7 @@ export function useWorkflowStore(): WorkflowStore {
   return workflow
 }
 
-/** Only the workflow without a project shares its voice settings with the account's other devices. */
+/** Stands in for `voiceSync` in projects: only the workflow without a project synchronises its voice settings. */
 const noSync = { store: createStore({ message: '' }), read: async () => {}, keep: async () => {} }
 
 type Props = {
@@ -53,7 +53,7 @@ type Props = {
   children: ReactNode
 }
 
-/** Holds the state that the steps of one project share; it is mounted anew for every project. */
+/** Provides the workflow of one project; remounted for every project. */
 export function WorkflowProvider({ project, onDraft, children }: Props) {
   const { user } = useSession()
   const [workflow] = useState(() =>
@@ -69,7 +69,7 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
       sayFailed: (sentence, id) => void toast.error(sentence, id ? { id } : {}),
     }),
   )
-  // Before the effects of the screens below, which may use it at once.
+  // In a layout effect, because effects of the screens below may use `currentWorkflow` at once.
   useLayoutEffect(() => bindWorkflow(workflow.operations), [workflow])
   useEffect(() => {
     const unregister = registerBeforeUpdateSave(workflow.saveBeforeUpdate)
@@ -98,7 +98,7 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
   )
 }
 
-/** Asks before a new copy takes the place of the one that voice and videos were made from. */
+/** Asks before a new copy replaces the one that voice and videos were made from. */
 function CopyReplacementDialog({ text, onAnswer }: { text: string | null; onAnswer(accepted: boolean): void }) {
   return (
     <AlertDialog open={text !== null} onOpenChange={open => !open && onAnswer(false)}>
@@ -124,5 +124,5 @@ function CopyReplacementDialog({ text, onAnswer }: { text: string | null; onAnsw
   )
 }
 
-/** What this screen waits for belongs to the account, the session and the open project. */
+/** `useAccountWork` that also ends when another project is opened. */
 export const useWork = () => useAccountWork(usePicked(useWorkflowStore().store, ({ state }) => state.projectId ?? ''))

@@ -4,25 +4,25 @@ import { createMirroredStorage, type MirroredStorage } from '#ui/kit/storage/mir
 import { type KeyValueStore, roomyStorage, storageKeys } from '../../model/projects/storage.ts'
 
 export type CrashSafeStorage = KeyValueStore & {
-  /** Resolves once what a kill took is back. Reads before that may be old. */
+  /** Resolves once writes that a crash has lost are restored. Earlier reads may be stale. */
   ready: Promise<void>
-  /** Resolves once everything written until now would survive a kill. */
+  /** Resolves once everything written so far would survive a crash. */
   settled(): Promise<void>
-  /** Hears a sentence whenever the journal can't be written, and null when it can again. Answers how to stop hearing. */
+  /** Hears a message when the journal can't be written, and null when it can again. Answers how to unsubscribe. */
   onTrouble(listener: (sentence: string | null) => void): () => void
 }
 
-/** Where the journal's entries lie; the same without the colon counts the writes in the page's storage. */
+/** The key prefix of the journal's entries. Without its last colon it is the key of the write counter. */
 export const journalPrefix = 'morvia-recent-writes:v1:'
 const countKey = journalPrefix.slice(0, -1)
 
-/** Null: the value was removed. `apart`: the page's storage doesn't hold it, and an older value there is void. */
+/** `value`: null when removed. `at`: the write counter. `apart`: only the journal has the current value. */
 type Entry = { value: string | null; at: number; apart?: boolean }
 
-/** How long a write may wait for others to be journalled with. */
+/** Batches the journal: writes are gathered for this long. */
 const GATHER_MS = 500
 const RETRY_MS = 3000
-/** How many of the keys that may leave the page's storage stay there, the ones that were written last. */
+/** How many of the `mayLeave` keys stay in the page's storage: the most recently written ones. */
 const MOST_STAYING = 200
 
 const UNWRITTEN = '本机存储暂时无法写入，最近的修改尚未保存。请清理磁盘空间，在此之前不要退出客户端'
@@ -30,13 +30,13 @@ const UNWRITTEN = '本机存储暂时无法写入，最近的修改尚未保存�
 const warn = (what: string) => (error: unknown) => console.warn(what, error)
 
 /**
- * The page's storage with a journal of its latest writes. Chromium keeps the page's storage in memory for some seconds,
- * at times for a minute, before it reaches the disk, and a kill sets all of it back to one earlier moment. The count of
- * writes goes back with it: at the next start, the entries with higher numbers are what was lost. A start on a full
- * disk may find the page's storage empty, so the journal keeps the last value of every key.
+ * `localStorage` with a write-ahead journal in a database. Chromium flushes `localStorage` only after some seconds, at
+ * times a minute, and a crash resets all of it to the last flush. The write counter is reset with it: at the next start,
+ * journal entries with a higher number are the lost writes. A start on a full disk may even find `localStorage` empty,
+ * so the journal keeps the last value of every key.
  *
- * The page's storage has room for some thousand drafts, the journal for as many as the disk. What finds no room is held
- * by the journal alone, and so are the oldest of the keys that `mayLeave` names.
+ * `localStorage` has a quota of some thousand drafts, the journal only that of the disk. Values over the quota, and the
+ * oldest of the keys that `mayLeave` names, are held by the journal alone.
  */
 export function createCrashSafeStorage(
   storage: KeyValueStore,
@@ -46,7 +46,7 @@ export function createCrashSafeStorage(
   const inOrder = serialQueue()
   const waiting = new Map<string, Entry>()
   const listeners = new Set<(sentence: string | null) => void>()
-  /** What only the journal holds. A key never comes back from there, or a kill could leave two values in dispute. */
+  /** Values that only the journal holds. They never move back, or a crash could leave two conflicting values. */
   const apart = new Map<string, string>()
   const known = Number(storage.getItem(countKey)) || 0
   let count = known
@@ -86,7 +86,7 @@ export function createCrashSafeStorage(
     fits(countKey, String(count))
   }
 
-  /** A removal that has reached the disk needs no entry; a value that the last run didn't journal any more gets its own. */
+  /** Drops entries of removals that were flushed, and adds values that the last run had no time to journal. */
   async function catchUp() {
     for (const { name, key, value, at } of entries()) {
       if (at > known || waiting.has(key) || apart.has(key)) continue
@@ -96,7 +96,7 @@ export function createCrashSafeStorage(
     }
   }
 
-  /** One after the other, outside the order: what the user writes meanwhile is journalled in between. */
+  /** Leaves the oldest `mayLeave` values to the journal, one by one and outside the queue: new writes don't wait. */
   async function moveOld() {
     const isStaying = (name: string) => {
       const key = name.slice(journalPrefix.length)
@@ -142,12 +142,12 @@ export function createCrashSafeStorage(
     })
   }
 
-  /** Comes after the write: the count must never claim one that isn't there. */
+  /** Called after the write to `localStorage`: the counter must never include a write that isn't there. */
   function note(key: string, value: string | null, isApart = false) {
     if (isApart && value !== null) apart.set(key, value)
     fits(countKey, String(++count))
     waiting.set(key, { value, at: count, ...(isApart && { apart: true }) })
-    // What the page's storage holds outlives an orderly end without the journal.
+    // `localStorage` survives a normal exit without the journal, so only values outside of it are written at once.
     if (isApart) writeOut().catch(warn('草稿日志未能写入'))
     else writeSoon(GATHER_MS)
   }
@@ -178,10 +178,10 @@ export function createCrashSafeStorage(
   }
 }
 
-/** The drafts of all projects and users begin like this. */
+/** The key prefix of all drafts. */
 const DRAFTS = storageKeys.projectDraft('').slice(0, -1)
 
-/** What the journal's database holds, for as long as the page lives. */
+/** An in-memory `Storage`: the synchronous copy of the journal's database. */
 function memoryStorage(): Storage {
   const values = new Map<string, string>()
   return {
@@ -198,7 +198,7 @@ function memoryStorage(): Storage {
 
 let opened: CrashSafeStorage | undefined
 
-/** The page's storage for drafts and for what belongs to them; a page has one. */
+/** The one storage for drafts and what belongs to them. */
 export function draftStorage(): CrashSafeStorage {
   opened ??= createCrashSafeStorage(
     roomyStorage(localStorage),

@@ -12,15 +12,15 @@ import { signedInWorkflowState } from '../../model/workflow/state.ts'
 import type { CrashSafeStorage } from './crash-safe-storage.ts'
 import type { ProjectStore, ProjectsApi } from './project-store.ts'
 
-/** How many projects are read at once. */
+/** How many projects are read in parallel. */
 const SLOTS = 12
-/** How many are read one by one where the list doesn't hold them. */
+/** How many projects are at most read individually, if the list lacks them. */
 const MOST_SINGLE = 200
 
 /**
- * Reads the projects that this machine knows. More than a few come with one request for the list; the first, which was
- * open last, is read by itself at the same time, and so are those that the list doesn't hold. One that the cloud no
- * longer has is dropped; one that can't be read for now is named in `unread` with the reason for the first of them.
+ * Reads the projects with these ids. More than a few are read with one request for the list; the first, which was open
+ * last, is read individually at the same time, and so are those that the list lacks. Deleted projects are dropped;
+ * `unread` has the ids of those that couldn't be read, `failure` the first error.
  */
 async function readKnownProjects(ids: readonly string[], api: Pick<ProjectsApi, 'project' | 'projects'>) {
   const inSlots = limiter(SLOTS)
@@ -56,7 +56,7 @@ type Migration = {
   confirm(project: CreationProject, assetId: string): Promise<CreationProject>
 }
 
-/** Whether a project may take over the work of the time before there were projects. */
+/** Whether the workflow of an old version, which had no projects, is migrated into this project. */
 function takesOldWorkflow(
   { mode, draft, source }: CreationProject,
   projects: readonly CreationProject[],
@@ -67,7 +67,7 @@ function takesOldWorkflow(
   return isNew && isOnly && storage.getItem(storageKeys.projectsMigrated(userId)) === null
 }
 
-/** The project with that work and its digital human as the source. */
+/** The project with the migrated workflow, and its digital human as the source. */
 async function withOldWorkflow(
   project: CreationProject,
   { storage, userId, confirm }: Migration,
@@ -78,7 +78,7 @@ async function withOldWorkflow(
   const isUsable = avatar && !avatar.demo && isId(avatar.id) && !hasExpired(avatar.expiresAt)
   const confirmed = isUsable
     ? await confirm(project, avatar.id).catch(error => {
-        // The cloud won't have it: the copy and the settings are worth keeping without it.
+        // The cloud refuses the source: copy and settings are migrated without it.
         if (settlementOf('generation', error) === 'refused') return project
         throw error
       })
@@ -95,14 +95,14 @@ type LoaderNeeds = {
   newId(): string
 }
 
-/** Reads the projects at the start, and again when something couldn't be read. */
+/** Loads projects and models at the start, and again after a failure. */
 export function createLoader({ projectStore, storage, api, route, newId }: LoaderNeeds) {
   const { store, drafts, active } = projectStore
   let incomplete = false
-  /** Opens the first project, once the user has left the screen that this would take away. */
+  /** Opens the first project; postponed while opening it would remount a screen with unsaved work. */
   let waiting: (() => void) | null = null
 
-  /** Opens what the user's screen needs. Nothing takes the place of a project that can't be read for now. */
+  /** Opens the project that the current route needs, unless it may be one that couldn't be read. */
   async function openFirst(userId: string, unread: readonly string[], still: () => boolean) {
     const { projects } = store.read()
     const selected = drafts.selectedId() ?? ''
@@ -127,7 +127,7 @@ export function createLoader({ projectStore, storage, api, route, newId }: Loade
     if (!active()) open()
   }
 
-  /** Answers why something couldn't be read. */
+  /** Answers the first error, if something couldn't be read. */
   async function read(userId: string, opens: boolean, still: () => boolean): Promise<unknown> {
     await storage.ready
     const [known, models] = await Promise.all([

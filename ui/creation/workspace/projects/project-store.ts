@@ -9,9 +9,9 @@ import { createStore } from '#ui/kit/store.ts'
 import { draftText, parseStoredDraft, recentProjectsText } from '../../model/projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
 
-/** The drafts of a user's projects on this machine. They are in no cloud: each may be the only copy. */
+/** The drafts of a user's projects in local storage. The cloud has no copy of them. */
 function createLocalDrafts(storage: KeyValueStore, userId?: string) {
-  /** Projects whose stored draft can be written over. */
+  /** Projects whose stored draft was readable, or was backed up: it may be overwritten. */
   const readable = new Set<string>()
   const texts = new WeakMap<PlainRecord, string>()
 
@@ -36,13 +36,13 @@ function createLocalDrafts(storage: KeyValueStore, userId?: string) {
     isDeleted,
     areSame: (a: PlainRecord, b: PlainRecord) => textOf(a) === textOf(b),
 
-    /** The project with this machine's draft, which wins over the cloud's. */
+    /** The project with its local draft, if there is one, in place of the cloud's. */
     withLocalDraft(project: CreationProject): CreationProject {
       const stored = parseStoredDraft(storage.getItem(storageKeys.projectDraft(userId, project.id)))
       return stored.state === 'read' ? { ...project, draft: stored.draft } : project
     },
 
-    /** Fails with a sentence for the user when there is no room. */
+    /** Fails with a message for the user when the storage is full. */
     save({ id, draft }: CreationProject): void {
       if (isDeleted(id)) return
       const key = storageKeys.projectDraft(userId, id)
@@ -61,7 +61,7 @@ function createLocalDrafts(storage: KeyValueStore, userId?: string) {
       try {
         write(storageKeys.recentProjects(userId), recentProjectsText(storage, userId, id))
       } catch {
-        // The project opens without it; only the order of the others is less exact after the next start.
+        // Ignored: only the order of the projects after the next start depends on it.
       }
     },
   }
@@ -71,13 +71,13 @@ export type WorkspaceState = {
   mode: CreationMode
   /** The most recently selected one comes first. */
   projects: readonly CreationProject[]
-  /** With its draft as it is now. */
+  /** With its current draft. */
   active: CreationProject | null
   /** The video models; null until they were read. */
   catalog: ModelCatalog | null
   loading: boolean
   busy: boolean
-  /** Work on the open project is being followed: no other one can be opened, and the screen stays in use. */
+  /** A job of the open project is being polled: no other project can be opened, but the screen can be used. */
   following: boolean
   error: string
   syncError: string
@@ -99,9 +99,9 @@ export type ProjectStoreNeeds = {
   userId?: string
   now(): Date
   storage: KeyValueStore
-  /** Tells the user that the latest changes aren't stored; null: they are again. */
+  /** Shows that the latest changes aren't stored; null hides the message. */
   sayUnsaved(sentence: string | null): void
-  /** The active project has another cover. */
+  /** Called when the active project has another cover. */
   onCoverChange(): void
 }
 
@@ -113,7 +113,7 @@ function coverId({ draft }: CreationProject): unknown {
   return isRecord(artifacts.cover) ? artifacts.cover.id : undefined
 }
 
-/** The projects that are known, the one that is open, and their drafts on this machine. */
+/** The state of the workspace: known projects, the active one, and their local drafts. */
 export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverChange }: ProjectStoreNeeds) {
   const drafts = createLocalDrafts(storage, userId)
   const store = createStore<WorkspaceState & { reloads: number }>({
@@ -121,7 +121,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
     projects: [],
     active: null,
     catalog: null,
-    // The screens ask for a project of their mode as soon as nothing is being loaded.
+    // True from the start: once it is false, screens open a project of their mode.
     loading: userId !== undefined,
     busy: false,
     following: false,
@@ -134,7 +134,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
   let closed = false
   let unsaved = false
 
-  /** Fails when the active project's draft can't be stored. */
+  /** Stores the active project's draft. Fails when the storage is full. */
   function save() {
     const project = active()
     if (project) drafts.save(project)
@@ -142,7 +142,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
     unsaved = false
   }
 
-  /** Stores the active draft; where there is no room it stays in memory, and the next change tries again. */
+  /** Stores the active draft. When the storage is full it stays in memory, and the next change retries. */
   function keep() {
     try {
       save()
@@ -152,7 +152,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
     }
   }
 
-  /** The projects with the open one as it is now: the list doesn't follow every change of its draft. */
+  /** All projects with the current state of the active one, whose changes the list in the store doesn't follow. */
   function known(): CreationProject[] {
     const { active: open, projects } = store.read()
     return projects.map(project => (project.id === open?.id ? open : project))
@@ -171,7 +171,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
     save,
     keep,
 
-    /** For work that begins now: says whether it may still take effect. `alone` ends all earlier work. */
+    /** A cancel token for asynchronous work: answers whether it may still take effect. `alone` cancels earlier work. */
     scope(alone = false): () => boolean {
       if (alone) generation++
       const mine = generation
@@ -186,13 +186,13 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
       closed = false
     },
 
-    /** The project with its draft as it is here, which may be newer than what is stored. */
+    /** The project with its local draft: the one in memory if it is active, else the stored one. */
     withDraft(project: CreationProject): CreationProject {
       const open = active()
       return open?.id === project.id ? { ...project, draft: open.draft } : drafts.withLocalDraft(project)
     },
 
-    /** Opens a project with the draft that it brings. The one that is left must be stored, or it stays open. */
+    /** Makes a project with its draft the active one. Fails, and keeps the previous one, if that can't be stored. */
     open(project: CreationProject): void {
       save()
       drafts.save(project)
@@ -201,11 +201,11 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
       store.set({ syncError: '' })
     },
 
-    /** What the cloud now says of the active project; null when another one is active. */
+    /** Updates the active project from the cloud's answer; null when another one is active. */
     renew(project: CreationProject): CreationProject | null {
       const current = active()
       if (current?.id !== project.id) return null
-      // An answer that a newer one has overtaken would put the old source back, at the cost of all that was made since.
+      // A stale answer, overtaken by a newer one, would restore the old source and drop all results made since.
       if (project.version < current.version || project.source_revision < current.source_revision) return current
       const renewed = { ...project, draft: current.draft }
       select(renewed)
@@ -226,7 +226,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
       if (closed || !before || (projectId !== undefined && projectId !== before.id)) return
       const draft = { ...before.draft, ...patch }
       if (drafts.isDeleted(before.id) || drafts.areSame(before.draft, draft)) return
-      // To the minute: a draft that differs from the compared one is made into text again.
+      // Rounded to a minute: every new value would serialise the draft again.
       const changedAt = Math.floor(now().getTime() / 60_000) * 60_000
       const after = { ...before, draft: draft.changedAt === changedAt ? draft : { ...draft, changedAt } }
       store.set({ active: after })

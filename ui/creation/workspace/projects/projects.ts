@@ -26,59 +26,59 @@ import { createProjectStore, type ProjectStoreNeeds, type ProjectsApi } from './
 
 type AvatarMode = WorkflowState['avatarMode']
 
-/** What can be done with the projects. They stay usable when the screen that holds them has been mounted anew. */
+/** Operations on the projects. They stay valid after a remount of the screens. */
 export type WorkspaceOperations = {
-  /** The open project with its draft as it is now, for code that has waited. */
+  /** The open project with its current draft, for asynchronous code. */
   openProject(): CreationProject | null
-  /** Opens the known project of the mode, or a new one when there is none or `fresh` asks for it. */
+  /** Opens the last project of the mode, or creates one if there is none or `fresh` is set. */
   selectMode(mode: CreationMode, fresh?: boolean): Promise<void>
-  /** Null: the workspace is busy, or something else was opened meanwhile. */
+  /** Answers null when the workspace is busy or another project was opened meanwhile. */
   selectProject(id: string, jobId?: string): Promise<CreationProject | null>
-  /** Goes on with the same text, voice and dubbing in a project of that kind. */
+  /** Switches to a project of that kind with the same text, voice and dubbing, or creates one. */
   selectDigitalType(avatarMode: AvatarMode): Promise<void>
   newDigitalProject(avatarMode: AvatarMode): Promise<void>
-  /** Keeps the media of a digital-human project on this machine. */
+  /** Saves the media of a digital-human project on this machine. */
   saveDigitalProject(): Promise<void>
   /** Merges fields into the active project's draft; with a `projectId`, only while that project is the active one. */
   patchDraft(patch: PlainRecord, projectId?: string): void
-  /** Resolves once the active project's draft would survive a kill of the program. */
+  /** Resolves once the active project's draft would survive a crash. */
   flush(): Promise<CreationProject | null>
   /** Reads the active project again; its draft stays. */
   refresh(): Promise<CreationProject | null>
-  /** Reads again what couldn't be read, and mounts everything below anew. */
+  /** Retries what couldn't be read, and remounts the screens. */
   reload(): Promise<void>
   rename(name: string): Promise<void>
-  /** Makes an asset the video that effects, cover and publishing work on. */
+  /** Makes an asset the project's source: the video that effects, cover and publishing work on. */
   confirm(assetId: string): Promise<CreationProject>
-  /** Leaves the project finished in the list and begins a new one of its kind. */
+  /** Marks the project as finished and creates a new one of its kind. */
   complete(): Promise<void>
-  /** Forgets a work that was deleted in the cloud. */
+  /** Deletes the local data of a project that was deleted in the cloud. */
   forgetProject(id: string, assetIds: readonly string[]): Promise<void>
   trackRetriedJob(projectId: string, job: GenerationJob): Promise<void>
-  /** Held by the generation screens: no other project can be opened meanwhile, and the screen is out of reach. */
+  /** Set by the generation screens: blocks the screen and the opening of other projects. */
   setBusy(busy: boolean): void
-  /** The same for a screen that goes on being used meanwhile. */
+  /** Blocks only the opening of other projects; the screen can be used meanwhile. */
   setFollowing(following: boolean): void
 }
 
 export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
   storage: CrashSafeStorage
   api: ProjectsApi
-  /** Older shells lack some of these. */
+  /** Partial, because older main processes lack some of these methods. */
   bridge(): Partial<
     Pick<
       DovrelDesktop,
       'archiveProjectMedia' | 'removeProjectMedia' | 'readWorkflowDraft' | 'writeWorkflowDraft' | 'portraitReset'
     >
   >
-  /** The route that the user is on. */
+  /** The current route. */
   route(): string
   newId(): string
-  /** Rebuilds the draft of a heartfelt project from its job and the video that the job worked on. */
+  /** Rebuilds the draft of a heartfelt project from its job and the job's source video. */
   recoverHeartfeltIntent(project: CreationProject, job: GenerationJob, source?: MediaAsset): CreationProject
 }
 
-/** The signed-in user's creation projects: which are known, which one is open, and their drafts. */
+/** The controller of the signed-in user's projects. */
 export function createWorkspace(needs: WorkspaceNeeds) {
   const { userId, storage, api, bridge, route, now, newId } = needs
   const projectStore = createProjectStore(needs)
@@ -88,13 +88,13 @@ export function createWorkspace(needs: WorkspaceNeeds) {
 
   const withHeartfeltRecovery = heartfeltRecovery({ ...needs, withDraft: projectStore.withDraft })
 
-  /** The route for which the kind of the open project has still to be looked at. */
+  /** The last route; `due`: whether a digital-human project still has to be opened for it. */
   let arrival = { route: '', due: false }
   let stopHearing = () => {}
-  /** One after another: each edit names the version that it has read, and a newer one refuses it. */
+  /** Serialises edits: each names the project version that it has read, and the cloud refuses an outdated one. */
   const edits = serialQueue()
 
-  /** Opens or creates one project at a time, and none while a generation holds the workspace. */
+  /** A lock for opening and creating projects. Answers `refused` while it or a generation holds the workspace. */
   async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
     if (isHeld()) return refused
     const still = projectStore.scope()
@@ -102,7 +102,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     try {
       projectStore.save()
       const answer = await work(still)
-      // Those that couldn't be read may hold what the user is looking for: the offer to read them again stays.
+      // While some projects couldn't be read, the error stays, with its button to retry.
       if (still() && !loader.isIncomplete()) store.set({ error: '' })
       return answer
     } finally {
@@ -126,7 +126,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     )
   }
 
-  /** Opens the most recent project that fits, passing over those that are gone; begins one when none is left. */
+  /** Opens the most recent project that fits, skipping deleted ones; creates one when none is left. */
   async function openKnown(fits: (project: CreationProject) => boolean, begin: () => Promise<void>): Promise<void> {
     const known = () => projectStore.known().find(fits)
     // One that couldn't be read at the start may fit.
@@ -228,7 +228,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       else await load()
       const { error, reloads } = store.read()
       if (loader.isIncomplete() && error) throw new Error(error)
-      // What failed may have been the change to a digital-human project.
+      // `followRoute` may have failed: lets it try again.
       arrival = { route: '', due: false }
       store.set({ error: '', syncError: '', reloads: open ? reloads + 1 : reloads })
     },
@@ -268,7 +268,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
         const stays = () => still() && active()?.id === finished.id
         if (finished.mode !== 'digital') {
           const next = await api.create(finished.mode, newId())
-          // It only frees memory, so its failure matters to nobody.
+          // It only frees memory, so errors are ignored.
           if (stays()) await Promise.allSettled([bridge().portraitReset?.()])
           if (stays()) projectStore.open(next)
           return
@@ -290,7 +290,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       if (!userId) throw new Error('请先登录')
       forgetLocalProject(storage, userId, id, assetIds)
       projectStore.drop(id)
-      // A draft for which there was no room may fit now.
+      // A draft that didn't fit into the storage may fit now.
       projectStore.keep()
       const unbound = await bridge().readWorkflowDraft?.(userId)
       if (unbound?.projectId === id) await bridge().writeWorkflowDraft?.(userId, {})
@@ -312,7 +312,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     store,
     operations,
 
-    /** Reads the projects and goes on with a clean-up that was interrupted, until `close`. */
+    /** Loads the projects and resumes an interrupted clean-up. */
     open() {
       projectStore.reopen()
       stopHearing = storage.onTrouble(sentence => store.set({ syncError: sentence ?? '' }))
@@ -329,23 +329,23 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     async saveBeforeUpdate(): Promise<void> {
       if (isHeld()) throw new Error('请等待当前任务完成')
       projectStore.save()
-      // An orderly end writes the page's storage without the journal's help.
+      // A failing journal doesn't matter here: a normal exit flushes `localStorage`.
       await storage.settled().catch(() => {})
     },
 
-    /** Opens what had to wait while the user was on another screen. Call it before the new one is shown. */
+    /** Opens the project whose opening was postponed. Call it before the new screen is rendered. */
     openWaiting: loader.openWaiting,
 
     /**
-     * The steps need a project, and those of copy and voice a digital-human one. That kind is opened
-     * on arrival only: a screen of these steps that opens another project is about to leave.
+     * Opens a digital-human project for steps that need one. Copy and voice steps replace a project of another mode,
+     * too, but only on arrival: one that is opened later belongs to the screen that the user is leaving for.
      */
     async followRoute(path: string): Promise<void> {
       if (path !== arrival.route) arrival = { route: path, due: copyAndVoiceRoutes.includes(path) }
       const isStep = digitalStepRoutes.some(route => route === path)
       if (!isStep || isHeld()) return
       const open = active()
-      // Nothing takes the place of what can't be read for now.
+      // The project that the user wants may be among those that couldn't be read.
       if (open ? !arrival.due : store.read().error) return
       arrival.due = false
       if (open?.mode === 'digital') return

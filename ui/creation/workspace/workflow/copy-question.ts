@@ -6,14 +6,14 @@ type Change = (state: WorkflowState) => WorkflowState
 type CopyQuestionNeeds = {
   read(): WorkflowState
   change(apply: Change): void
-  /** Stands for the copy as it is now. */
+  /** A token for the current copy: it changes with every edit. */
   captureCopyDraft(): string
-  /** Asks whether this text may take the place of the copy; null: there is nothing to ask. */
+  /** Opens the question whether this text may replace the copy; null closes it. */
   show(text: string | null): void
   sayMovedOn(sentence: string): void
 }
 
-/** Lets a written text take the place of the copy, after a question when that costs the user something. */
+/** Replaces the copy by a generated text, after a confirmation if results would be lost. */
 export function createCopyQuestion({ read, change, captureCopyDraft, show, sayMovedOn }: CopyQuestionNeeds) {
   let open: { apply: Change; baseline: string; resolve(replaced: boolean): void } | undefined
 

@@ -8,7 +8,7 @@ import { artifactFromMedia, type WorkflowArtifact, type WorkflowState } from '..
 const roles = {
   video: {
     pending: 'effects',
-    // An analysis that has expired since was good when the video was ordered.
+    // `now` is 0: a timeline that has expired since was valid when the video was ordered.
     order: (state: WorkflowState) => effectsJobBody(state, false, 0),
     fits: canRecoverVideoOutput,
   },
@@ -20,14 +20,14 @@ export type RecoveryNeeds = {
   cloud: {
     job(id: string): Promise<GenerationJob>
     media(id: string): Promise<MediaLink>
-    /** Gives media that came from this machine their ids here. */
+    /** Replaces the cloud's ids of uploaded media by their local ones. */
     localizeMedia<Value>(value: Value): Promise<Value>
   }
   read(): { state: WorkflowState; project: CreationProject | null }
   found(role: Role, artifact: WorkflowArtifact): void
 }
 
-/** What the workflow would order now; nothing when it couldn't order at all. */
+/** The request that the workflow would order now; undefined when settings are missing. */
 function orderOf(role: Role, state: WorkflowState): GenerationRequest | undefined {
   try {
     return roles[role].order(state)
@@ -37,13 +37,13 @@ function orderOf(role: Role, state: WorkflowState): GenerationRequest | undefine
 }
 
 /**
- * Takes back a finished video or cover that the project has and the workflow lost, as long as it is what the workflow
- * would order now. `look` is called after every change; a search whose question has changed meanwhile brings nothing.
+ * Recovers a paid video or cover that the project has and the workflow lacks, if it matches what the workflow would
+ * order now. `look` is called after every change; a search is cancelled when its request has changed.
  */
 export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
   const questions: Partial<Record<Role, string>> = {}
   const searches: Partial<Record<Role, Promise<void>>> = {}
-  /** What has ended doesn't change, and every change of a setting asks for it again. */
+  /** Cache of finished jobs, which every change of a setting would read again. */
   const ended = new Map<string, GenerationJob>()
 
   async function jobOf({ job_id: id }: ProjectOutput): Promise<GenerationJob> {
@@ -69,7 +69,7 @@ export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
         if (isAsked() && media.asset.id === output.asset.id) found(role, artifactFromMedia(role, media, job.snapshot))
         return
       } catch {
-        // Nobody waits for it; the next one may be there.
+        // Ignored: the next output may match.
       }
     }
   }
@@ -90,7 +90,7 @@ export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
       lookFor('video')
       lookFor('cover')
     },
-    /** Ends with the running search. What it finds is in the workflow by then. */
+    /** Resolves when the running search has ended and its result is in the workflow. */
     searched: async (role: Role) => searches[role],
     stop() {
       questions.video = questions.cover = undefined

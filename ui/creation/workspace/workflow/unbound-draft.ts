@@ -7,11 +7,11 @@ type UnboundDraftNeeds = {
   userId: string
   bridge(): Partial<Pick<DovrelDesktop, 'readWorkflowDraft' | 'writeWorkflowDraft'>>
   read(): WorkflowState
-  /** Puts a draft that could be read only now under what the user has changed since. */
+  /** Merges a draft that could be read only late with the user's changes since, which win. */
   takeLate(record: unknown): void
 }
 
-/** The draft of work that belongs to no project: a file of the main process. */
+/** The draft of the workflow without a project, which the main process stores in a file. */
 export function createUnboundDraft({ userId, bridge, read, takeLate }: UnboundDraftNeeds) {
   const inOrder = serialQueue()
   let unread = false
@@ -22,7 +22,7 @@ export function createUnboundDraft({ userId, bridge, read, takeLate }: UnboundDr
 
   async function write(): Promise<void> {
     if (unread) {
-      // The failure may have passed. What still can't be read is set aside by the main process.
+      // Retries the failed read, so as not to overwrite the stored draft. The main process backs up what it can't read.
       const late = await stored().then(
         record => ({ record }),
         () => undefined,
@@ -40,7 +40,7 @@ export function createUnboundDraft({ userId, bridge, read, takeLate }: UnboundDr
   }
 
   return {
-    /** After a failed load nothing is written until the user changes something. */
+    /** After a failed load, nothing is written until the user changes something. */
     async load(): Promise<unknown> {
       try {
         return await stored()
@@ -52,14 +52,14 @@ export function createUnboundDraft({ userId, bridge, read, takeLate }: UnboundDr
     },
     isUnread: () => unread,
 
-    /** A write that a newer one has overtaken is skipped. */
+    /** Queues a write; only the newest of the queued ones is carried out. */
     save(): void {
       const mine = ++newest
       owed = true
       inOrder(() => (mine === newest ? write() : undefined)).catch(error => console.warn('桌面工作草稿保存失败', error))
     },
 
-    /** Resolves once everything is on the disk. */
+    /** Resolves once everything is written. */
     flush: () => inOrder(() => (owed ? write() : undefined)),
   }
 }

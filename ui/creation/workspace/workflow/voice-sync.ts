@@ -11,7 +11,7 @@ import {
 } from '../../model/voice/design.ts'
 import type { WorkflowState } from '../../model/workflow/state.ts'
 
-/** What the account's devices share of the workflow. */
+/** The part of the workflow that is synchronised between the account's devices. */
 type VoiceDraftContent = Required<Omit<VoiceDraft, 'version'>>
 
 export function voiceDraftContent(state: WorkflowState): VoiceDraftContent {
@@ -20,11 +20,11 @@ export function voiceDraftContent(state: WorkflowState): VoiceDraftContent {
   return { text: copy, voice_id: voiceId, speech_profile: speechProfile, speed, design }
 }
 
-/** The same for the same content, on every device. */
+/** A fingerprint of the content, equal on every device. */
 export const voiceDraftFingerprint = ({ text, voice_id, speech_profile, speed, design }: VoiceDraftContent) =>
   JSON.stringify([text, voice_id, speech_profile, speed, design])
 
-/** What the cloud's draft changes in the workflow; nothing when it has no text. */
+/** The fields of the workflow from the cloud's draft; undefined when it has no text. */
 export function workflowFromVoiceDraft(draft: VoiceDraft): Partial<WorkflowState> | undefined {
   const { text: copy, voice_id: voiceId = '', speech_profile: speechProfile = 'zh-CN', speed = 1, design } = draft
   if (copy === undefined) return undefined
@@ -40,29 +40,29 @@ export type VoiceSyncNeeds = {
     saveDraft(body: VoiceDraftContent & { expected_version: number }): Promise<{ version: number }>
   }
   read(): WorkflowState
-  /** Lays what another device has set over the workflow. */
+  /** Applies settings of another device to the workflow. */
   take(patch: Partial<WorkflowState>): void
 }
 
-/** How long the settings must rest before they are saved. */
+/** Debounces the saves. */
 const REST_MS = 900
 
 const movedOn = '另一端的草稿已更新'
 
-/** What was last known to be the same here and in the cloud. */
+/** The last synchronised state, stored on this machine. */
 type Mark = { version: number; fingerprint: string }
 
-/** From one start to the next; what an earlier run still waits for brings nothing. */
+/** The state of one session, from `start` to `stop`. Answers to an earlier one are ignored. */
 type Run = {
   version: number
-  /** The fingerprint of what the cloud has. */
+  /** The fingerprint of the cloud's content. */
   synced: string
   ready: boolean
   conflict: boolean
   saving: boolean
 }
 
-/** Keeps the account's voice settings the same on all its devices; newer ones are never written over unasked. */
+/** Synchronises the voice settings between the account's devices. On a conflict the user chooses which ones to keep. */
 export function createVoiceSync({ userId, storage, api, read, take }: VoiceSyncNeeds) {
   const store = createStore({ message: '' })
   const say = (message: string) => store.set({ message })
@@ -125,7 +125,7 @@ export function createVoiceSync({ userId, storage, api, read, take }: VoiceSyncN
     if (!mine.conflict && fingerprint() !== sent) pushLater()
   }
 
-  /** Reads the cloud's draft for the user, who has been told that it differs. */
+  /** Resolves a conflict as the user has chosen: reads the cloud's draft and continues with `go`. */
   async function settle(failed: string, go: (mine: Run, draft: VoiceDraft) => Promise<void> | void): Promise<void> {
     const mine = run
     if (!mine) return
@@ -180,9 +180,9 @@ export function createVoiceSync({ userId, storage, api, read, take }: VoiceSyncN
       pushLater()
     },
 
-    /** Takes the cloud's draft. */
+    /** Applies the cloud's draft on this device. */
     read: () => settle('草稿未能读取', adopt),
-    /** Keeps the settings of this device and writes them over the cloud's. */
+    /** Keeps this device's settings and overwrites the cloud's. */
     keep: () => settle('草稿未能同步', push),
   }
 }

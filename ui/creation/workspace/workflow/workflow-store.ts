@@ -22,32 +22,32 @@ import { createUnboundDraft } from './unbound-draft.ts'
 import { createVoiceSync, type VoiceSyncNeeds } from './voice-sync.ts'
 
 export type WorkflowOperations = {
-  /** The state as it is now, for code that has waited. */
+  /** The current state, for asynchronous code. */
   read(): WorkflowState
   update(change: Partial<WorkflowState> | ((state: WorkflowState) => WorkflowState)): void
   applyDefaults(patch: Partial<WorkflowState>): void
   setArtifact(kind: ArtifactKind, artifact?: WorkflowArtifact): void
-  /** Resolves once no paid video or cover is being looked for that the workflow has lost. */
+  /** Resolves when no search for a lost video or cover is running (`createOutputRecovery`). */
   searched(kind: 'video' | 'cover'): Promise<void>
-  /** The user begins again from a step. */
+  /** Drops the results after a step, from which the user starts again. */
   clearDownstream(step: string): void
   captureTitleDraft(): TitleDraft
-  /** Sets a written title, unless what it was written from has changed. */
+  /** Sets a generated title. False when the copy or title has changed since `captureTitleDraft`. */
   applyTitle(draft: TitleDraft, title: string): boolean
-  /** Stands for the copy as it is now; a text that was written meanwhile may replace this copy only. */
+  /** A token for the current copy: a text that is generated meanwhile may replace this copy only. */
   captureCopyDraft(): string
-  /** Replaces the copy by `text`, after a question when that costs the user something. Answers whether it did. */
+  /** Replaces the copy by `text`, after a confirmation if results would be lost. Answers whether it did. */
   requestCopyReplacement(
     text: string,
     apply: (state: WorkflowState) => WorkflowState,
     baseline?: string,
   ): Promise<boolean>
-  /** The way to end the task, or nothing while another text is being written. */
+  /** Acquires the lock for text generation and answers its release; undefined while it is held. */
   acquireTextTask(): (() => void) | undefined
   isTextTaskBusy(): boolean
-  /** The project has changed in the cloud or in its draft. */
+  /** Called when the project has changed in the cloud or in its draft. */
   followProject(project: CreationProject): void
-  /** The videos that the publishing screen has already downloaded. */
+  /** The ids of videos that the publishing screen has already downloaded. */
   publishDownloads: Set<string>
 }
 
@@ -55,9 +55,9 @@ export type Workflow = WorkflowOperations & {
   state: WorkflowState
   /** False until the stored state has been read. */
   hydrated: boolean
-  /** A copy or a title is being written. */
+  /** A copy or a title is being generated. */
   textBusy: boolean
-  /** The voice settings that the account's devices share. `message` is empty while they agree. */
+  /** Synchronises the voice settings between devices. `message` is empty while they are equal. */
   voiceSync: { message: string; read(): Promise<void>; keep(): Promise<void> }
 }
 
@@ -66,39 +66,39 @@ export type WorkflowNeeds = {
   /** The open project; without one the workflow has a draft of its own on this machine. */
   project: CreationProject | null
   storage: KeyValueStore
-  /** In an ordinary browser the workflow is kept in the page's storage, too. */
+  /** False in an ordinary browser, where the workflow is also stored in the page's storage. */
   isDesktop: boolean
   saveDraft(workflow: WorkflowState): void
   bridge(): Partial<Pick<DovrelDesktop, 'archiveProjectMedia' | 'readWorkflowDraft' | 'writeWorkflowDraft'>>
   cloud: RecoveryNeeds['cloud']
   voice: VoiceSyncNeeds['api']
-  /** One with the same id takes the place of the earlier one. */
+  /** Shows an error; one with the same `id` replaces the earlier one. */
   sayFailed(sentence: string, id?: string): void
 }
 
-/** What of a project the workflow is bound to. */
+/** Changes when the workflow has to be merged with the project again. */
 const bindingOf = (project: CreationProject | null) =>
   project && JSON.stringify([project.source_revision, project.source?.id, project.mode, project.draft.keepSound])
 
-/** The one state that the steps of a project share, with everything that follows from a change of it. */
+/** The store of the workflow that all steps of a project share. `commitWorkflow` applies what follows from a change. */
 export function createWorkflowStore(needs: WorkflowNeeds) {
   const { userId, storage, isDesktop, bridge, sayFailed } = needs
   let { project } = needs
   let binding = bindingOf(project)
   const browserKey = workflowBrowserKey(userId, project?.id)
   const base = userId ? signedInWorkflowState : defaultWorkflowState
-  /** Without a project a signed-in user's draft has to be fetched first. */
+  /** Signed in without a project: the draft has to be loaded from the main process first. */
   const isUnbound = userId !== undefined && !project
 
   const store = createStore({
     state: isUnbound ? base : restored(project?.draft.workflow ?? browserCopy()),
     hydrated: !isUnbound,
     textBusy: false,
-    /** The text that takes the place of the copy if the user agrees. */
+    /** The text that replaces the copy if the user confirms. */
     newCopy: null as string | null,
   })
   const read = () => store.read().state
-  /** The latest state that holds no change of the user's. */
+  /** The last state without changes by the user: the difference to it survives a late load. */
   let untouched = read()
   let copyEpoch = 0
   let closed = false
@@ -134,7 +134,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
   }
 
   function publish(state: WorkflowState): void {
-    // A late result of a screen that is gone must not reach the draft, which somebody else holds now.
+    // A late result of an unmounted screen must not reach the draft, which the next workflow writes by now.
     if (closed) return
     if (state.copy !== read().copy) copyEpoch++
     store.set({ state })
@@ -143,7 +143,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
   }
   const change = (next: WorkflowState, defaults = false) => publish(commitWorkflow(read(), next, defaults))
 
-  /** Tells everybody who has something to do after a change. */
+  /** Notifies the helpers after a change. */
   function followUp() {
     bound?.recovery.look()
     bound?.keepMedia?.(read())
@@ -174,7 +174,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     return { draft, voiceSync: createVoiceSync({ userId: user, storage, api: needs.voice, read, take }) }
   }
 
-  /** Puts a stored state under what the user has changed before it arrived; answers whether there was anything. */
+  /** Merges the loaded state with changes that the user made before it arrived. Answers whether there were any. */
   function takeStored(record: unknown): boolean {
     const stored = restored(record)
     const changes = Object.entries(read()).filter(([name, value]) => value !== untouched[name as keyof WorkflowState])
@@ -187,7 +187,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
   async function hydrate({ draft, voiceSync }: NonNullable<typeof unbound>): Promise<void> {
     const record = await draft.load()
     if (closed) return
-    // Without its mark the sync takes the account's settings; with it, it would push the empty ones over them.
+    // After a failed load, removing the sync mark makes the cloud's settings win over the empty ones here.
     if (draft.isUnread()) storage.removeItem(storageKeys.voiceSync(userId ?? ''))
     if (takeStored(record ?? browserCopy())) persist()
     await voiceSync.start()
@@ -248,7 +248,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     answerCopyQuestion: question.answer,
     voiceSync: unbound?.voiceSync,
 
-    /** Goes on from the stored state, until `close`. */
+    /** Loads the stored state and starts the helpers. */
     open() {
       closed = false
       if (unbound) return void hydrate(unbound)
