@@ -16,7 +16,7 @@ type Props = Omit<ComponentProps<'textarea'>, 'onChange' | 'children'> & {
 export function CopySheet({ label, onChange, working, children, ...field }: Props) {
   const id = useId()
   return (
-    <section className="sheet copy-sheet">
+    <section className="sheet text-sheet copy-sheet">
       {working && <Progress label={working} />}
       {label && <label htmlFor={id}>{label}</label>}
       <textarea id={id} spellCheck={false} {...field} onChange={event => onChange(event.target.value)} />

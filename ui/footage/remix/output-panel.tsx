@@ -37,7 +37,11 @@ export function OutputPanel(props: SettingsProps) {
   const size = own && own.id === video?.id ? own : (video ?? usual)
 
   return (
-    <section className="sheet remix-output" aria-label="混剪预览" data-upright={size.width < size.height || undefined}>
+    <section
+      className="sheet footed remix-output"
+      aria-label="混剪预览"
+      data-upright={size.width < size.height || undefined}
+    >
       <h2>混剪视频</h2>
       <div className="remix-result">
         <div className="remix-shown">
@@ -218,7 +222,7 @@ function Candidates({ remix, state, locked, shown }: CandidatesProps) {
               text={
                 <>
                   {stateText(candidate)}
-                  {plan && <span className="summary">{plan.summary}</span>}
+                  {plan && <span className="cut-two">{plan.summary}</span>}
                 </>
               }
               onClick={() => remix.update({ selected: id })}

@@ -59,7 +59,7 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
         <EditModeTabs value="remix" disabled={locked} onChange={mode => mode === 'single' && onSingle()} />
         <WorkName />
       </div>
-      <div className="remix">
+      <div className="fills-window settings-and-video remix">
         <RemixSettings {...view} open={open} />
         <OutputPanel {...view} open={open} />
       </div>

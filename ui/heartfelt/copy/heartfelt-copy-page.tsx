@@ -135,7 +135,7 @@ export function HeartfeltCopyPage() {
           }
         />
       )}
-      <div className="heartfelt-texts">
+      <div className="fills-window heartfelt-texts">
         <LibraryPart
           chosenId={draft.sourceItemId}
           openingId={openingId}
@@ -171,7 +171,7 @@ function CopyPart({ text, creating, onEdit, onWrite, onConfirm }: Props) {
   const isBusy = creating !== undefined
   const writeOnTopic = () => onWrite('copy', topic)
   return (
-    <section className="sheet heartfelt-copy" aria-labelledby="heartfelt-copy">
+    <section className="sheet text-sheet heartfelt-copy" aria-labelledby="heartfelt-copy">
       {isBusy && <Progress label="正在创作" />}
       <h2 id="heartfelt-copy">确认文案</h2>
       <textarea

@@ -32,8 +32,8 @@ export function HeartfeltMakePage() {
   return (
     <WorkflowPage spacious>
       <WorkflowPageHeader title="走心视频" />
-      <div className="heartfelt-make">
-        <section className="sheet make-settings" aria-labelledby="heartfelt-make" aria-busy={make.busy}>
+      <div className="fills-window settings-and-video heartfelt-make">
+        <section className="sheet footed make-settings" aria-labelledby="heartfelt-make" aria-busy={make.busy}>
           <div className="scrolls" tabIndex={make.busy ? 0 : undefined}>
             <h2 id="heartfelt-make">视频制作</h2>
             {!make.ready && <NotReady make={make} />}

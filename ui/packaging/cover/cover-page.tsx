@@ -66,7 +66,7 @@ export function CoverPage() {
         />
       )}
       <div className="cover-step">
-        <div className="sheet cover-setup">
+        <div className="sheet footed cover-setup">
           <div className="cover-options">
             <CoverTexts disabled={busy} titleIsNext={titleIsNext} />
             <FeaturedCovers

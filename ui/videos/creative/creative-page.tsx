@@ -38,14 +38,14 @@ export function CreativePage() {
         description="描述你想看到的视频，AI 帮你完善提示词，选好参数即可生成。"
         actions={<NewProjectButton />}
       />
-      <div className="composer">
+      <div className="main-and-side composer">
         <div className="sheet composer-form">
           <fieldset className="creative-form" disabled={held}>
             <legend className="only-spoken">视频要求</legend>
-            <div className="wishes">
+            <div className="form-parts wishes">
               <IdeaPart {...generation} isAsked={Boolean(active?.draft.promptIntent)} hasProject={active !== null} />
             </div>
-            <div className="choosing">
+            <div className="form-parts">
               <GuidancePart {...generation} disabled={held} />
               <SettingsPart {...generation} />
             </div>

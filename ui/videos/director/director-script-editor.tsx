@@ -34,7 +34,7 @@ export function DirectorScriptEditor({ director, editor, onBack, onConfirm }: Di
   const { refs } = form
 
   return (
-    <section className="sheet director-script" aria-label="AI导演脚本">
+    <section className="sheet footed fills-window director-script" aria-label="AI导演脚本">
       <header className="beside">
         <h2>AI 导演脚本</h2>
         <p className="small quiet cut">

@@ -56,7 +56,7 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
   )
 
   return (
-    <section className="sheet commerce-setup" aria-label="视频创作设置" hidden={hidden}>
+    <section className="sheet footed fills-window commerce-setup" aria-label="视频创作设置" hidden={hidden}>
       {/* Focusable while its controls are disabled, so that it can be scrolled by keyboard. */}
       <div className="commerce-scroller" tabIndex={isHeld ? 0 : undefined}>
         <fieldset className="commerce-parts" disabled={isHeld}>
@@ -72,7 +72,7 @@ export function CommerceSetup({ editor, director, issues, locked, hidden, onNext
             onPreview={setPreview}
           />
           {!isShowcase && brief}
-          <div className="commerce-choices">
+          <div className="form-parts commerce-choices">
             {!isShowcase && (
               <PersonPart
                 editor={editor}

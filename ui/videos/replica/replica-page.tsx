@@ -56,11 +56,11 @@ export function ReplicaPage() {
         <ReplicaModeSwitch />
       </CreationHeading>
       <PortraitAuthorizationBanner form={form} onChange={update} />
-      <div className="composer">
+      <div className="main-and-side composer">
         <div className="sheet composer-form">
           <fieldset className="replica-form" disabled={held}>
             <legend className="only-spoken">视频要求</legend>
-            <div className="materials">
+            <div className="form-parts">
               <section className="form-part">
                 <ModelSelect
                   name="复刻生成模型"
@@ -93,7 +93,7 @@ export function ReplicaPage() {
                 onInsert={insert}
               />
             </div>
-            <div className="wishes">
+            <div className="form-parts">
               <RequestPart
                 mode={mode}
                 form={form}

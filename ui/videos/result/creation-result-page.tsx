@@ -20,6 +20,7 @@ import { CommerceSelect } from '../pieces/selects.tsx'
 import { Facts, FinishButton, SaveButton, VersionPlayer } from './result-parts.tsx'
 import { type Result, useReference, useResult, useVersionJob, type Version } from './use-result.ts'
 import './result.css'
+import '../pieces/composer.css'
 
 /** The finished videos of the open project. */
 export const CreationResultPage = () =>
@@ -74,7 +75,7 @@ function GenerationPreviewPage() {
           }
         />
       )}
-      <div className="result">
+      <div className="main-and-side result">
         <section className="sheet result-stage" aria-label="生成预览">
           {mode === 'motion' || mode === 'omni' ? (
             <Comparison result={result} form={form} message={message} ratio={aspectOf(size)} />
@@ -185,7 +186,7 @@ function CommerceResultPage() {
   return (
     <WorkflowPage spacious>
       <CreationHeading title="生成预览" />
-      <div className="result">
+      <div className="main-and-side result">
         <section className="sheet result-stage" aria-label="生成预览">
           {isWaiting ? (
             <div className="nothing" role="status">

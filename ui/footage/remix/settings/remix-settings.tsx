@@ -23,7 +23,7 @@ export function RemixSettings(props: SettingsProps) {
   const { remix, state, locked } = props
   const { mode } = state.draft
   return (
-    <section className="sheet remix-settings" aria-label="混剪设置">
+    <section className="sheet footed remix-settings" aria-label="混剪设置">
       <div className="scrolls">
         <section className="remix-part" aria-labelledby="remix-sound">
           <h3 id="remix-sound">声音从哪里来</h3>

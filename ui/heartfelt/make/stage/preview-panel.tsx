@@ -62,7 +62,7 @@ export function PreviewPanel({ make }: { make: Make }) {
   }
 
   return (
-    <section className="sheet heartfelt-preview" aria-labelledby="heartfelt-preview">
+    <section className="sheet footed heartfelt-preview" aria-labelledby="heartfelt-preview">
       <header>
         <h2 id="heartfelt-preview">{showsFinished ? '成片预览' : '制作预览'}</h2>
         <p className="quiet">{output ? '已生成' : '拖动字幕调整位置，拖动手柄缩放'}</p>

@@ -126,7 +126,7 @@ function About({ shown, disabled, onAuthorize }: ShownProps & Pick<CommerceAvata
       return (
         <>
           <small className="agreed">虚拟人物 · 无需本人扫码授权</small>
-          <small className="quiet description" title={shown.text}>
+          <small className="quiet cut-two" title={shown.text}>
             {shown.text}
           </small>
         </>
