@@ -97,7 +97,7 @@ function stepsOf(bars: string[][], beats: number) {
 
 const barsOf = (text: string, between: RegExp | string) => text.split('|').map(bar => bar.trim().split(between))
 
-export function chordsOf({ chords, centre, beats = 4 }: Piece) {
+function chordsOf({ chords, centre, beats = 4 }: Piece) {
   return stepsOf(barsOf(chords, /\s+/), beats).map(step => {
     const [, name = '', quality = '', over = name] = /^([A-G][#b]?)([^/]*)(?:\/(.+))?$/.exec(step.sign) ?? []
     const tones = qualities[quality]?.map(tone => semitonesOf(name) + tone)

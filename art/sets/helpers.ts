@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
-import { advisers, appearances, Drawn } from '../people/appearances.tsx'
+import { advisers, appearances, Drawn } from '../appearances.tsx'
 
 const folder = 'main/helper/host/plugins/brand'
 

@@ -1,12 +1,12 @@
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type LoginReceipt, phoneNumber } from './core/accounts.ts'
-import { type Counts, createCore, type Seen } from './core/core.ts'
-import type { Order, Standing } from './core/orders.ts'
+import { type Counts, createCore, type LoggedRequest } from './core/core.ts'
+import type { ActiveOrder, Order } from './core/orders.ts'
 import { listen } from './core/server.ts'
-import { families } from './routes/index.ts'
+import { allRoutes } from './routes/index.ts'
 
-export type { Counts, LoginReceipt, Order, Seen, Standing }
+export type { ActiveOrder, Counts, LoggedRequest, LoginReceipt, Order }
 
 export type LocalCloudOptions = {
   /** The folder for accounts, records and media, which survive a restart. */
@@ -32,11 +32,11 @@ export type LocalCloud = {
   /** The value for `DOVREL_API_ORIGIN`. */
   origin: string
   /** Simulates a fault, or what a phone, platform or customer does. */
-  order(order: Order): Standing
+  order(order: Order): ActiveOrder
   /** How often things were really done since the start: repeated requests don't count. */
   counts: Readonly<Counts>
   /** The log of the last requests, oldest first. */
-  requests: readonly Readonly<Seen>[]
+  requests: readonly Readonly<LoggedRequest>[]
   /** The folder of published files, served below `<origin>/downloads/`. */
   releases: string
   /** Signs in by phone number, without a code. */
@@ -56,7 +56,7 @@ export async function createLocalCloud(options: LocalCloudOptions): Promise<Loca
   } = options
   const samples = options.samples ?? fileURLToPath(new URL('./samples', import.meta.url))
   const core = await createCore({ folder, samples, clock, tokenSeconds, testLoginKey, onSms, visitors })
-  const routes = families.flatMap(family => family(core))
+  const routes = allRoutes.flatMap(family => family(core))
   const { origin, close } = await listen({ core, routes, incoming: join(folder, 'incoming'), port })
   return {
     origin,

@@ -8,11 +8,11 @@ import { fakeHost, fakeMedia, paragraph, picture, setUpTasks } from '#main/artic
 import { checkContent, checkExpression } from '#main/helper/host/plugins/wechat-growth/check.ts'
 import type { TakeFault } from '#platform/cloud/core/scripted-replies.ts'
 import { articles } from '#platform/cloud/model/roles/articles/index.ts'
-import type { Done } from '#platform/cloud/model/talk.ts'
+import type { ToolCall } from '#platform/cloud/model/talk.ts'
 
 /** A turn of the scripted model as the agent host would run it, with the host's own checks. */
 function turn(request: GrowthHostAsk, takeFault: TakeFault): GrowthHostReceipt {
-  const done: Done[] = []
+  const done: ToolCall[] = []
   const { instruction: words, context: system } = request
   const tools = ['web_search', 'web_fetch', 'submit_content', 'submit_expression']
   let answer: string | undefined

@@ -12,7 +12,7 @@ import { createPosterService } from '#main/posters/index.ts'
 import { argumentReader } from '#platform/agent/loop/tools.ts'
 import { cloudForEachTest, formOf, sampleBytes } from '#platform/cloud/fixture.ts'
 import { media } from '#platform/cloud/model/roles/media/index.ts'
-import type { Done } from '#platform/cloud/model/talk.ts'
+import type { ToolCall } from '#platform/cloud/model/talk.ts'
 import { cloudAccount, downloadsIn } from '../support/cloud-account.ts'
 import { samples } from '../support/program.ts'
 
@@ -55,7 +55,7 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   const agent = { session: { snapshotEvents: () => [] } }
   let look = createLooks()
 
-  async function perform(name: string, input: PlainRecord): Promise<Omit<Done, 'name' | 'input'>> {
+  async function perform(name: string, input: PlainRecord): Promise<Omit<ToolCall, 'name' | 'input'>> {
     const tool = tools.get(name)
     if (!tool) return { result: name === 'ask_user' ? `用户回答：${chosen}` : '好了', failed: false }
     const signal = new AbortController().signal
@@ -68,7 +68,7 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
     return { result: JSON.stringify(answer), failed: false }
   }
 
-  const before: Done[] = []
+  const before: ToolCall[] = []
   const said: string[] = []
   const system = '- morvia-video-creation：做视频时使用'
   const offered = [...tools.keys(), 'skill', 'ask_user', 'present']
@@ -76,7 +76,7 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
     token,
     /** Sends a message and runs the model to its final answer. Its polls wait up to `longestMs` for news. */
     async say(words: string, { longestMs = 120_000 } = {}) {
-      const done: Done[] = []
+      const done: ToolCall[] = []
       said.push(words)
       // Rendering a film takes long on a busy machine.
       look = createLooks({ everyMs: 50, longestMs })

@@ -7,7 +7,7 @@ import { cloudAccount } from '../support/cloud-account.ts'
 import { samples } from '../support/program.ts'
 import { damageStore, questions, randomFrom, refusals, troubles } from '../support/troubles.ts'
 
-export type ToolsReport = {
+type ToolsReport = {
   plans: number
   flows: number
   paid: number

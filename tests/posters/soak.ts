@@ -4,7 +4,7 @@ import type { RunningProgram } from '../support/program.ts'
 import { randomFrom, troubles } from '../support/troubles.ts'
 import { choosePicture, openPosters, poster, pressPoster } from './moves.ts'
 
-export type PostersReport = { ordered: number; paid: number; lost: number; paidTwice: number; killed: number }
+type PostersReport = { ordered: number; paid: number; lost: number; paidTwice: number; killed: number }
 
 const PATIENCE_MS = 120_000
 

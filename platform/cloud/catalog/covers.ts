@@ -8,7 +8,7 @@ import { classicRecipes } from './cover-looks/classic.ts'
 import { numberedStyles } from './cover-looks/numbered.ts'
 import { PERSON_RECIPE_ID, personRecipe, themedRecipes } from './cover-looks/themed.ts'
 
-export const recipes: Readonly<Record<PurchasedCoverId | typeof PERSON_RECIPE_ID, Recipe>> = {
+const recipes: Readonly<Record<PurchasedCoverId | typeof PERSON_RECIPE_ID, Recipe>> = {
   ...boldRecipes,
   [PERSON_RECIPE_ID]: personRecipe,
   ...themedRecipes,

@@ -4,7 +4,7 @@ import type { ConsoleRequests } from '#common/cloud/policies/private-customer-po
 import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { consoleRoot } from '#common/console/access.ts'
 import type { Core } from '../core/core.ts'
-import { type Call, type Given, type NamesIn, type Route, refusal, type Sent } from '../core/route.ts'
+import { type Call, type HandlerResult, type NamesIn, type Route, refusal, type UncheckedBody } from '../core/route.ts'
 import { type Access, isAllowed, menusOf } from './permissions.ts'
 import type { PlatformWork } from './platform-work.ts'
 import type { Session } from './records.ts'
@@ -23,9 +23,9 @@ export type OnRequest = <Method extends CloudMethod, Path extends string>(
     session: Session,
     call: Omit<Call, 'params' | 'body'> & {
       params: { [Name in NamesIn<Path>]: string }
-      body: Sent<BodyOf<Request<Method, Path>>>
+      body: UncheckedBody<BodyOf<Request<Method, Path>>>
     },
-  ) => Given<AnswerOf<Request<Method, Path>>>,
+  ) => HandlerResult<AnswerOf<Request<Method, Path>>>,
   options?: Options,
 ) => Route
 
@@ -33,7 +33,7 @@ export type OnRequest = <Method extends CloudMethod, Path extends string>(
 export const withoutSession = <Method extends CloudMethod, Path extends string>(
   method: Method,
   path: PathAt<ConsoleRequests, Method, Path>,
-  handle: (call: Call) => Given<AnswerOf<Request<Method, Path>>>,
+  handle: (call: Call) => HandlerResult<AnswerOf<Request<Method, Path>>>,
 ): Route => ({ method, path: `${consoleRoot}${path}`, handle })
 
 export const onConsoleRequest =

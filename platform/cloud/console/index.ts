@@ -1,4 +1,4 @@
-import type { Family } from '../core/route.ts'
+import type { Routes } from '../core/route.ts'
 import { onConsoleRequest } from './console-route.ts'
 import { createFiles } from './files.ts'
 import { takeOrders } from './orders.ts'
@@ -19,7 +19,7 @@ import { createVisitors } from './sample-shop/people.ts'
 import { createWorkspaces } from './workspaces.ts'
 
 /** The customer-service console: one store of records, and the routes that read and change them. */
-export const consoleRoutes: Family = core => {
+export const consoleRoutes: Routes = core => {
   const files = createFiles(core)
   const workspaces = createWorkspaces(core, files)
   const access = createAccess()

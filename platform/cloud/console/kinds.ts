@@ -3,7 +3,7 @@ import type { RecordKind } from '#common/console/records.ts'
 import { refusal } from '../core/route.ts'
 import { dateTime } from './days.ts'
 import { flowKind } from './flows.ts'
-import { type KindRules, type Records, type Row, type Session, shown } from './records.ts'
+import { type KindRules, publicRecord, type Records, type Row, type Session } from './records.ts'
 import { staffKinds } from './staff/staff-records.ts'
 
 /** The rules for each kind of record; kinds without an entry have none. */
@@ -68,7 +68,7 @@ export function inOrder<Kind extends string>(
 
 /** A record as answers carry it. The contract's requests admit known kinds only, hence the cast. */
 export function recordView<Kind extends string>(records: Records, row: Row<Kind>) {
-  const view = { ...shown(row), kind: row.kind as Kind & RecordKind }
+  const view = { ...publicRecord(row), kind: row.kind as Kind & RecordKind }
   const added = kinds[row.kind]?.derived?.(records, row as Row)
   return added ? { ...view, data: { ...view.data, ...added } } : view
 }

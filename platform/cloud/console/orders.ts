@@ -7,10 +7,10 @@ import type { Access } from './permissions.ts'
 import type { Session } from './records.ts'
 import type { Workspaces } from './workspaces.ts'
 
-type Of<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
+type OrderTo<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
 
 /** Sends a message or comment from a customer, who is found by name or added. */
-function customerWrites(session: Session, files: Files, order: Omit<Of<'customer'>, 'do'>) {
+function customerWrites(session: Session, files: Files, order: Omit<OrderTo<'customer'>, 'do'>) {
   const { records, workspace } = session
   const { text, name = '新来的顾客', account = '', picture, file, below } = order
   if (text === undefined && !picture && !file) throw refusal(422, 'Writes what? "text" is missing')
@@ -44,7 +44,7 @@ function customerWrites(session: Session, files: Files, order: Omit<Of<'customer
   }
 }
 
-function colleagueActs(workspaces: Workspaces, order: Of<'colleague'>) {
+function colleagueActs(workspaces: Workspaces, order: OrderTo<'colleague'>) {
   const session = workspaces.latest(order.name ?? '阿南')
   const { records } = session
   if ('conversation' in order) {

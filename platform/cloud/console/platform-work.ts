@@ -17,7 +17,7 @@ export type Work<Data extends PlainRecord = PlainRecord> = {
 }
 
 /** The rules of one kind of work. Its data must hold no credentials: it is stored on disk. */
-export type WorkRules<Data extends PlainRecord> = {
+type WorkRules<Data extends PlainRecord> = {
   /** The statuses before the end, each with its duration; without steps the work is done at once. */
   steps?(data: Data): readonly (readonly [status: string, ms: number])[]
   done: string
@@ -32,7 +32,7 @@ export type WorkRules<Data extends PlainRecord> = {
 
 const KIND = 'platform_work'
 /** The status of held work that has no steps. */
-const HELD = 'processing'
+const NO_STEP = 'processing'
 
 type Stored = { key: string; digest: string; at: number; message: string; ended: boolean; data: PlainRecord }
 
@@ -46,7 +46,7 @@ const view = <Data extends PlainRecord>(row: Row): Work<Data> => {
  * Long-running requests to platforms. Work is stored under its idempotency key, proceeds by the clock and takes effect
  * once, at the end. The order `{ do: 'platform' }` holds one, fails it, or leaves it unknown until it is queried.
  */
-export function createPlatformWork({ platformTrouble: trouble }: Pick<Core, 'platformTrouble'>) {
+export function createPlatformWork({ platformFaults: trouble }: Pick<Core, 'platformFaults'>) {
   const kinds = new Map<string, WorkRules<PlainRecord>>()
 
   function settleRow(session: Session, row: Row): Row {
@@ -74,7 +74,7 @@ export function createPlatformWork({ platformTrouble: trouble }: Pick<Core, 'pla
       left -= ms
       return left < 0
     })
-    if (order) return write((step ?? steps.at(-1))?.[0] ?? HELD)
+    if (order) return write((step ?? steps.at(-1))?.[0] ?? NO_STEP)
     if (step) return write(step[0])
     try {
       rules.finish(session, view(row))

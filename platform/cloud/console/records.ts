@@ -20,7 +20,7 @@ type CardData = Partial<{
   ended: boolean
 }>
 /** Types of the data of some kinds; the other kinds store what clients send. */
-type Known = {
+type DataByKind = {
   auto_reach: OutreachRecord['data']
   card: CardData
   channel: ChannelData
@@ -29,7 +29,7 @@ type Known = {
   mass_send: OutreachRecord['data']
   smart_card: SmartCardData
 }
-export type DataOf<Kind extends string> = Kind extends keyof Known ? Known[Kind] : PlainRecord
+type DataOf<Kind extends string> = Kind extends keyof DataByKind ? DataByKind[Kind] : PlainRecord
 
 export type Row<Kind extends string = string> = Omit<ConsoleRecord<DataOf<Kind>>, 'kind'> & {
   /** A kind that clients read, or one of the cloud's own. */
@@ -54,7 +54,7 @@ const KEPT_CHANGES = 200
 const FIRST_LOOK_MS = 10_000
 
 /** The record without the cloud's own members. */
-export function shown<Kind extends string>(row: Row<Kind>) {
+export function publicRecord<Kind extends string>(row: Row<Kind>) {
   const { messages: _, due: __, position: ___, owner: ____, memory: _____, ...record } = row
   return record
 }
@@ -66,13 +66,13 @@ export function createRecords({ table, clock }: { table: Table<Row>; clock: () =
   let cursor = seconds()
   const changes: Change[] = []
 
-  function tell(kind: string, id: string) {
+  function logChange(kind: string, id: string) {
     changes.push({ cursor: ++cursor, at: clock(), kind, id })
     changes.splice(0, changes.length - KEPT_CHANGES)
   }
   function put<Kind extends string>(row: Row<Kind>): Row<Kind> {
     table.put(row as Row)
-    tell(row.kind, row.id)
+    logChange(row.kind, row.id)
     return row
   }
   const find = <Kind extends string>(kind: Kind, id: unknown) => {
@@ -117,9 +117,9 @@ export function createRecords({ table, clock }: { table: Table<Row>; clock: () =
     touch: <Kind extends string>(row: Row<Kind>, changes: Partial<Row<Kind>>) => put({ ...row, ...changes }),
     remove({ kind, id }: Pick<Row, 'kind' | 'id'>) {
       table.remove(id)
-      tell(kind, id)
+      logChange(kind, id)
     },
-    tell,
+    logChange,
     /** The changes since a poll's cursor. */
     since(after: number) {
       const isFirst = after === 0 || after > cursor

@@ -10,13 +10,13 @@ import { catchUp, createEmptyShop, createSampleShop } from './sample-shop/index.
 import { learnNotes } from './staff/staff-records.ts'
 
 /** `until`: the end of the generated history, in Unix seconds. */
-type Kept = Workspace & { until?: number; closed?: true }
+type StoredWorkspace = Workspace & { until?: number; closed?: true }
 
 const HERE_MS = 90_000
 
 /** The workspaces of all users. A user's first visit creates two: a bakery with history, and an empty shop. */
 export function createWorkspaces({ store, clock }: Pick<Core, 'store' | 'clock'>, files: Files) {
-  const workspaces = store.table<Kept>('console-workspaces')
+  const workspaces = store.table<StoredWorkspace>('console-workspaces')
   const opened = new Map<string, Records>()
   const presence = new Map<string, number>()
   let last: Workspace | undefined
@@ -93,7 +93,7 @@ export function createWorkspaces({ store, clock }: Pick<Core, 'store' | 'clock'>
     },
     /** Reports a change to every open screen. */
     tellAll(what: string) {
-      for (const records of opened.values()) records.tell(what, '')
+      for (const records of opened.values()) records.logChange(what, '')
     },
     here: ({ id }: Row<'member'>) => void presence.set(id, clock()),
     /** The sample shop's colleagues have a fixed presence. */

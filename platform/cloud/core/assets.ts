@@ -37,11 +37,11 @@ type Row = {
 /** A file that can be served. */
 export type OpenFile = { file: string; size: number; format: string }
 
-type Described = { owner: string; kind: string; name: string; listed: boolean; more?: Partial<Asset> }
+type NewAsset = { owner: string; kind: string; name: string; listed: boolean; more?: Partial<Asset> }
 
 const LINK_SECONDS = 300
 /** The owner of assets that all users may use and none may remove. */
-const EVERYBODY = ''
+const SHARED = ''
 
 /** Files with their metadata: uploads and results, and signed links to download them. */
 export async function createAssets(needs: {
@@ -82,7 +82,7 @@ export async function createAssets(needs: {
   }
 
   type Facts = Omit<MediaFacts, 'family'> & { family?: string }
-  function add(id: string, { owner, kind, name, listed, more }: Described, facts: Facts, sample?: string): Asset {
+  function add(id: string, { owner, kind, name, listed, more }: NewAsset, facts: Facts, sample?: string): Asset {
     counts.assets++
     const { family: _, ...members } = facts
     const asset = { id, kind, name, ...members, created_at: seconds(), ...more }
@@ -98,41 +98,41 @@ export async function createAssets(needs: {
     const row = rows.get(id)
     return row?.owner === owner ? row : undefined
   }
-  const usableRow = (owner: string, id: string) => ownRow(owner, id) ?? ownRow(EVERYBODY, id)
+  const usableRow = (owner: string, id: string) => ownRow(owner, id) ?? ownRow(SHARED, id)
 
   return {
     /** Stores an uploaded file: it is moved, not copied. */
-    async store(file: string, described: Described, accepts: readonly MediaFacts['family'][]): Promise<Asset> {
+    async store(file: string, details: NewAsset, accepts: readonly MediaFacts['family'][]): Promise<Asset> {
       const facts = await mediaFacts(file)
       if (!facts || !accepts.includes(facts.family)) throw refusal(422, '素材格式不支持，请重新选择')
       const id = newId()
       renameSync(file, join(folder, id))
-      return add(id, described, facts)
+      return add(id, details, facts)
     },
 
     /** A result whose bytes are one of the samples. */
-    fromSample: (sample: string, described: Described) => add(newId(), described, sampleFacts(sample), sample),
+    fromSample: (sample: string, details: NewAsset) => add(newId(), details, sampleFacts(sample), sample),
     /** A result with bytes of its own. */
-    fromBytes(bytes: Uint8Array, described: Described, facts: Omit<Facts, 'size'>): Asset {
+    fromBytes(bytes: Uint8Array, details: NewAsset, facts: Omit<Facts, 'size'>): Asset {
       const id = newId()
       writeFileSync(join(folder, id), bytes)
-      return add(id, described, { ...facts, size: bytes.length })
+      return add(id, details, { ...facts, size: bytes.length })
     },
     /** A result with the sound of another asset of the user; without one, with that of the sample voice. */
-    fromSound(source: string, described: Described): Asset {
-      const row = ownRow(described.owner, source)
+    fromSound(source: string, details: NewAsset): Asset {
+      const row = ownRow(details.owner, source)
       const isSound = row && !isOver(row.asset) && mediaTypeOf(row.asset.format).startsWith('audio/')
-      if (!isSound) return add(newId(), described, sampleFacts('voice.wav'), 'voice.wav')
+      if (!isSound) return add(newId(), details, sampleFacts('voice.wav'), 'voice.wav')
       const { size, duration, format } = row.asset
       const id = newId()
       if (row.sample === undefined) linkSync(fileOf(row), join(folder, id))
-      return add(id, described, { size, duration, format }, row.sample)
+      return add(id, details, { size, duration, format }, row.sample)
     },
 
     /** Makes a file of common/assets available to all users. */
     share(id: string, path: string, asset: Pick<Asset, 'kind' | 'name' | 'size' | 'duration' | 'format'>): void {
       const sample = join('../../../common/assets', path)
-      rows.put({ id, owner: EVERYBODY, listed: false, sample, asset: { id, ...asset, created_at: 0 } })
+      rows.put({ id, owner: SHARED, listed: false, sample, asset: { id, ...asset, created_at: 0 } })
     },
 
     /** The path of an asset's file, for a job that reads it. Fails when the user no longer has it. */

@@ -4,7 +4,7 @@ import { createAccounts, createSignIns } from './accounts.ts'
 import { createAssets } from './assets.ts'
 import { createJobs } from './jobs.ts'
 import { createLedger } from './ledger.ts'
-import { type ConsoleOrder, createOrders, createPlatformTrouble, type DesktopOrder } from './orders.ts'
+import { type ConsoleOrder, createOrders, createPlatformFaults, type DesktopOrder } from './orders.ts'
 import { createProjects } from './projects.ts'
 import { refusal, type Upgrade } from './route.ts'
 import { createScriptedReplies } from './scripted-replies.ts'
@@ -23,7 +23,7 @@ export type Counts = {
 }
 
 /** One entry of the request log. It never contains tokens or signatures. */
-export type Seen = {
+export type LoggedRequest = {
   at: number
   method: string
   path: string
@@ -35,7 +35,7 @@ export type Seen = {
 
 export type CopySource = { title: string; text: string; version: number }
 
-export type CoreOptions = {
+type CoreOptions = {
   folder: string
   samples: string
   clock: () => number
@@ -58,7 +58,7 @@ export async function createCore(options: CoreOptions) {
     jobsByKind: {},
     chargesByKind: {},
   }
-  const seen: Seen[] = []
+  const seen: LoggedRequest[] = []
   const store = createStore(folder)
   const accounts = createAccounts({ store, clock, counts, onSms, tokenSeconds: () => tokenSeconds })
   const signIns = createSignIns({ clock })
@@ -70,14 +70,14 @@ export async function createCore(options: CoreOptions) {
   const scriptedReplies = createScriptedReplies()
   /** Carries out orders for the console; set by its family. */
   const consoleOrders: { carryOut(order: ConsoleOrder): void } = { carryOut() {} }
-  const platformTrouble = createPlatformTrouble()
+  const platformFaults = createPlatformFaults()
   /** Carries out orders for desktops that wait for their phones; set by the phone's family. */
   const desktopOrders: { carryOut(order: DesktopOrder): void } = { carryOut() {} }
   /** Handlers of WebSocket upgrades, by path. */
   const upgrades = new Map<string, Upgrade>()
   const orders = createOrders({
     atDesktop: order => desktopOrders.carryOut(order),
-    platformTrouble,
+    platformFaults,
     atConsole: order => consoleOrders.carryOut(order),
     jobs,
     scriptedReplies,
@@ -107,7 +107,7 @@ export async function createCore(options: CoreOptions) {
     consoleOrders,
     desktopOrders,
     upgrades,
-    platformTrouble,
+    platformFaults,
     expiry,
     orders,
     scriptedReplies,

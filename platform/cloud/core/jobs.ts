@@ -10,8 +10,8 @@ import type { Store } from './store.ts'
 export type Stage = { stage: string; label: string; ms: number }
 type Progress = { stage: string; percent: number; label: string }
 /** Holds jobs of a kind at a stage; without a kind, all jobs. */
-export type Hold = { kind?: string; stage: string }
-export type Doom = { kind: string; stage?: string; code?: string }
+export type JobHold = { kind?: string; stage: string }
+export type JobFailure = { kind: string; stage?: string; code?: string }
 
 export type Job = {
   id: string
@@ -25,7 +25,7 @@ export type Job = {
   /** It skips the stages of its kind. */
   atOnce?: boolean
   /** The failure that was ordered for it. */
-  doom?: Doom
+  doom?: JobFailure
   /** Absent until the job has ended. */
   end?: { status: 'succeeded' | 'failed' | 'cancelled'; progress: Progress; error?: string; result?: PlainRecord }
 }
@@ -88,8 +88,8 @@ function progressAt(stages: readonly Stage[], ms: number): Progress {
 export function createJobs({ store, clock, counts }: { store: Store; clock: () => number; counts: Counts }) {
   const jobs = store.table<Job>('jobs')
   const kinds = new Map<string, JobKind>()
-  const holds = new Set<Hold>()
-  const dooms = new Map<Doom, () => void>()
+  const holds = new Set<JobHold>()
+  const orderedFailures = new Map<JobFailure, () => void>()
   /** Milliseconds for which holds have stopped a job so far. */
   const held = new Map<string, number>()
   /** The jobs whose results are being made now. */
@@ -149,8 +149,8 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     /** Creates a job. `paid` ones are charged here and nowhere else. */
     create(order: Pick<Job, 'owner' | 'kind' | 'key' | 'request' | 'atOnce'> & { paid: boolean }): Job {
       const { paid, ...job } = order
-      const [doom, taken] = [...dooms].find(([{ kind }]) => kind === job.kind) ?? []
-      if (doom) dooms.delete(doom)
+      const [doom, taken] = [...orderedFailures].find(([{ kind }]) => kind === job.kind) ?? []
+      if (doom) orderedFailures.delete(doom)
       taken?.()
       counts.jobs++
       count(counts.jobsByKind, job.kind)
@@ -226,7 +226,7 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     },
 
     /** Stops jobs when they reach the stage, until the returned function is called. */
-    hold(where: Hold): () => void {
+    hold(where: JobHold): () => void {
       checkAim(where)
       settle()
       holds.add(where)
@@ -237,10 +237,10 @@ export function createJobs({ store, clock, counts }: { store: Store; clock: () =
     },
 
     /** Fails the next job of a kind, at a stage or at its end. Calls `taken` when that job is created. */
-    doom(next: Doom, taken: () => void): () => void {
+    failNext(next: JobFailure, taken: () => void): () => void {
       checkAim(next)
-      dooms.set(next, taken)
-      return () => void dooms.delete(next)
+      orderedFailures.set(next, taken)
+      return () => void orderedFailures.delete(next)
     },
   }
 }

@@ -93,7 +93,7 @@ export async function readForm(request: IncomingMessage, folder: string, maxFile
     }
     return form
   } catch (error) {
-    await discard(form)
+    await deleteFiles(form)
     throw error
   } finally {
     await body.close()
@@ -101,6 +101,6 @@ export async function readForm(request: IncomingMessage, folder: string, maxFile
 }
 
 /** Removes the uploaded files that no route has moved away. */
-export async function discard({ files }: Form) {
+export async function deleteFiles({ files }: Form) {
   for (const { path } of Object.values(files)) await rm(path, { force: true })
 }

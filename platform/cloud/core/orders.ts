@@ -1,6 +1,6 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { pause } from '#common/waiting.ts'
-import type { Doom, Hold, Jobs } from './jobs.ts'
+import type { JobFailure, JobHold, Jobs } from './jobs.ts'
 import { json, pathPattern, Reply, refusal } from './route.ts'
 import {
   type ArticleFault,
@@ -74,8 +74,8 @@ export type DesktopOrder = { do: 'desktop'; code?: number }
  */
 export type Order =
   | RequestOrder
-  | ({ do: 'hold-jobs' } & Hold)
-  | ({ do: 'fail-job' } & Doom)
+  | ({ do: 'hold-jobs' } & JobHold)
+  | ({ do: 'fail-job' } & JobFailure)
   | { do: 'say'; replies: ScriptedReply[] }
   | { do: 'article'; as: ArticleFault; times?: number }
   | { do: 'expire'; id: string }
@@ -85,7 +85,7 @@ export type Order =
   | PlatformOrder
   | ConsoleOrder
 
-export type Standing = {
+export type ActiveOrder = {
   id: number
   /** Settles when the first request, or the job that is to fail, meets the order. */
   met: Promise<void>
@@ -94,7 +94,7 @@ export type Standing = {
 }
 
 /** All faults that were ordered for one request. */
-export type Trouble = {
+export type RequestFaults = {
   waits: Promise<unknown>[]
   before?: Reply | 'lose'
   after?: Reply | 'lose'
@@ -118,10 +118,10 @@ export function createOrders(needs: {
   setTokenLife(seconds: number): void
   atConsole(order: ConsoleOrder): void
   atDesktop(order: DesktopOrder): void
-  platformTrouble: PlatformTrouble
+  platformFaults: PlatformFaults
 }) {
-  const { jobs, platformTrouble, scriptedReplies, expire, moveSignIn, setTokenLife, atConsole, atDesktop } = needs
-  const standing = new Map<number, Entry>()
+  const { jobs, platformFaults, scriptedReplies, expire, moveSignIn, setTokenLife, atConsole, atDesktop } = needs
+  const active = new Map<number, Entry>()
   let last = 0
 
   /** Returns how to undo the order; null where it is done at once. Calls `used` once it has had its whole effect. */
@@ -130,7 +130,7 @@ export function createOrders(needs: {
       case 'hold-jobs':
         return jobs.hold(order)
       case 'fail-job':
-        return jobs.doom(order, used)
+        return jobs.failNext(order, used)
       case 'say':
         if (!Array.isArray(order.replies) || !order.replies.length)
           throw refusal(422, 'Says what? "replies" is missing')
@@ -149,7 +149,7 @@ export function createOrders(needs: {
         setTokenLife(order.seconds)
         return null
       case 'platform':
-        return platformTrouble.give(order, met, used)
+        return platformFaults.give(order, met, used)
       case 'customer':
       case 'colleague':
       case 'console-access':
@@ -173,53 +173,53 @@ export function createOrders(needs: {
   }
 
   return {
-    give(order: Order): Standing {
+    give(order: Order): ActiveOrder {
       const id = ++last
       const met = latch()
       const ended = latch()
       const undo = carryOut(order, met.open, () => {
-        standing.delete(id)
+        active.delete(id)
         met.open()
       })
       const end = () => {
-        if (standing.delete(id)) undo?.()
+        if (active.delete(id)) undo?.()
         ended.open()
       }
       const pattern = 'path' in order ? pathPattern(order.path) : null
       const times = 'path' in order ? (order.times ?? 1) : 'all'
       const left = times === 'all' ? Number.POSITIVE_INFINITY : times
-      if (undo) standing.set(id, { order, pattern, left, meet: met.open, ended: ended.opened, end })
+      if (undo) active.set(id, { order, pattern, left, meet: met.open, ended: ended.opened, end })
       return { id, met: met.opened, end }
     },
 
-    list: () => [...standing].map(([id, { order }]) => ({ id, ...order })),
-    end: (id: number) => standing.get(id)?.end(),
+    list: () => [...active].map(([id, { order }]) => ({ id, ...order })),
+    end: (id: number) => active.get(id)?.end(),
 
-    meet(method: string, path: string): Trouble {
-      const trouble: Trouble = { waits: [] }
-      for (const [id, entry] of standing) {
+    meet(method: string, path: string): RequestFaults {
+      const faults: RequestFaults = { waits: [] }
+      for (const [id, entry] of active) {
         const { order, pattern, ended } = entry
         if (!('path' in order) || entry.left === 0 || !pattern?.test(path)) continue
         if (order.method !== undefined && order.method !== method) continue
         entry.left--
         entry.meet()
-        if (order.do === 'lose') trouble[order.when] = 'lose'
-        if (order.do === 'answer') trouble[order.when] = replyOf(order.status, order.body)
-        if (order.do === 'cut') trouble.cut = order.bytes
-        if (order.do === 'ignore-range') trouble.ignoreRange = true
-        if (order.do === 'delay') trouble.waits.push(order.ms === undefined ? ended : pause(order.ms))
+        if (order.do === 'lose') faults[order.when] = 'lose'
+        if (order.do === 'answer') faults[order.when] = replyOf(order.status, order.body)
+        if (order.do === 'cut') faults.cut = order.bytes
+        if (order.do === 'ignore-range') faults.ignoreRange = true
+        if (order.do === 'delay') faults.waits.push(order.ms === undefined ? ended : pause(order.ms))
         const holdsOn = order.do === 'delay' && order.ms === undefined
-        if (entry.left === 0 && !holdsOn) standing.delete(id)
+        if (entry.left === 0 && !holdsOn) active.delete(id)
       }
-      return trouble
+      return faults
     },
   }
 }
 
-const platformFaults = ['hold', 'unknown', 'fail'] as const
+const platformOutcomes = ['hold', 'unknown', 'fail'] as const
 type PlatformOrder = {
   do: 'platform'
-  as: (typeof platformFaults)[number]
+  as: (typeof platformOutcomes)[number]
   /** What the platform is doing; any work if absent. */
   kind?: string
   /** Why it fails. */
@@ -229,7 +229,7 @@ type PlatformOrder = {
 type PlatformEntry = { order: PlatformOrder; work: string; kind: string; met(): void; used(): void }
 
 /** The faults ordered for requests to platforms. Each applies to one request and stays with it. */
-export function createPlatformTrouble() {
+export function createPlatformFaults() {
   const entries = new Set<PlatformEntry>()
   const fits = ({ kind }: PlatformOrder, name: string) => kind === undefined || kind === name
   const of = (work: string) => [...entries].find(entry => entry.work === work)
@@ -246,7 +246,7 @@ export function createPlatformTrouble() {
   return {
     /** Returns how to undo the order, which also releases held work. */
     give(order: PlatformOrder, met: () => void, used: () => void): () => void {
-      if (!platformFaults.includes(order.as)) throw refusal(422, `How? "as" is one of ${platformFaults.join(', ')}`)
+      if (!platformOutcomes.includes(order.as)) throw refusal(422, `How? "as" is one of ${platformOutcomes.join(', ')}`)
       const entry: PlatformEntry = { order, work: '', kind: '', met, used }
       // Work that is already held or unknown is what the caller wants to see fail.
       const held = order.as === 'fail' && [...entries].find(({ work, kind }) => work && fits(order, kind))
@@ -270,4 +270,4 @@ export function createPlatformTrouble() {
   }
 }
 
-type PlatformTrouble = ReturnType<typeof createPlatformTrouble>
+type PlatformFaults = ReturnType<typeof createPlatformFaults>

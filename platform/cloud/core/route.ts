@@ -82,19 +82,21 @@ type RoutePath<Method extends string, Path extends string> = [RequestAt<CloudReq
   : Path
 
 /** What a handler may return: the answer type of the contract, or a whole reply. */
-export type Given<Answer> = unknown extends Answer ? unknown : Told<Answer> | Reply | Promise<Told<Answer> | Reply>
+export type HandlerResult<Answer> = unknown extends Answer
+  ? unknown
+  : WithPath<Answer> | Reply | Promise<WithPath<Answer> | Reply>
 /** In place of a `url` the cloud answers a `path` on itself; the client completes it. */
-type Told<Answer> = Answer extends { url: string } ? Answer | (Omit<Answer, 'url'> & { path: string }) : Answer
+type WithPath<Answer> = Answer extends { url: string } ? Answer | (Omit<Answer, 'url'> & { path: string }) : Answer
 
 /** The body's known members, still unchecked. */
-export type Sent<Body> = unknown extends Body ? PlainRecord : { readonly [Name in MemberOf<Body>]?: unknown }
+export type UncheckedBody<Body> = unknown extends Body ? PlainRecord : { readonly [Name in MemberOf<Body>]?: unknown }
 type MemberOf<Body> = Body extends Body ? keyof Body : never
 
-type Handling<Path extends string, Body, Answer> = {
-  handle(call: Omit<Call<Path>, 'body'> & { body: Sent<Body> }): Given<Answer>
+type Handler<Path extends string, Body, Answer> = {
+  handle(call: Omit<Call<Path>, 'body'> & { body: UncheckedBody<Body> }): HandlerResult<Answer>
 }
 /** A request without a row in the contract, because the client sends it past the allow-list. */
-type Unlisted<Path extends string> =
+type UnlistedPath<Path extends string> =
   | { open: true; path: Path extends `/v1/auth/${string}` | `/v1/public/wechat-login/${string}` ? SignInPath : Path }
   | { unlisted: true; path: TokenPath }
   | { form: NonNullable<Route['form']>; path: UploadPath }
@@ -102,10 +104,11 @@ type UnlistedBody<Path extends string> = Path extends SignInPath ? SignInBodies[
 
 /** Defines a route. The types of its parameters, body and answer follow from the path and the contract. */
 export function route<Path extends string>(
-  row: Omit<Route, 'path' | 'handle'> & { path: Path } & Unlisted<Path> & Handling<Path, UnlistedBody<Path>, unknown>,
+  row: Omit<Route, 'path' | 'handle'> & { path: Path } & UnlistedPath<Path> &
+    Handler<Path, UnlistedBody<Path>, unknown>,
 ): Route
 export function route<Method extends CloudMethod, Path extends string>(
-  row: Omit<Route, 'method' | 'path' | 'handle'> & { method: Method; path: RoutePath<Method, Path> } & Handling<
+  row: Omit<Route, 'method' | 'path' | 'handle'> & { method: Method; path: RoutePath<Method, Path> } & Handler<
       Path,
       CloudBody<Method, Path>,
       CloudAnswer<Method, Path>
@@ -121,7 +124,7 @@ export function route(row: Route): Route {
 export type Upgrade = (request: IncomingMessage, connection: Duplex, head: Buffer) => Promise<void>
 
 /** Everything under one part of the cloud's paths: one file in `routes/`. */
-export type Family = (core: Core) => Route[]
+export type Routes = (core: Core) => Route[]
 
 export const refusal = (status: number, message: string, code?: string) => new Failure(message, { status, code })
 

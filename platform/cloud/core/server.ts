@@ -5,9 +5,9 @@ import type { Duplex } from 'node:stream'
 import { isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import { Failure, messageOf } from '#common/failure.ts'
-import type { Core, Seen } from './core.ts'
-import { discard, type Form, readForm } from './multipart.ts'
-import type { Trouble } from './orders.ts'
+import type { Core, LoggedRequest } from './core.ts'
+import { deleteFiles, type Form, readForm } from './multipart.ts'
+import type { RequestFaults } from './orders.ts'
 import { type Call, json, pathPattern, Reply, type Route, refusal } from './route.ts'
 
 const MAX_JSON = 48 * 1024 * 1024
@@ -40,7 +40,7 @@ export async function listen({
     return null
   }
 
-  async function work(request: IncomingMessage, url: URL, seen: Seen): Promise<Reply> {
+  async function work(request: IncomingMessage, url: URL, seen: LoggedRequest): Promise<Reply> {
     const method = request.method ?? ''
     const found = find(method, url.pathname)
     if (!found) throw refusal(404, '请求接口尚未发布，请稍后重试')
@@ -58,7 +58,7 @@ export async function listen({
       const sent = route.form || route.raw ? undefined : await readJson(request)
       if (!route.open && !route.form && !route.raw && !route.unlisted) checkListed(route, request, sent, key)
       // Bodies of open routes contain codes and tokens, so they aren't logged.
-      if (!route.open) seen.body = sent && asSeen(sent)
+      if (!route.open) seen.body = sent && redacted(sent)
       const body = sent ?? {}
       const call: Call = {
         get user() {
@@ -74,7 +74,7 @@ export async function listen({
         request,
       }
       const handle = () => route.handle(call)
-      const compared = route.form ? { ...form.fields, ...digests(form) } : body
+      const compared = route.form ? { ...form.fields, ...fileDigests(form) } : body
       const row = `${route.method} ${route.path}`
       const answer =
         route.create && user && key
@@ -83,7 +83,7 @@ export async function listen({
       if (answer instanceof Reply) return answer
       return answer === undefined ? new Reply(204, {}, () => []) : json(200, answer)
     } finally {
-      await discard(form)
+      await deleteFiles(form)
     }
   }
 
@@ -92,13 +92,13 @@ export async function listen({
     const byHand = url.pathname.startsWith('/~')
     const path = (url.pathname + url.search).replace(/(signature=)[^&]+/, '$1…')
     const key = headers['idempotency-key']?.toString() ?? null
-    const seen: Seen = { at: core.clock(), method, path, key, range: headers.range ?? null }
+    const seen: LoggedRequest = { at: core.clock(), method, path, key, range: headers.range ?? null }
     if (!byHand) {
       core.seen.push(seen)
       core.seen.splice(0, core.seen.length - MAX_SEEN)
     }
-    const trouble: Trouble = byHand ? { waits: [] } : core.orders.meet(method, url.pathname)
-    return { seen, trouble }
+    const faults: RequestFaults = byHand ? { waits: [] } : core.orders.meet(method, url.pathname)
+    return { seen, faults }
   }
 
   const urlOf = ({ url }: IncomingMessage) => new URL(url ?? '/', 'http://127.0.0.1')
@@ -106,30 +106,30 @@ export async function listen({
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const method = request.method ?? ''
     const url = urlOf(request)
-    const { seen, trouble } = receive(request, url)
-    await Promise.all(trouble.waits)
-    if (trouble.ignoreRange) delete request.headers.range
+    const { seen, faults } = receive(request, url)
+    await Promise.all(faults.waits)
+    if (faults.ignoreRange) delete request.headers.range
 
     core.jobs.settle()
     const failed = (error: unknown) => {
       if (request.socket.destroyed) throw error
       return refused(error)
     }
-    const done = trouble.before ?? (await work(request, url, seen).catch(failed))
-    const reply = trouble.after ?? done
+    const done = faults.before ?? (await work(request, url, seen).catch(failed))
+    const reply = faults.after ?? done
     if (reply === 'lose') return request.socket.destroy()
     // A client that is still sending would see a broken connection in place of the answer.
     if (!request.readableEnded) for await (const _ of request);
-    await send(response, reply, method === 'HEAD', trouble.cut)
+    await send(response, reply, method === 'HEAD', faults.cut)
   }
 
   async function upgrade(request: IncomingMessage, connection: Duplex, head: Buffer) {
     const url = urlOf(request)
-    const { waits, before, after } = receive(request, url).trouble
+    const { waits, before, after } = receive(request, url).faults
     await Promise.all(waits)
-    const trouble = before ?? after
-    if (trouble === 'lose') return connection.destroy()
-    if (trouble) return refuseSocket(connection, trouble.status)
+    const fault = before ?? after
+    if (fault === 'lose') return connection.destroy()
+    if (fault) return refuseSocket(connection, fault.status)
     const take = core.upgrades.get(url.pathname)
     if (!take) return refuseSocket(connection, 404)
     await take(request, connection, head).catch(error => refuseSocket(connection, refused(error).status))
@@ -169,20 +169,20 @@ export async function listen({
 }
 
 /** Members with credentials of the shop's accounts and other systems; a proxy's address may contain some. */
-const secrets = /secret|password|^token$|_token$|encoding_aes_key|^proxy$/
+const secretNames = /secret|password|^token$|_token$|encoding_aes_key|^proxy$/
 
 /** A body for the log: without secrets, and with the length of a file in place of its content. */
-function asSeen(body: PlainRecord): PlainRecord {
+function redacted(body: PlainRecord): PlainRecord {
   const look = (name: string, value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(each => look('', each))
-    if (isRecord(value)) return asSeen(value)
+    if (isRecord(value)) return redacted(value)
     if (typeof value !== 'string' || value === '') return value
-    return name === 'content_base64' ? `(${value.length})` : secrets.test(name) ? '…' : value
+    return name === 'content_base64' ? `(${value.length})` : secretNames.test(name) ? '…' : value
   }
   return Object.fromEntries(Object.entries(body).map(([name, value]) => [name, look(name, value)]))
 }
 
-const digests = ({ files }: Form) =>
+const fileDigests = ({ files }: Form) =>
   Object.fromEntries(Object.entries(files).map(([name, { sha256 }]) => [`file ${name}`, sha256]))
 
 /** Refuses requests that the program's allow-list would block, so that no test relies on them. */

@@ -2,7 +2,7 @@ import { Ajv } from 'ajv'
 import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { refusal } from '../core/route.ts'
 import { blocksOf } from './talk.ts'
-import { signatureOf, THOUGHTFUL } from './writer.ts'
+import { signatureOf, THINKING_ID } from './writer.ts'
 
 const ajv = new Ajv({ strict: false })
 const MAX_PICTURE_TEXT = 5 * 1024 * 1024
@@ -62,7 +62,7 @@ function checkThinking(messages: readonly unknown[], model: string) {
       thought.signature === signatureOf(model, String(thought.thinking)) &&
       secret?.type === 'redacted_thinking' &&
       secret.data === thought.signature
-    const hasThought = said.some(({ type, id }) => type === 'thinking' || String(id).startsWith(THOUGHTFUL))
+    const hasThought = said.some(({ type, id }) => type === 'thinking' || String(id).startsWith(THINKING_ID))
     if (at > start && hasThought && !isWhole)
       throw wrong(`messages.${at}`, 'the thinking before a call must be passed back unchanged')
   }

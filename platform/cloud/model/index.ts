@@ -1,5 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
-import { type Family, Reply, route } from '../core/route.ts'
+import { Reply, type Routes, route } from '../core/route.ts'
 import type { ScriptedReplies } from '../core/scripted-replies.ts'
 import { checkModelRequest } from './check.ts'
 import { articles } from './roles/articles/index.ts'
@@ -71,7 +71,7 @@ export function answerModel(body: PlainRecord, scripted: ScriptedReplies, pieceM
 }
 
 /** The model behind the helper, the mentor and the articles. */
-export const assistantRoutes: Family = ({ scriptedReplies }) => [
+export const assistantRoutes: Routes = ({ scriptedReplies }) => [
   route({
     method: 'POST',
     path: '/v1/assistant/messages',

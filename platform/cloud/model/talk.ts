@@ -4,7 +4,7 @@ import type { TakeFault } from '../core/scripted-replies.ts'
 import type { Answer } from './writer.ts'
 
 /** A tool call of the model with its result. */
-export type Done = { name: string; input: PlainRecord; result: string; failed: boolean }
+export type ToolCall = { name: string; input: PlainRecord; result: string; failed: boolean }
 
 /** A parsed request to the model. */
 export type Talk = {
@@ -15,9 +15,9 @@ export type Talk = {
   serverTool: string | null
   /** The user's last message. `done` holds the tool calls since then. */
   words: string
-  done: readonly Done[]
+  done: readonly ToolCall[]
   /** The tool calls of earlier turns, oldest first. The middle of long results may be missing. */
-  before?: readonly Done[]
+  before?: readonly ToolCall[]
   /** All messages of the user, oldest first. */
   said: readonly string[]
 }
@@ -43,7 +43,7 @@ export function recordIn(json: string): PlainRecord {
 }
 
 /** The tool calls that a summary of older turns lists, with their ids. Lines of the user may look like one. */
-const keptCalls = (summary: string): Done[] =>
+const keptCalls = (summary: string): ToolCall[] =>
   [...summary.matchAll(/^- (\w+) (\{.*\})$/gm)].map(([, name = '', ids = '']) => ({
     name,
     input: recordIn(ids),
@@ -54,9 +54,9 @@ const keptCalls = (summary: string): Done[] =>
 export function talkOf(body: PlainRecord): Talk {
   const messages = recordsIn(body.messages)
   const said: string[] = []
-  const before: Done[] = []
-  let done: Done[] = []
-  const open = new Map<unknown, Done>()
+  const before: ToolCall[] = []
+  let done: ToolCall[] = []
+  const open = new Map<unknown, ToolCall>()
   for (const { role, content } of messages) {
     const blocks = blocksOf(content)
     if (role === 'assistant') {
@@ -101,7 +101,8 @@ export type Flow = (talk: Talk) => Answer
 
 export const call = (name: string, input: PlainRecord, text?: string): Answer => ({ text, calls: [{ name, input }] })
 
-export const lastCall = ({ done }: Talk, name: string): Done | undefined => done.findLast(entry => entry.name === name)
+export const lastCall = ({ done }: Talk, name: string): ToolCall | undefined =>
+  done.findLast(entry => entry.name === name)
 
 /** Whether a tool is offered and hasn't been called in this turn. */
 export const mayCall = (talk: Talk, name: string) => talk.tools.includes(name) && !lastCall(talk, name)
@@ -113,7 +114,7 @@ export const skillFor = ({ system, tools }: Talk, subject: RegExp): string | und
     : undefined
 
 /** The first sentence of a failed call's result, for the user. The rest is meant for the model. */
-export function reasonOf({ result }: Done): string {
+export function reasonOf({ result }: ToolCall): string {
   if (result.includes('用户没有同意')) return '你没有允许，这一步就没有做。'
   return `${result.trim().split(/[。\n]/)[0]}。`
 }

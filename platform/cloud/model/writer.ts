@@ -4,14 +4,14 @@ import { pause } from '#common/waiting.ts'
 import type { ScriptedReply } from '../core/scripted-replies.ts'
 import { newId } from '../core/secrets.ts'
 
-export type Found = { title: string; url: string; age: string; text: string }
+export type SearchResult = { title: string; url: string; age: string; text: string }
 
 /** An answer of the model: text and tool calls. */
 export type Answer = Omit<ScriptedReply, 'halt'> & {
   /** Pauses in the middle of the tool calls' arguments until this settles. */
   halfway?: Promise<void>
   /** Results of the cloud's web search, each with the text that cites it. */
-  search?: { query: string; found: Found[] }
+  search?: { query: string; found: SearchResult[] }
 }
 
 /** About 400 characters a second, slow enough to see the streaming. */
@@ -32,7 +32,7 @@ function* pieces(text: string) {
 }
 
 /** The id prefix of tool calls after thinking, which must be sent back together with that thinking. */
-export const THOUGHTFUL = 'toolu_th_'
+export const THINKING_ID = 'toolu_th_'
 
 /** The signature of a thinking block. It is valid for one model only. */
 export const signatureOf = (model: string, thinking: string) =>
@@ -107,7 +107,7 @@ export async function* answerEvents(
   if (text) yield* block({ type: 'text', text: '' }, typed('text_delta', 'text', text))
   await halted
   for (const call of calls) {
-    const id = `${thinking ? THOUGHTFUL : 'toolu_'}${newId()}`
+    const id = `${thinking ? THINKING_ID : 'toolu_'}${newId()}`
     const deltas = [...input(call.input)]
     const isCut = stop !== undefined && call === calls.at(-1)
     const given = isCut ? deltas.slice(0, deltas.length >> 1) : deltas

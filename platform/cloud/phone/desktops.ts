@@ -26,7 +26,7 @@ const offline = () => refusal(503, offlineSentence)
 /** The answer broke off, so the part that has arrived must not be taken for the whole. */
 export class BrokenOff extends Failure {}
 
-type Sent = {
+type PhoneRequest = {
   method: string
   path: string
   size: number
@@ -45,7 +45,7 @@ function createRequests(say: (frame: CloudFrame) => Promise<void>, isOpen: () =>
   const turns = limiter(MAX_REQUESTS)
   const exchanges = new Map<string, Exchange>()
 
-  async function upload(id: string, { body, signal: _, ...announced }: Sent) {
+  async function upload(id: string, { body, signal: _, ...announced }: PhoneRequest) {
     await say({ type: 'request', id, ...announced })
     for await (const bytes of body) {
       for (const piece of piecesOf(bytes)) {
@@ -58,7 +58,7 @@ function createRequests(say: (frame: CloudFrame) => Promise<void>, isOpen: () =>
   }
 
   /** Runs one request; calls `done` once the desktop has finished with it. */
-  function exchange(sent: Sent, done: () => void): Promise<Answer> {
+  function exchange(sent: PhoneRequest, done: () => void): Promise<Answer> {
     const id = newId()
     const { signal } = sent
     return new Promise((resolve, reject) => {
@@ -112,7 +112,7 @@ function createRequests(say: (frame: CloudFrame) => Promise<void>, isOpen: () =>
 
   return {
     /** Settles with the head of the answer; the body is streamed. */
-    send: (sent: Sent): Promise<Answer> =>
+    send: (sent: PhoneRequest): Promise<Answer> =>
       new Promise((resolve, reject) => {
         void turns(
           () =>
@@ -140,11 +140,11 @@ function createRequests(say: (frame: CloudFrame) => Promise<void>, isOpen: () =>
 type ChannelEnds = { message(bytes: Uint8Array, text: boolean): void; close(code: number): void }
 type Channel = { send(bytes: Uint8Array, text: boolean): Promise<void>; close(code: number): void }
 
-type Open = { receive(frame: ReceivedFrame): void; end(code: number): void }
+type OpenChannel = { receive(frame: ReceivedFrame): void; end(code: number): void }
 
 /** WebSocket channels from phones to the helper of one desktop. */
 function createChannels(say: (frame: CloudFrame) => Promise<void>) {
-  const channels = new Map<string, Open>()
+  const channels = new Map<string, OpenChannel>()
 
   return {
     /** Settles when the helper's end is open. Nothing may be sent before. */
@@ -221,9 +221,9 @@ function createDesktop(socket: WebSocket, name: string) {
   const requests = createRequests(say, () => socket.readyState === WebSocket.OPEN)
   const channels = createChannels(say)
 
-  let quiet = setTimeout(() => socket.terminate(), SILENCE_MS)
+  let silenceTimeout = setTimeout(() => socket.terminate(), SILENCE_MS)
   socket.on('close', () => {
-    clearTimeout(quiet)
+    clearTimeout(silenceTimeout)
     requests.close()
     channels.close()
   })
@@ -237,8 +237,8 @@ function createDesktop(socket: WebSocket, name: string) {
       if (silent) return
       const frame = readFrame(data, ['ping'])
       if (frame.type !== 'ping') return void (requests.receive(frame) || channels.receive(frame))
-      clearTimeout(quiet)
-      quiet = setTimeout(() => socket.terminate(), SILENCE_MS)
+      clearTimeout(silenceTimeout)
+      silenceTimeout = setTimeout(() => socket.terminate(), SILENCE_MS)
       say({ type: 'pong' }).catch(() => {})
     },
     fallSilent() {
@@ -277,16 +277,16 @@ export function createDesktops({ clock, desktopOrders }: Pick<Core, 'clock' | 'd
 
   function accept(socket: WebSocket) {
     let desktop: Desktop | null = null
-    const stranger = setTimeout(() => socket.terminate(), 15_000)
+    const authTimeout = setTimeout(() => socket.terminate(), 15_000)
     socket.on('error', () => socket.terminate())
-    socket.on('close', () => clearTimeout(stranger))
+    socket.on('close', () => clearTimeout(authTimeout))
     socket.on('message', (data, binary) => {
       try {
         const message = binary ? null : String(data)
         if (desktop) return desktop.receive(message)
         const known = ownerOf(message)
         if (!known) return socket.close(1008)
-        clearTimeout(stranger)
+        clearTimeout(authTimeout)
         const { owner, name } = known
         desktops.get(owner)?.end(REPLACED)
         const own = createDesktop(socket, name)

@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { HELPER_PATH } from '#common/phone/calls.ts'
 import { CHANNEL_PATH, MAX_BODY, MAX_FRAME, validRequest } from '#common/phone/frames.ts'
-import { type Call, type Family, Reply, type Route, refusal, route } from '../core/route.ts'
+import { type Call, Reply, type Route, type Routes, refusal, route } from '../core/route.ts'
 import { type Answer, BrokenOff, createDesktops, socketOptions } from './desktops.ts'
 import { createVisitors, pageRoutes } from './page-routes.ts'
 
@@ -34,7 +34,7 @@ async function withWebView(answer: Answer, request: IncomingMessage): Promise<Bu
 /**
  * The relay between phones and their owner's computer. Requests become frames on the socket that the computer opened.
  */
-export const phoneRoutes: Family = core => {
+export const phoneRoutes: Routes = core => {
   const desktops = createDesktops(core)
   const visitors = createVisitors(core)
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME, ...socketOptions })

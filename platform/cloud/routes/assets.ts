@@ -4,7 +4,7 @@ import { isFilledText } from '#common/checks.ts'
 import type { BrandAsset as BrandImage, LibraryAsset, PairAnswer } from '#common/creation/media.ts'
 import type { Asset, OpenFile } from '../core/assets.ts'
 import type { Core } from '../core/core.ts'
-import { type Call, type Family, Reply, refusal, route } from '../core/route.ts'
+import { type Call, Reply, type Routes, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import { type MediaFacts, mediaTypeOf } from '../facts/index.ts'
 import { frameOf } from '../studio/cutter.ts'
@@ -38,7 +38,7 @@ function brandUpload(core: Core, owner: string, { name, category, brand_id }: Re
 }
 
 /** The user's library of brand pictures. Removed pictures stay available to the works that use them. */
-export const brandAssetRoutes: Family = core => [
+export const brandAssetRoutes: Routes = core => [
   route({
     method: 'GET',
     path: '/v1/brand-assets',
@@ -101,7 +101,7 @@ const part = ({ form }: Call, name: string) => {
 }
 
 /** Uploads, the user's library, and downloads by signed links. */
-export const assetRoutes: Family = core => {
+export const assetRoutes: Routes = core => {
   const { assets, ledger } = core
 
   return [
@@ -116,8 +116,8 @@ export const assetRoutes: Family = core => {
         const accepts = uploadKinds.get(kind)
         if (!accepts || name.trim() === '') throw refusal(422, '素材参数无效')
         const toLibrary = kind === 'brand_image' ? brandUpload(core, user.id, form.fields) : null
-        const described = { owner: user.id, kind, name, listed: toLibrary === null }
-        const asset = await assets.store(part(call, 'file'), described, accepts)
+        const details = { owner: user.id, kind, name, listed: toLibrary === null }
+        const asset = await assets.store(part(call, 'file'), details, accepts)
         return toLibrary?.(asset) ?? asset
       },
     }),
@@ -140,9 +140,9 @@ export const assetRoutes: Family = core => {
         const { name = '' } = call.form.fields
         if (name.trim() === '') throw refusal(422, '素材参数无效')
         part(call, 'side_video')
-        const described = { owner: call.user.id, kind: 'avatar', name, listed: true, more: { camera_mode: 'dual' } }
+        const details = { owner: call.user.id, kind: 'avatar', name, listed: true, more: { camera_mode: 'dual' } }
         // The side recording isn't kept: no request reads it.
-        return { status: 'succeeded', asset: await assets.store(part(call, 'front_video'), described, films) }
+        return { status: 'succeeded', asset: await assets.store(part(call, 'front_video'), details, films) }
       },
     }),
     route({

@@ -4,9 +4,9 @@ import { diagnosisPlatforms } from '#common/companion/state.ts'
 import { chance, libraryCopies, workId } from '../catalog/library/copies.ts'
 import { mentorAdvice } from '../catalog/mentor-advice.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 
-const MOST_ADVICE = 5
+const MAX_ADVICE = 5
 
 const mentorRules = [
   '先给明确判断，再按问题复杂度提供充分、可执行的步骤。',
@@ -33,12 +33,12 @@ export function findAdvice(question: string) {
   return found
     .filter(({ score }) => score > 0)
     .sort((one, other) => other.score - one.score)
-    .slice(0, MOST_ADVICE)
+    .slice(0, MAX_ADVICE)
     .map(({ item }) => item)
 }
 
 /** The mentor's rules and her knowledge base. */
-export const mentorRoutes: Family = () => [
+export const mentorRoutes: Routes = () => [
   route({ method: 'GET', path: '/v1/mentor/agent-config', handle: () => ({ version: 1, rules: mentorRules }) }),
   route({
     method: 'POST',
@@ -97,7 +97,7 @@ function worksOf(account: string, platform: string, now: number) {
 }
 
 /** Snapshots of public social accounts. */
-export const companionRoutes: Family = ({ jobs, clock }) => {
+export const companionRoutes: Routes = ({ jobs, clock }) => {
   const own = (owner: string) => jobs.list(owner).filter(({ kind }) => kind === CAPTURE)
 
   jobs.kind(CAPTURE, {

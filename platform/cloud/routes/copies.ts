@@ -4,7 +4,7 @@ import { HEARTFELT_PROMPT_START } from '#common/heartfelt/lines.ts'
 import { structures } from '../catalog/phrases.ts'
 import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import {
   reviewCopy,
@@ -77,7 +77,7 @@ export function generateCopy(core: Core, owner: string, key: string | null, body
 }
 
 /** Copies from a source, the history of copies, and variants of them. */
-export const copyRoutes: Family = core => {
+export const copyRoutes: Routes = core => {
   const { store, clock, jobs, copySources } = core
   for (const kind of kinds) jobs.kind(kind, { stages, finish: ({ request }) => request })
   const copies = store.table<Copy>('copies')

@@ -5,7 +5,7 @@ import { PERSON_RECIPE_ID } from '../catalog/cover-looks/themed.ts'
 import { covers, lookOf, numberedCovers, textSlotsOf } from '../catalog/covers.ts'
 import type { Core } from '../core/core.ts'
 import { invalidMedia, type Job } from '../core/jobs.ts'
-import { type Family, originOf, refusal, route } from '../core/route.ts'
+import { originOf, type Routes, refusal, route } from '../core/route.ts'
 import { sha256 } from '../core/secrets.ts'
 import { COVER } from '../studio/cover-layers.ts'
 import { frameOf } from '../studio/cutter.ts'
@@ -51,7 +51,7 @@ export function listCovers(core: Core, origin: string) {
 }
 
 /** The cover templates, and the job that paints a cover. It is ordered through /v1/jobs. */
-export const coverRoutes: Family = core => {
+export const coverRoutes: Routes = core => {
   const { jobs, assets, projects, store } = core
   const people = store.table<Person>('cover-people')
 
@@ -111,8 +111,8 @@ export const coverRoutes: Family = core => {
       const bytes = await pngOf(pen)
       signal.throwIfAborted()
 
-      const described = { owner, listed: false, kind: 'cover', name: '封面图' }
-      const asset = assets.fromBytes(bytes, described, { ...COVER, duration: 0, format: 'png' })
+      const details = { owner, listed: false, kind: 'cover', name: '封面图' }
+      const asset = assets.fromBytes(bytes, details, { ...COVER, duration: 0, format: 'png' })
       if (!isCoverPreview(request)) projects.addResult(job, 'cover', asset)
       if (request.cover_recipe === undefined) return { artifact_id: asset.id }
 

@@ -5,7 +5,7 @@ import { CATALOG_REVISION, models, scenes } from '../catalog/models.ts'
 import { lookId, people, readyMade } from '../catalog/people.ts'
 import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Family, recordsIn, refusal, route } from '../core/route.ts'
+import { type Routes, recordsIn, refusal, route } from '../core/route.ts'
 import { BIG_TEXT, PLAIN_SUBTITLES } from '../studio/captions.ts'
 import { type Cut, cutFilm, type Shot } from '../studio/film.ts'
 import { loadPicture } from '../studio/painter.ts'
@@ -104,7 +104,7 @@ async function orderedVideo(core: Core, { owner, request }: Job): Promise<Cut> {
 }
 
 /** Videos generated from prompts, pictures and other videos. */
-export const creationVideoRoutes: Family = core => {
+export const creationVideoRoutes: Routes = core => {
   const { jobs, assets, projects } = core
 
   /** One model requires the authorisation of the people who are shown. */

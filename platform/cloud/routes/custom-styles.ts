@@ -1,6 +1,6 @@
 import { isFilledText } from '#common/checks.ts'
 import type { Core } from '../core/core.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { newId, sha256 } from '../core/secrets.ts'
 import { inkOf, newSheet, type Pen, paintText } from '../studio/painter.ts'
 
@@ -54,7 +54,7 @@ export const stylesOf = (core: Core, owner: string) =>
     .reverse()
 
 /** Custom styles, made from a name and a description. */
-export const customStyleRoutes: Family = core => {
+export const customStyleRoutes: Routes = core => {
   const { jobs, assets } = core
 
   jobs.kind(KIND, {

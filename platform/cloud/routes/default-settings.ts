@@ -1,7 +1,7 @@
 import { DEFAULT_SETTING_KEYS, type DefaultSettings, type SettingValues } from '#common/creation/default-settings.ts'
 import { BUILT_IN_EFFECT_STYLES } from '#common/creation/effects.ts'
 import { covers, numberedCovers } from '../catalog/covers.ts'
-import { type Call, checkVersion, type Family, originOf, refusal, route } from '../core/route.ts'
+import { type Call, checkVersion, originOf, type Routes, refusal, route } from '../core/route.ts'
 import { listCovers } from './covers.ts'
 import { stylesOf } from './custom-styles.ts'
 import { listPackaging } from './templates.ts'
@@ -22,7 +22,7 @@ const systemSettings: SettingValues = {
 const isOffered = (value: string, options: readonly { id: string }[]) => options.some(({ id }) => id === value)
 
 /** The account's default settings for new videos. */
-export const defaultSettingsRoutes: Family = core => {
+export const defaultSettingsRoutes: Routes = core => {
   const { store, assets } = core
   const rows = store.table<Row>('default-settings')
   const rowOf = (owner: string): Row => rows.get(owner) ?? { id: owner, revision: 0, overrides: {} }

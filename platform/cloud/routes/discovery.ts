@@ -5,7 +5,7 @@ import { workLinkOf } from '#common/work-link.ts'
 import { libraryCopies, oneOf, workPage } from '../catalog/library/copies.ts'
 import { videosAbout } from '../catalog/library/videos.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 
 const SEARCH = 'discovery'
 const TRANSCRIPTION = 'transcription'
@@ -22,7 +22,7 @@ function canonical(link: string): string {
 }
 
 /** Searches for videos, and transcriptions of them. Both are jobs. */
-export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
+export const discoveryRoutes: Routes = ({ jobs, clock, copySources }) => {
   const all = (owner: string, kind: string) => jobs.list(owner).filter(job => job.kind === kind)
   const keywordsOf = (owner: string) => [
     ...new Set(
@@ -185,7 +185,7 @@ export const discoveryRoutes: Family = ({ jobs, clock, copySources }) => {
 const FETCHED = 'reference_video'
 
 /** Videos fetched by a share link. Each is a job, so that orders can hold or fail it. */
-export const referenceVideoRoutes: Family = ({ jobs, assets }) => {
+export const referenceVideoRoutes: Routes = ({ jobs, assets }) => {
   jobs.kind(FETCHED, {
     stages: [{ stage: 'fetching', label: '正在获取视频', ms: 2000 }],
     finish({ owner, request }) {

@@ -3,7 +3,7 @@ import { BUILT_IN_EFFECT_STYLES } from '#common/creation/effects.ts'
 import { findPackaging } from '../catalog/packaging.ts'
 import type { Core } from '../core/core.ts'
 import { invalidMedia, type Job, type JobKind, type Stage } from '../core/jobs.ts'
-import { type Family, refusal } from '../core/route.ts'
+import { type Routes, refusal } from '../core/route.ts'
 import { BIG_TEXT, PLAIN_SUBTITLES } from '../studio/captions.ts'
 import { type Cut, cutFilm, filmSeconds } from '../studio/film.ts'
 import { gradeFilter } from '../studio/grades.ts'
@@ -63,7 +63,7 @@ export function checkEffects(core: Core, owner: string, request: PlainRecord) {
 }
 
 /** The jobs for effects, packaging and subtitles, and for the timeline. They are ordered through /v1/jobs. */
-export const effectJobs: Family = core => {
+export const effectJobs: Routes = core => {
   const { jobs, assets, projects, clock } = core
 
   function sourceOf({ owner, request: { reference_id: id } }: Job) {

@@ -4,7 +4,7 @@ import type { HeartfeltJobOptions } from '#common/heartfelt/options.ts'
 import { HEARTFELT_CATEGORIES, HEARTFELT_STYLES } from '#common/heartfelt/styles.ts'
 import { heartfeltCopies } from '../catalog/library/heartfelt.ts'
 import type { Core } from '../core/core.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { sha256 } from '../core/secrets.ts'
 import type { Cut } from '../studio/film.ts'
 import { pngOf } from '../studio/painter.ts'
@@ -72,7 +72,7 @@ export async function heartfeltCut({ assets }: Core, owner: string, request: Pla
 }
 
 /** The catalogue, sources and previews of heartfelt videos. */
-export const heartfeltRoutes: Family = ({ assets }) => {
+export const heartfeltRoutes: Routes = ({ assets }) => {
   for (const { id, file, name, size, duration } of tracks)
     assets.share(id, `music/${file}.mp3`, { kind: 'music', name, size, duration, format: 'mp3' })
 

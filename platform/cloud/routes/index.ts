@@ -1,13 +1,11 @@
 import { consoleRoutes } from '../console/index.ts'
-import type { Family } from '../core/route.ts'
+import type { Routes } from '../core/route.ts'
 import { assistantRoutes } from '../model/index.ts'
 import { phoneRoutes } from '../phone/index.ts'
 import { assetRoutes, brandAssetRoutes } from './assets.ts'
-import { orderRoutes } from './by-hand.ts'
 import { companionRoutes, mentorRoutes } from './companion.ts'
 import { copyRoutes } from './copies.ts'
 import { coverRoutes } from './covers.ts'
-import { creationProjectRoutes } from './creation-projects.ts'
 import { creationVideoRoutes } from './creation-videos.ts'
 import { customStyleRoutes } from './custom-styles.ts'
 import { defaultSettingsRoutes } from './default-settings.ts'
@@ -17,6 +15,7 @@ import { heartfeltRoutes } from './heartfelt.ts'
 import { jobRoutes } from './jobs.ts'
 import { libraryRoutes } from './library.ts'
 import { myContextRoutes } from './my-context.ts'
+import { orderRoutes } from './orders.ts'
 import { avatarImageRoutes, photoEditRoutes } from './photos.ts'
 import { portraitRoutes } from './portraits.ts'
 import { posterRoutes } from './posters.ts'
@@ -30,10 +29,10 @@ import { textRoutes } from './texts.ts'
 import { usageRoutes } from './usage.ts'
 import { speechRoutes, voiceRoutes } from './voice.ts'
 import { wechatPlatformRoutes } from './wechat-platform.ts'
-import { worksRoutes } from './works.ts'
+import { creationProjectRoutes, worksRoutes } from './works.ts'
 
 /** All routes of the cloud, in the order in which they are matched. A new family gets a line here. */
-export const families: readonly Family[] = [
+export const allRoutes: readonly Routes[] = [
   accountRoutes,
   scanLoginRoutes,
   wechatLoginRoutes,

@@ -5,7 +5,7 @@ import { photoPresets } from '#common/creation/photo-presets.ts'
 import type { Asset } from '../core/assets.ts'
 import type { Core } from '../core/core.ts'
 import { canRetry, type Job } from '../core/jobs.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { isCoverPreview } from './covers.ts'
 import { checkEffects } from './effects.ts'
 
@@ -48,7 +48,7 @@ const isStep = (kind: string): kind is keyof typeof steps => Object.hasOwn(steps
 const orderable = [...generationKinds, 'subtitles', 'timeline']
 
 /** Creating and polling jobs. Other families register their kinds with `core.jobs`. */
-export const jobRoutes: Family = core => {
+export const jobRoutes: Routes = core => {
   const { jobs, assets, projects } = core
 
   /** Further effects of a result, and the members that they add to the finished job. */
@@ -58,18 +58,18 @@ export const jobRoutes: Family = core => {
     },
     /** An edited photo is also added to the library. */
     outfit({ owner, request: { reference_id, edit_target = 'outfit' } }) {
-      const { sample, ...described } = steps.outfit
+      const { sample, ...details } = steps.outfit
       const more = { photo_edit: { reference_id, edit_target } }
-      return { library_asset_id: assets.fromSample(sample, { owner, listed: true, ...described, more }).id }
+      return { library_asset_id: assets.fromSample(sample, { owner, listed: true, ...details, more }).id }
     },
   }
 
   for (const kind of Object.keys(steps).filter(isStep)) {
-    const { sample, ...described } = steps[kind]
+    const { sample, ...details } = steps[kind]
     jobs.kind(kind, {
       finish(job) {
         const { owner, request } = job
-        const result = { owner, listed: false, ...described }
+        const result = { owner, listed: false, ...details }
         // A dubbing has the sound of its voice, so that tests and users can tell voices apart.
         const asset =
           kind === 'voice' ? assets.fromSound(String(request.reference_id), result) : assets.fromSample(sample, result)

@@ -1,12 +1,12 @@
 import { type LibraryCopy, libraryCopies } from '../catalog/library/copies.ts'
 import { heartfeltCopies } from '../catalog/library/heartfelt.ts'
 import { trades } from '../catalog/library/trades.ts'
-import { type Call, type Family, refusal, route } from '../core/route.ts'
+import { type Call, type Routes, refusal, route } from '../core/route.ts'
 
 const HOUR = 3600
 
 /** The industry copy library, which all users share, and each user's favourites. */
-export const libraryRoutes: Family = ({ store, clock, copySources }) => {
+export const libraryRoutes: Routes = ({ store, clock, copySources }) => {
   const favorites = store.table<{ id: string }>('library-favorites')
   const isFavorite = (owner: string, { summary }: LibraryCopy) => favorites.get(`${owner}:${summary.id}`) !== undefined
   const find = (id: string) => [...libraryCopies, ...heartfeltCopies].find(({ summary }) => summary.id === id)

@@ -1,6 +1,6 @@
 import { isFilledText, isRecord } from '#common/checks.ts'
 import { contextCategories, contextFieldsOf, MAX_CATEGORY_TITLE } from '#common/context-categories.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import type { Store } from '../core/store.ts'
 
@@ -16,7 +16,7 @@ export function nameOf(store: Store, owner: string): string {
 }
 
 /** The user's business context, and the older personas and memory for clients that don't know it. */
-export const myContextRoutes: Family = ({ store, clock }) => {
+export const myContextRoutes: Routes = ({ store, clock }) => {
   const documents = store.table<Document>('my-context')
   const personas = store.table<Persona>('personas')
   const seconds = () => Math.floor(clock() / 1000)

@@ -1,12 +1,12 @@
 import { photoPresets } from '#common/creation/photo-presets.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { CATALOG_VERSION, checkOrder } from './jobs.ts'
 
 /** The resolutions for talking photos. Higher ones would need a contract with the provider. */
 const resolutions: readonly string[] = ['720P']
 
 /** Capabilities and quotes for videos of a talking photo. */
-export const avatarImageRoutes: Family = core => [
+export const avatarImageRoutes: Routes = core => [
   route({ method: 'GET', path: '/v1/avatar/image/capabilities', handle: () => ({ enabled: true, resolutions }) }),
   route({
     method: 'POST',
@@ -21,7 +21,7 @@ export const avatarImageRoutes: Family = core => [
 ]
 
 /** Photo edits: presets, quotes, and recovery of results that were lost in the download. */
-export const photoEditRoutes: Family = core => [
+export const photoEditRoutes: Routes = core => [
   route({
     method: 'GET',
     path: '/v1/photo-edit/catalog',

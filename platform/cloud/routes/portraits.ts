@@ -11,7 +11,7 @@ import type {
 import { lookId, people, readyMade } from '../catalog/people.ts'
 import { codePicture } from '../core/code-picture.ts'
 import type { Core } from '../core/core.ts'
-import { type Family, file, originOf, refusal, route } from '../core/route.ts'
+import { file, originOf, type Routes, refusal, route } from '../core/route.ts'
 import { sha256 } from '../core/secrets.ts'
 
 type Group = {
@@ -68,7 +68,7 @@ function fitsFilters({ name, country, gender, age, description }: (typeof people
 }
 
 /** The people for videos: those who authorise themselves by QR code, ready-made ones, and the platform's own. */
-export const portraitRoutes: Family = core => {
+export const portraitRoutes: Routes = core => {
   const { store, jobs, assets, clock } = core
   const groups = store.table<Group>('portrait-groups')
   const looks = looksOf(core)

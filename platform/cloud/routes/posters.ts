@@ -10,7 +10,7 @@ import type {
 import { hasSecondPicture, posterFormats, posterRatios } from '../catalog/posters.ts'
 import type { Core } from '../core/core.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import type { Store } from '../core/store.ts'
 import { webpOf } from '../studio/painter.ts'
 import { paintPosterPicture, paintPosterText } from '../studio/painter-poster.ts'
@@ -107,7 +107,7 @@ function checkBrief(core: Core, owner: string, { brief }: PlainRecord): PosterBr
 const planIn = ({ end }: Job) => end?.result as PosterPlan | undefined
 
 /** Posters: a plan with pictures and texts, then a paid job for each picture. They belong to no project. */
-export const posterRoutes: Family = core => {
+export const posterRoutes: Routes = core => {
   const { jobs, assets, store } = core
   const repaired = posterSettings(store)
 
@@ -152,8 +152,8 @@ export const posterRoutes: Family = core => {
     const bytes = await webpOf(pen, 86)
     signal?.throwIfAborted()
     const { width, height } = pen.canvas
-    const described = { owner: job.owner, listed: false, kind: 'photo', name: '海报' }
-    return assets.fromBytes(bytes, described, { width, height, duration: 0, format: 'webp' }).id
+    const details = { owner: job.owner, listed: false, kind: 'photo', name: '海报' }
+    return assets.fromBytes(bytes, details, { width, height, duration: 0, format: 'webp' }).id
   }
 
   jobs.kind(POSTER, {

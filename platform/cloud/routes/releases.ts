@@ -1,13 +1,13 @@
 import { lstatSync } from 'node:fs'
 import { extname, join } from 'node:path'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { ranged } from './assets.ts'
 
 const ROOT = '/downloads/'
 const SAFE_PATH = /^(?:[\w-][\w.-]*\/)*[\w-][\w.-]*$/
 
 /** The published releases of the program and its interface: a folder served as static files. */
-export const releaseRoutes: Family = ({ releases }) => [
+export const releaseRoutes: Routes = ({ releases }) => [
   route({
     method: 'GET',
     path: `${ROOT}*`,

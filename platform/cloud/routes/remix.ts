@@ -10,7 +10,7 @@ import type {
 } from '#common/creation/remix.ts'
 import type { Asset } from '../core/assets.ts'
 import { canRetry, invalidMedia, type Job, type JobKind, type Stage } from '../core/jobs.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import { filmSeconds } from '../studio/film.ts'
 import { cutRemix, type Plan, planRemixes, remixSizes, soundSpans } from '../studio/remix.ts'
@@ -21,7 +21,7 @@ import { nameOf } from './my-context.ts'
 
 export const REMIX_SCRIPT = 'remix_script'
 
-const MOST = 5
+const MAX_VIDEOS = 5
 const NOTHING_SAID = '未检测到可用口播，请选择有人声的音频或口播视频'
 
 /** `film` is the id of the job that renders it. `derived`: it was adjusted or retried after the remix. */
@@ -53,7 +53,7 @@ const titleOf = (name: string) => name.replace(/\.\w{2,4}$/, '')
 const idsIn = (list: unknown): string[] => (Array.isArray(list) ? list.map(String) : [])
 
 /** Remixes: the user's own material, cut to a speech. */
-export const remixRoutes: Family = core => {
+export const remixRoutes: Routes = core => {
   const { jobs, assets, projects, store } = core
   const remixes = store.table<Remix>('remixes')
 
@@ -94,7 +94,7 @@ export const remixRoutes: Family = core => {
     },
   }
   // The videos become ready one after another, so that the first can be watched early.
-  for (let place = 1; place <= MOST; place++) {
+  for (let place = 1; place <= MAX_VIDEOS; place++) {
     const waiting = { stage: 'waiting', label: '等待剪辑', ms: 700 * (place - 1) }
     jobs.kind(`${REMIX}_${place}`, { ...film, stages: [waiting, cutting] })
   }

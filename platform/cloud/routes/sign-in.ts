@@ -2,11 +2,11 @@ import { isId } from '#common/checks.ts'
 import { webSiteOrigins } from '#common/product.ts'
 import { type Attempt, phoneNumber } from '../core/accounts.ts'
 import { codePicture } from '../core/code-picture.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 
 /** Signing in by text message or test key, refreshing tokens and signing out. */
-export const accountRoutes: Family = ({ accounts, testLoginKey }) => [
+export const accountRoutes: Routes = ({ accounts, testLoginKey }) => [
   route({
     method: 'POST',
     path: '/v1/auth/sms/send',
@@ -52,7 +52,7 @@ export const accountRoutes: Family = ({ accounts, testLoginKey }) => [
 ]
 
 /** Signing in by scanning a code with the phone app. */
-export const scanLoginRoutes: Family = ({ accounts, signIns }) => {
+export const scanLoginRoutes: Routes = ({ accounts, signIns }) => {
   function attemptOf({ id, polling_token }: Record<string, unknown>): Attempt {
     const attempt = signIns.find(id, polling_token)
     if (!attempt) throw refusal(404, '登录二维码不存在')
@@ -91,7 +91,7 @@ export const scanLoginRoutes: Family = ({ accounts, signIns }) => {
 }
 
 /** Signing in with WeChat. `proof` is the client's own secret for the attempt. */
-export const wechatLoginRoutes: Family = ({ accounts, signIns }) => {
+export const wechatLoginRoutes: Routes = ({ accounts, signIns }) => {
   /** Refresh tokens whose receipt the client hasn't acknowledged yet, by attempt. */
   const unconfirmed = new Map<string, string>()
 

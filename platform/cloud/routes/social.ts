@@ -7,7 +7,7 @@ import {
 } from '#common/cloud/answers/social.ts'
 import { codePicture } from '../core/code-picture.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import { speechOf } from '../studio/speech.ts'
 import { deliver } from './copies.ts'
@@ -19,7 +19,7 @@ export const SOCIAL_METADATA = 'social_metadata'
 type Account = { id: string; owner: string; platform: string; display_name: string }
 
 /** The style of posts on each platform. */
-const manners: Record<SocialPlatform, { opening: string; ending: string; keywords: string[] }> = {
+const styles: Record<SocialPlatform, { opening: string; ending: string; keywords: string[] }> = {
   douyin: { opening: '', ending: '你想先试哪一个？评论区告诉我。', keywords: ['同城好店', '门店日常', '探店'] },
   tencent: { opening: '老板亲口讲', ending: '觉得有用，就转给身边的朋友。', keywords: ['同城好店', '实体店'] },
   kuaishou: { opening: '跟你说，', ending: '路过就进来坐坐。', keywords: ['实在生意', '门店日常'] },
@@ -37,7 +37,7 @@ function writePosts(speech: string) {
   const headline = letters && letters.length > 1 ? letters.slice(0, 10).join('') : '今天的新鲜事'
   const summary = Array.from(speech.replace(/[\0-\x20\x7f]+/g, ' ').trim()).slice(0, 100)
   return socialPlatforms.map(platform => {
-    const { opening, ending, keywords } = manners[platform]
+    const { opening, ending, keywords } = styles[platform]
     return { platform, keywords, title: opening + headline, summary: `${summary.join('')}\n${ending}` }
   })
 }
@@ -55,7 +55,7 @@ const publishMessages: Record<string, string> = {
 }
 
 /** Accounts on other platforms, and publishing to them. No platform is contacted: codes count as scanned in time. */
-export const socialRoutes: Family = core => {
+export const socialRoutes: Routes = core => {
   const { jobs, assets, store } = core
   const accounts = store.table<Account>('social-accounts')
 

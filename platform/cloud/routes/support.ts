@@ -1,13 +1,13 @@
 import { outsideHosts } from '#common/product.ts'
 import { codePicture } from '../core/code-picture.ts'
-import { type Family, file, refusal, route } from '../core/route.ts'
+import { file, type Routes, refusal, route } from '../core/route.ts'
 
 const roles = ['presales', 'aftersales']
 
 const linkOf = (role: string) => `https://${outsideHosts.customerService}/kfid/kfc-${role}`
 
 /** Contacts for sales and support. */
-export const supportRoutes: Family = () => [
+export const supportRoutes: Routes = () => [
   route({
     method: 'GET',
     path: '/v1/support/entries',
@@ -38,7 +38,7 @@ export const supportRoutes: Family = () => [
 ]
 
 /** The partner programme: the account's role, and the public QR code to its pages. */
-export const referralRoutes: Family = () => [
+export const referralRoutes: Routes = () => [
   route({
     method: 'GET',
     path: '/v1/me/referrals/summary',

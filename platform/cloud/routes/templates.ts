@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { findPackaging, PACKAGE_FORM, type Packaging, packagingTemplates } from '../catalog/packaging.ts'
-import { type Family, originOf, refusal, route } from '../core/route.ts'
+import { originOf, type Routes, refusal, route } from '../core/route.ts'
 import { sha256 } from '../core/secrets.ts'
 import { paintCaptions } from '../studio/captions.ts'
 import { ffmpeg, withWorkFolder } from '../studio/cutter.ts'
@@ -62,7 +62,7 @@ function packageOf(id: string, hash: unknown) {
 }
 
 /** Packaging templates: their previews, packages and application. */
-export const templateRoutes: Family = core => {
+export const templateRoutes: Routes = core => {
   const { jobs, assets } = core
 
   return [
@@ -90,8 +90,8 @@ export const templateRoutes: Family = core => {
         const { archive, identity } = packageOf(slug, query.get('sha256'))
         const filename = `${slug}.zip`
         // Only assets have signed links, so the package is copied to one.
-        const described = { owner: user.id, listed: false, kind: 'template_package', name: filename }
-        const { id } = assets.fromBytes(archive, described, { format: 'zip', duration: 0 })
+        const details = { owner: user.id, listed: false, kind: 'template_package', name: filename }
+        const { id } = assets.fromBytes(archive, details, { format: 'zip', duration: 0 })
         return { ...identity, filename, path: assets.ticket(user.id, id).path }
       },
     }),

@@ -1,6 +1,6 @@
 import { isFilledText, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 import { describePictures, writeScript } from '../writers/director.ts'
 import { writePrompt, writeTitle } from '../writers/texts.ts'
 import { generateCopy, isCopyKind, textOf } from './copies.ts'
@@ -23,10 +23,10 @@ function plannedOrder({ text }: PlainRecord): PlainRecord {
 const asReply = (value: unknown) => JSON.stringify({ raw: `\`\`\`json\n${JSON.stringify(value)}\n\`\`\`` })
 
 /** The kinds of text jobs of other families. */
-const elsewhere = [SOCIAL_METADATA, REMIX_SCRIPT]
+const otherTextKinds = [SOCIAL_METADATA, REMIX_SCRIPT]
 
 /** Generated texts. Each is a job, so that it can be held, fail and be looked up; short ones end at once. */
-export const textRoutes: Family = core => {
+export const textRoutes: Routes = core => {
   const { jobs, assets } = core
 
   const seenPictures = ({ owner, request }: Job) =>
@@ -102,7 +102,11 @@ export const textRoutes: Family = core => {
       path: '/v1/text/requests/<key>',
       handle({ user, params: { key } }) {
         const job = jobs.byKey(user.id, key)
-        if (!job || !(texts.has(job.kind) || isCopyKind(job.kind) || elsewhere.includes(job.kind)) || !hasBegun(job))
+        if (
+          !job ||
+          !(texts.has(job.kind) || isCopyKind(job.kind) || otherTextKinds.includes(job.kind)) ||
+          !hasBegun(job)
+        )
           throw refusal(404, '没有这次文字请求的记录', 'TEXT_REQUEST_NOT_FOUND')
         const { id, kind, end } = job
         if (end?.status === 'succeeded') return { id, key, kind, status: 'succeeded', result: textOf(job) }

@@ -1,9 +1,9 @@
-import { type Family, refusal, route } from '../core/route.ts'
+import { type Routes, refusal, route } from '../core/route.ts'
 
 const ROOM = 5 * 1024 ** 3
 
 /** Storage usage, and telemetry. */
-export const usageRoutes: Family = ({ assets }) => [
+export const usageRoutes: Routes = ({ assets }) => [
   route({
     method: 'GET',
     path: '/v1/storage/usage',

@@ -9,7 +9,7 @@ import {
 import type { Pronunciation, SavedExpression, VoiceDraft } from '#common/creation/voice.ts'
 import type { Asset } from '../core/assets.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Call, checkVersion, type Family, refusal, route } from '../core/route.ts'
+import { type Call, checkVersion, type Routes, refusal, route } from '../core/route.ts'
 import { newId } from '../core/secrets.ts'
 import type { Store } from '../core/store.ts'
 import { SAMPLE_SPEECH as transcript } from '../studio/speech.ts'
@@ -37,7 +37,7 @@ const speechItems = Object.entries(offeredSpeechProfiles).map(([id, label]): Spe
   }
 })
 
-export const speechRoutes: Family = () => [
+export const speechRoutes: Routes = () => [
   route({
     method: 'GET',
     path: '/v1/speech/capabilities',
@@ -99,7 +99,7 @@ const CREATE = 'POST /v1/voice/candidates'
 const saves = ['POST /v1/voice/references/<id>/save', 'POST /v1/voice/candidates/<id>/save']
 
 /** Voices: expressions and pronunciations, and new voices from a recording or a description. */
-export const voiceRoutes: Family = core => {
+export const voiceRoutes: Routes = core => {
   const { store, jobs, assets, ledger } = core
   const drafts = createVersioned<VoiceDraft & { id: string }>(store, 'voice-drafts')
   const expressions = createVersioned<SavedExpression>(store, 'voice-expressions')
@@ -134,8 +134,8 @@ export const voiceRoutes: Family = core => {
     const { name, transcript, language } = body
     if (job.end?.status !== 'succeeded') throw refusal(409, '声音尚未准备完成')
     if (!isFilledText(name, 160)) throw refusal(422, '请填写声音名称')
-    const described = { owner: user.id, listed: true, kind: 'voice', name, more: { transcript, language } }
-    return assets.fromSound(String(job.end.result?.artifact_id), described)
+    const details = { owner: user.id, listed: true, kind: 'voice', name, more: { transcript, language } }
+    return assets.fromSound(String(job.end.result?.artifact_id), details)
   }
 
   return [

@@ -3,9 +3,9 @@ import { isRecord } from '#common/checks.ts'
 import { outsideHosts, productionApiOrigin } from '#common/product.ts'
 import { codePicture } from '../core/code-picture.ts'
 import type { Job } from '../core/jobs.ts'
-import { type Family, Reply, refusal, route } from '../core/route.ts'
+import { Reply, type Routes, refusal, route } from '../core/route.ts'
 import { newToken, sha256 } from '../core/secrets.ts'
-import { refusePages } from './by-hand.ts'
+import { refusePages } from './orders.ts'
 
 const AUTHORIZATION = 'wechat_authorization'
 const DRAFT = 'wechat_draft'
@@ -50,7 +50,7 @@ function checkDraft({ html, cover, images }: Record<string, unknown>): void {
  * seconds. `hold-jobs` lets it wait and `fail-job` lets it expire; a draft fails with the codes conflict and missing,
  * or without one. `expire` with an account's id withdraws what its owner has allowed.
  */
-export const wechatPlatformRoutes: Family = ({ jobs, store, clock, expiry }) => {
+export const wechatPlatformRoutes: Routes = ({ jobs, store, clock, expiry }) => {
   const accounts = store.table<Account>('wechat-accounts')
   const draftBox = store.table<Draft & { id: string }>('wechat-drafts')
   const accountsOf = (owner: string) => accounts.all().filter(account => account.owner === owner)

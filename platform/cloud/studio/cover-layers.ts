@@ -78,7 +78,7 @@ type More = Partial<Lettering>
 export const heavy = (fill: Ink, more?: More): Lettering => ({ size: 260, weight: 900, fill, ...more })
 export const edged = (fill: Ink, edge: string, more?: More) => heavy(fill, { outlines: [[edge, 0.085]], ...more })
 /** A headline in a serif face. */
-export const song = (fill: Ink, more?: More) => heavy(fill, { face: 'serif', ...more })
+export const serif = (fill: Ink, more?: More) => heavy(fill, { face: 'serif', ...more })
 /** A line of small text, bare or on a band. */
 export const small = (fill: Ink, more?: More): Lettering => ({ size: 54, fill, spacing: 0.06, ...more })
 export const tag = (fill: Ink, colour: string, round: number, more?: More) =>

@@ -79,7 +79,7 @@ export type Lettering = {
 
 type Letter = { sign: string; width: number; marked: boolean }
 /** A text that is broken into lines and placed; `box` is the area that it covers. */
-export type SetText = { size: number; box: Box; lines: { box: Box; letters: Letter[] }[]; lettering: Lettering }
+type SetText = { size: number; box: Box; lines: { box: Box; letters: Letter[] }[]; lettering: Lettering }
 
 const MEASURED_AT = 100
 const SLANT = 0.18

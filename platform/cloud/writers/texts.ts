@@ -22,18 +22,18 @@ export type Speaker = { name?: string; round: number }
 const [SHORTEST, LONGEST] = [120, 200]
 const inTurn = (phrases: readonly string[], round: number) => phrases[round % phrases.length] ?? ''
 const sentencesOf = (text: string) => text.match(/[^。！？!?\n]+[。！？!?”]*\n*/g)?.filter(each => each.trim()) ?? []
-const closed = (words: string) =>
+const asSentence = (words: string) =>
   words
     .trim()
     .replace(/[，、；：,;]$/, '')
     .replace(/[^。！？!?”]$/u, '$&。')
 
 /** The beginning of a text, in whole sentences, or in whole clauses if the first sentence is too long. */
-function gist(whole: string, most: number): string {
+function beginningOf(whole: string, most: number): string {
   const text = whole.trim().slice(0, most * 2)
   const fitting = (parts: string[]) => parts.filter((_, at) => parts.slice(0, at + 1).join('').length < most).join('')
-  const words = fitting(sentencesOf(text).map(closed)) || fitting(text.split(/(?<=[，；,;])/))
-  return closed(words || text.slice(0, most - 1).replace(/[\ud800-\udbff]$/, ''))
+  const words = fitting(sentencesOf(text).map(asSentence)) || fitting(text.split(/(?<=[，；,;])/))
+  return asSentence(words || text.slice(0, most - 1).replace(/[\ud800-\udbff]$/, ''))
 }
 
 type Frame = { opening: string; turn?: string; ending?: string }
@@ -44,7 +44,7 @@ function compose(words: string, { name, round }: Speaker, frame: Frame): string 
   const shop = name ? `在${name.slice(0, 20)}这儿，这件事从来不含糊。` : ''
   const whole = (own: string, middle: string) => [opening, inTurn(bridges, round) + own, middle, ending].join('\n')
   let middle = shop + (turn || inTurn(middles, round))
-  const own = gist(words, LONGEST - whole('', middle).length)
+  const own = beginningOf(words, LONGEST - whole('', middle).length)
   for (let more = 1; whole(own, middle).length < SHORTEST; more++) middle += inTurn(middles, round + more)
   return whole(own, middle)
 }
@@ -69,11 +69,11 @@ export function reviseCopy(copy: string, notes: string, { round }: Speaker): str
   if (notes.includes('缩短')) {
     // Cuts between clauses only. With a single clause before the last sentence, that sentence is dropped.
     const clause = before.search(/[，；,;。！？!?\n]|$/) + 2
-    const shorter = gist(before, Math.max(clause, before.length * 0.6))
+    const shorter = beginningOf(before, Math.max(clause, before.length * 0.6))
     return clause >= before.trim().length ? shorter : `${shorter}\n${last}`.trim()
   }
   const lead = inTurn(['对了，还有一句要紧的：', '再多说一句：', '顺便告诉你：'], round)
-  return [closed(before), lead + closed(notes), last].join('\n').trim()
+  return [asSentence(before), lead + asSentence(notes), last].join('\n').trim()
 }
 
 /** A variant of a copy with another beginning and ending. */
@@ -86,12 +86,12 @@ export function writeVariant(copy: string, variant: number): string {
       phrases.filter(each => !copy.includes(each)),
       variant,
     )
-  return [another(openings), closed(matter.join('')), another(endings)].join('\n').trim()
+  return [another(openings), asSentence(matter.join('')), another(endings)].join('\n').trim()
 }
 
 /** Exceptions: "第一次" and "第一，" are ordinals and "你最好" is advice, so they are no claims. */
-const harmless = /(?<!第一(?=[次步天个口眼件时]))(?<!(?:^|[，。：；！？\n])第一(?=[，、]))(?<![你您]最好)/
-const forbidden = new RegExp(`(${forbiddenWords.map(([word]) => word).join('|')})${harmless.source}`)
+const notAClaim = /(?<!第一(?=[次步天个口眼件时]))(?<!(?:^|[，。：；！？\n])第一(?=[，、]))(?<![你您]最好)/
+const forbidden = new RegExp(`(${forbiddenWords.map(([word]) => word).join('|')})${notAClaim.source}`)
 
 /** Finds forbidden advertising words in a copy, and replaces them. */
 export function reviewCopy(copy: string) {
@@ -114,7 +114,7 @@ export function reviewCopy(copy: string) {
 }
 
 /** Lines that can follow a thought, selected by its words; the last entry suits everything. */
-const followings: readonly (readonly [about: RegExp, lines: readonly string[]])[] = [
+const continuations: readonly (readonly [about: RegExp, lines: readonly string[]])[] = [
   [
     /谢|感恩|顾客|客人|老客/,
     [
@@ -160,7 +160,7 @@ export function writeHeartfelt(words: string, isRewrite: boolean, { round }: Spe
     // A long thought takes two lines.
     return all.length > 9 ? [all.slice(0, Math.ceil(all.length / 2)), all.slice(Math.ceil(all.length / 2))] : [all]
   })
-  const lines = followings.find(([about]) => about.test(words))?.[1] ?? []
+  const lines = continuations.find(([about]) => about.test(words))?.[1] ?? []
   const beginning = own.slice(0, 2).map(line => line.slice(0, 12).join(''))
   return [...beginning, lines[round % lines.length]].join('\n')
 }

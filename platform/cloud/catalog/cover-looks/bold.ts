@@ -9,10 +9,10 @@ import {
   RED,
   type Recipe,
   rect,
+  serif,
   shade,
   shape,
   small,
-  song,
   star,
   tag,
   text,
@@ -88,8 +88,8 @@ export const boldRecipes = {
     look: [
       shade('foot', 820, '#2a1608', 0.9),
       shape(rect(56, 770, 10, 340), '#f3c877'),
-      text('headline_1', '把日子', [92, 750, 750, 190], song(WHITE, { align: 'left', glow: DARK })),
-      text('headline_2', '过成一首诗', [92, 940, 760, 190], song('#f9d894', { align: 'left', glow: DARK })),
+      text('headline_1', '把日子', [92, 750, 750, 190], serif(WHITE, { align: 'left', glow: DARK })),
+      text('headline_2', '过成一首诗', [92, 940, 760, 190], serif('#f9d894', { align: 'left', glow: DARK })),
     ],
   },
   'purchased-cover-68-s06-v1': {

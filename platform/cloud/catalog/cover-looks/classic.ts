@@ -6,10 +6,10 @@ import {
   photo,
   type Recipe,
   rect,
+  serif,
   shade,
   shape,
   small,
-  song,
   star,
   tag,
   text,
@@ -27,7 +27,7 @@ const gold = heavy(['#fffbe0', '#ffd968', '#ee9f1f'], {
   drop: ['#2b1300', 0.04],
   glow: DARK,
 })
-const ivory = song(IVORY, { glow: DARK })
+const ivory = serif(IVORY, { glow: DARK })
 const upright = (lettering: Lettering): Lettering => ({ ...lettering, upright: true })
 const seal = tag(IVORY, SEAL, 0.12, { face: 'serif' })
 const verse = small(IVORY, { face: 'serif', spacing: 0.22, glow: DARK })
@@ -109,8 +109,8 @@ export const classicRecipes = {
     look: [
       shape(rect(0, 0, 900, 250) + rect(0, 920, 900, 280), '#f5ecd9'),
       line('M0 232H900M0 938H900', '#8c2a1c', 3),
-      text('headline_1', '偷得浮生', [60, 22, 780, 196], song('#26201a', { spacing: 0.12 })),
-      text('headline_2', '半日清闲', [60, 975, 780, 196], song('#9c2a1c', { spacing: 0.12 })),
+      text('headline_1', '偷得浮生', [60, 22, 780, 196], serif('#26201a', { spacing: 0.12 })),
+      text('headline_2', '半日清闲', [60, 975, 780, 196], serif('#9c2a1c', { spacing: 0.12 })),
       text('side_note', '山居小住', [770, 290, 90, 480], upright(seal)),
     ],
   },
@@ -140,7 +140,7 @@ export const classicRecipes = {
       text('headline_a', '东', [30, 590, 230, 250], ivory),
       text('headline_b', '方', [230, 700, 230, 250], ivory),
       text('headline_c', '之', [430, 810, 230, 250], ivory),
-      text('headline_d', '美', [630, 910, 250, 270], song(GOLD, { glow: DARK })),
+      text('headline_d', '美', [630, 910, 250, 270], serif(GOLD, { glow: DARK })),
       line('M70 890L480 1116', '#fffaee99', 3),
       text('side_note', '新中式穿搭', [760, 60, 90, 560], upright(seal)),
     ],

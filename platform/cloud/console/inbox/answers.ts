@@ -1,16 +1,16 @@
 import type { StaffData } from '#common/staff/records.ts'
 import type { Files } from '../files.ts'
 import type { Row, Session } from '../records.ts'
-import { fieldsToAsk, type Heard, type Memory, respond } from '../staff/respond.ts'
+import { type CustomerAction, fieldsToAsk, type Memory, respond } from '../staff/respond.ts'
 import { staffAt } from '../staff/staff-records.ts'
 import { contactsIn, learnFields } from './contacts.ts'
-import { isOpen, leave, say, waitingIn } from './talks.ts'
+import { addMessage, isOpen, waitForPeople, waitingIn } from './talks.ts'
 
 type Talk = Row<'conversation'>
-type Place = Pick<Session, 'records' | 'workspace' | 'now'>
+type Inbox = Pick<Session, 'records' | 'workspace' | 'now'>
 
 /** What is known from the customer's card, without the contact details that this very message brings. */
-function knownOf({ data }: Row<'customer'>, memory: Memory | undefined, { phone, wechat }: Heard): Memory {
+function knownOf({ data }: Row<'customer'>, memory: Memory | undefined, { phone, wechat }: CustomerAction): Memory {
   const card = Object.entries(data.fields ?? {}).map(([key, value]) => [key, [value].flat().join('、')])
   const contacts = {
     phone: data.phone === phone ? '' : (data.phone ?? ''),
@@ -25,20 +25,20 @@ function pausesAt({ pause_keywords, pause_keyword_enabled = true }: StaffData, t
 }
 
 /** Has the staff member answer all messages that the customer has written since the last answer. */
-function answer(place: Place, files: Files, talk: Talk, staff: Row): void {
-  const { records } = place
+function answer(inbox: Inbox, files: Files, talk: Talk, staff: Row): void {
+  const { records } = inbox
   const waiting = waitingIn(talk)
   const customer = records.find('customer', talk.data.customer_id)
   const channel = records.find('channel', talk.data.channel_id)
   if (!waiting.length || !customer || !channel) return
-  const member = staffAt(place, files, staff, { channel })
+  const member = staffAt(inbox, files, staff, { channel })
   const content = waiting.flatMap(message => message.content || []).join('\n')
   if (pausesAt(member.data, content)) {
-    leave(records, talk)
+    waitForPeople(records, talk)
     return
   }
   const isPicture = !content && waiting.some(({ data }) => data.message_type === 'image')
-  const heard: Heard = {
+  const heard: CustomerAction = {
     type: isPicture ? 'image' : 'text',
     content,
     ...contactsIn(records, content),
@@ -48,14 +48,14 @@ function answer(place: Place, files: Files, talk: Talk, staff: Row): void {
   learnFields(records, customer, fieldsToAsk(member.data), memory.fields)
   let answered = records.touch(talk, { memory })
   for (const { content, ...data } of says)
-    answered = say(place, answered, { role: 'assistant', content, data, status: 'sent' })
+    answered = addMessage(inbox, answered, { role: 'assistant', content, data, status: 'sent' })
   answered = records.touch(answered, { due: undefined })
-  if (leaves) leave(records, answered)
+  if (leaves) waitForPeople(records, answered)
 }
 
 /** Does what is due by the clock: marks messages as sent, and has staff members answer. */
-export function settleTalks(place: Place, files: Files): void {
-  const { records, now } = place
+export function settleTalks(inbox: Inbox, files: Files): void {
+  const { records, now } = inbox
   for (const talk of records.list('conversation')) {
     if (talk.due === undefined || talk.due > now) continue
     const messages = (talk.messages ?? []).map(message =>
@@ -63,6 +63,6 @@ export function settleTalks(place: Place, files: Files): void {
     )
     const settled = records.touch(talk, { messages, due: undefined })
     const staff = talk.data.mode === 'ai' && isOpen(talk) && records.find('staff', talk.data.staff_id)
-    if (staff) answer(place, files, settled, staff)
+    if (staff) answer(inbox, files, settled, staff)
   }
 }

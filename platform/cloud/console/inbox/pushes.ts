@@ -5,7 +5,7 @@ import { channelPlatforms } from '#common/console/platforms.ts'
 import { dateTime } from '../days.ts'
 import type { Records, Row, Session } from '../records.ts'
 
-type Happening = { event: WebhookEventType; customer: Row<'customer'>; message?: string }
+type CustomerEvent = { event: WebhookEventType; customer: Row<'customer'>; message?: string }
 type Reader = (customer: Row<'customer'>, records: Records) => unknown
 
 const platformName = (id: unknown) => channelPlatforms.find(([each]) => each === id)?.[1]
@@ -49,7 +49,7 @@ export function fieldCatalog(records: Records): PushFieldCatalogItem[] {
 
 const defaults = ['name', 'tel', 'weixin', 'source']
 
-function bodyOf({ data }: Webhook, { event, customer, message }: Happening, records: Records): PlainRecord {
+function bodyOf({ data }: Webhook, { event, customer, message }: CustomerEvent, records: Records): PlainRecord {
   const { field_config, push_platform = 'Custom' } = data
   const chosen = field_config?.items?.filter(({ enabled }) => enabled).map(({ key }) => key) ?? defaults
   const value = (key: string) => fields[key]?.read(customer, records) ?? customer.data.fields?.[key]
@@ -62,19 +62,19 @@ function bodyOf({ data }: Webhook, { event, customer, message }: Happening, reco
   return Object.fromEntries(told.filter(([, said]) => said !== undefined && said !== ''))
 }
 
-function holds({ operator, value }: WebhookCondition, source: string): boolean {
+function isMet({ operator, value }: WebhookCondition, source: string): boolean {
   const isIn = value.includes(source)
   return operator === 'ne' || operator === 'not_contains' ? !isIn : isIn
 }
 
 /** Logs a push for each webhook that listens to the event. Nothing is sent. */
-export function push({ records, now }: Pick<Session, 'records' | 'now'>, happening: Happening): void {
-  const { event, customer } = happening
+export function push({ records, now }: Pick<Session, 'records' | 'now'>, customerEvent: CustomerEvent): void {
+  const { event, customer } = customerEvent
   const source = String(customer.data.channel)
   for (const row of records.list('webhook')) {
     const webhook = row as unknown as Webhook
     const { event_type, enabled, conditions = [], condition_mode, url = '', delay_seconds = 0 } = webhook.data
-    const met = conditions.filter(condition => holds(condition, source)).length
+    const met = conditions.filter(condition => isMet(condition, source)).length
     const fits = conditions.length === 0 || (condition_mode === 'all' ? met === conditions.length : met > 0)
     if (event_type !== event || enabled === false || !fits) continue
     const isRefused = url.includes('fail')
@@ -83,7 +83,7 @@ export function push({ records, now }: Pick<Session, 'records' | 'now'>, happeni
       row.name,
       {
         event_type: event,
-        body: bodyOf(webhook, happening, records),
+        body: bodyOf(webhook, customerEvent, records),
         result: isRefused ? { status: 502, message: 'Bad Gateway' } : { status: 200, body: { code: 0 } },
         due: now / 1000 + delay_seconds,
       },

@@ -9,12 +9,12 @@ import type {
 import { staffDataOf } from '#common/staff/stored.ts'
 import { refusal } from '../../core/route.ts'
 import { newId } from '../../core/secrets.ts'
-import { type Records, type Row, type Session, shown } from '../records.ts'
+import { publicRecord, type Records, type Row, type Session } from '../records.ts'
 import { contactsIn, learnContacts } from './contacts.ts'
 import { push } from './pushes.ts'
 
 type Talk = Row<'conversation'>
-type Place = Pick<Session, 'records' | 'now'>
+type Inbox = Pick<Session, 'records' | 'now'>
 
 const SENDING_MS = 1200
 const ANSWERING_MS = 1500
@@ -27,8 +27,8 @@ export const isOpen = ({ status }: Pick<Talk, 'status'>) => status !== 'closed'
 export const lastAt = ({ messages = [], created_at }: Talk) => messages.at(-1)?.created_at ?? created_at
 
 /** Adds a message to a conversation. The version stays, so an edit that is under way causes no conflict. */
-export function say(
-  { records, now }: Place,
+export function addMessage(
+  { records, now }: Inbox,
   talk: Talk,
   message: Pick<ConversationMessage, 'role'> & { content?: string; data?: MessageData; status?: string },
 ): Talk {
@@ -50,12 +50,12 @@ export function say(
 }
 
 /** Puts a conversation on the waiting list for people. */
-export const leave = (records: Records, talk: Talk): Talk =>
+export const waitForPeople = (records: Records, talk: Talk): Talk =>
   records.touch(talk, { data: { ...talk.data, mode: 'waiting', pause_reason: 'paused' } })
 
 /** Adds a customer's message to the open conversation on the account, or to a new one. Ignores blocked customers. */
 export function receiveMessage(
-  place: Place,
+  inbox: Inbox,
   {
     customer,
     channelId,
@@ -63,7 +63,7 @@ export function receiveMessage(
     data,
   }: { customer: Row<'customer'>; channelId: string; content?: string; data?: MessageData },
 ): void {
-  const { records } = place
+  const { records } = inbox
   if (records.get('customer', customer.id).data.is_blocked) return
   const open = records
     .list('conversation')
@@ -77,7 +77,7 @@ export function receiveMessage(
   const staff = isReceiving && working.findLast(({ channel_ids }) => channel_ids.includes(channelId))
   const isLeft = open?.data.mode === 'ai' && !working.some(({ id }) => id === open.data.staff_id)
   const talk =
-    (open && isLeft ? leave(records, open) : open) ??
+    (open && isLeft ? waitForPeople(records, open) : open) ??
     records.add(
       'conversation',
       customer.name,
@@ -90,12 +90,12 @@ export function receiveMessage(
       { status: 'open', messages: [] },
     )
   const before = records.get('customer', customer.id)
-  learnContacts(records, customer, contactsIn(records, content ?? ''), Math.floor(place.now / 1000))
-  say(place, talk, { role: 'user', content, data })
+  learnContacts(records, customer, contactsIn(records, content ?? ''), Math.floor(inbox.now / 1000))
+  addMessage(inbox, talk, { role: 'user', content, data })
   const known = records.get('customer', customer.id)
-  push(place, { event: 'client_send_msg', customer: known, message: content ?? '' })
-  if (known.data.is_lead && !before.data.is_lead) push(place, { event: 'client_become_resource', customer: known })
-  else if (known.version > before.version) push(place, { event: 'update_client_attr', customer: known })
+  push(inbox, { event: 'client_send_msg', customer: known, message: content ?? '' })
+  if (known.data.is_lead && !before.data.is_lead) push(inbox, { event: 'client_become_resource', customer: known })
+  else if (known.version > before.version) push(inbox, { event: 'update_client_attr', customer: known })
 }
 
 /** `last` is the key of the last action that was asked for on the comment. */
@@ -129,7 +129,7 @@ export const settingDefaults = {
 export const settingOf = (records: Records, name: keyof typeof settingDefaults) =>
   records.list('setting').find(row => row.name === name)
 
-function reminderOf({ records, now }: Place, talk: Talk): ResponseReminder | null {
+function reminderOf({ records, now }: Inbox, talk: Talk): ResponseReminder | null {
   const [first] = waitingIn(talk)
   if (!first || talk.data.mode !== 'manual' || !isOpen(talk)) return null
   const isFirst = talk.messages?.[0] === first
@@ -144,9 +144,9 @@ function reminderOf({ records, now }: Place, talk: Talk): ResponseReminder | nul
   }
 }
 
-export const conversationView = (place: Place, talk: Talk): Conversation => ({
-  ...shown(talk),
-  response_reminder: reminderOf(place, talk),
+export const conversationView = (inbox: Inbox, talk: Talk): Conversation => ({
+  ...publicRecord(talk),
+  response_reminder: reminderOf(inbox, talk),
 })
 
 const PAUSED = 'disabled'

@@ -37,7 +37,7 @@ export const exportRoutes = (
     finish({ id, request }) {
       const { workspace, body } = request as { workspace: Workspace; body: PlainRecord }
       const records = recordsOf(workspace)
-      records.tell(name, id)
+      records.logChange(name, id)
       return { content: csv(rows(records, body)), completed_at: Math.floor(clock() / 1000) }
     },
   })

@@ -11,7 +11,16 @@ import type { Core } from '../../core/core.ts'
 import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import { type OnRequest, pageOf, storedUnder } from '../console-route.ts'
 import type { Files } from '../files.ts'
-import { control, conversationView, groups, isOpen, lastAt, say, settingDefaults, settingOf } from '../inbox/talks.ts'
+import {
+  addMessage,
+  control,
+  conversationView,
+  groups,
+  isOpen,
+  lastAt,
+  settingDefaults,
+  settingOf,
+} from '../inbox/talks.ts'
 import { inOrder, recordView } from '../kinds.ts'
 import type { Records, Row, Session } from '../records.ts'
 
@@ -110,7 +119,7 @@ export const inboxRoutes = (on: OnRequest): Route[] => [
     (session, { params, body }) => {
       const talk = sendingIn(session, params.id, body.expected_version)
       const data = { actor_name: session.me.name }
-      return say(session, talk, { role: 'agent', content: String(body.text), data }).messages?.at(-1)
+      return addMessage(session, talk, { role: 'agent', content: String(body.text), data }).messages?.at(-1)
     },
     { create: true },
   ),
@@ -131,10 +140,13 @@ const plainText = (html: string) =>
     .replace(/&amp;/g, '&')
     .trim()
 
-type Said = { content: string; data: MessageData }
+type MessageContent = { content: string; data: MessageData }
 
 /** One message of a quick reply as the customer gets it. */
-function saidBy({ records }: Session, { type, text = '', asset_id, card_id, channel_id }: PlainRecord): Said {
+function contentOf(
+  { records }: Session,
+  { type, text = '', asset_id, card_id, channel_id }: PlainRecord,
+): MessageContent {
   if (type === 'image') return { content: '', data: { message_type: 'image', asset_id: String(asset_id) } }
   if (type === 'rich_text') {
     const html = String(text)
@@ -156,7 +168,10 @@ export const sendingRoutes = (on: OnRequest, { ledger }: Pick<Core, 'ledger'>, f
         const talk = sendingIn(session, params.id, body.expected_version)
         const { id, name, size, media_type } = files.get(session.workspace, body.asset_id)
         const data = { message_type: String(media_type), asset_id: id, filename: name, bytes: size }
-        return say(session, talk, { role: 'agent', data: { ...data, actor_name: session.me.name } }).messages?.at(-1)
+        return addMessage(session, talk, {
+          role: 'agent',
+          data: { ...data, actor_name: session.me.name },
+        }).messages?.at(-1)
       },
       create,
     )
@@ -171,8 +186,8 @@ export const sendingRoutes = (on: OnRequest, { ledger }: Pick<Core, 'ledger'>, f
         const parts = (Array.isArray(messages) ? messages : [{ text: content || text }]) as PlainRecord[]
         let talk = sendingIn(session, params.id, body.expected_version)
         for (const part of parts) {
-          const { content, data } = saidBy(session, part)
-          talk = say(session, talk, { role: 'agent', content, data: { ...data, actor_name: session.me.name } })
+          const { content, data } = contentOf(session, part)
+          talk = addMessage(session, talk, { role: 'agent', content, data: { ...data, actor_name: session.me.name } })
         }
         return { items: talk.messages?.slice(-parts.length) }
       },

@@ -5,7 +5,7 @@ import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import { newId, newToken } from '../../core/secrets.ts'
 import { type OnRequest, pageOf } from '../console-route.ts'
 import { fieldCatalog } from '../inbox/pushes.ts'
-import { type Row, shown } from '../records.ts'
+import { publicRecord, type Row } from '../records.ts'
 
 /** The API key of the merchant's own programs. The API that it opens isn't served here. */
 export const apiKeyRoutes = (on: OnRequest): Route[] => [
@@ -32,7 +32,7 @@ function view(row: Row, withSecret = false): Webhook {
   const { secret, ...data } = row.data
   const isMissing = pushPlatforms[data.push_platform as PushPlatform]?.staysOff
   return {
-    ...shown(row),
+    ...publicRecord(row),
     data: { ...data, ...(isMissing && { integration_status: 'not_configured' }) },
     ...(withSecret && { secret: String(secret) }),
   }

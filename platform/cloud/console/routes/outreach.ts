@@ -4,7 +4,7 @@ import { checkVersion, type Route, refusal } from '../../core/route.ts'
 import { audienceOf, contactsOf, wecomTags } from '../conditions.ts'
 import { type OnRequest, pageOf, storedUnder } from '../console-route.ts'
 import type { Files } from '../files.ts'
-import { say } from '../inbox/talks.ts'
+import { addMessage } from '../inbox/talks.ts'
 import type { PlatformWork } from '../platform-work.ts'
 import type { Row, Session } from '../records.ts'
 
@@ -59,11 +59,12 @@ export function outreachRoutes(
         .list('conversation')
         .findLast(({ data }) => data.customer_id === customer.id && task.channel_ids.includes(data.channel_id ?? ''))
       if (!talk) continue
-      if (task.text) say(session, talk, { role: 'agent', content: task.text, data: { actor_name: session.me.name } })
+      if (task.text)
+        addMessage(session, talk, { role: 'agent', content: task.text, data: { actor_name: session.me.name } })
       for (const asset_id of task.media_ids) {
         const { name, size, media_type } = files.get(session.workspace, asset_id)
         const data = { message_type: String(media_type), asset_id, filename: name, bytes: size }
-        say(session, records.get('conversation', talk.id), {
+        addMessage(session, records.get('conversation', talk.id), {
           role: 'agent',
           data: { ...data, actor_name: session.me.name },
         })

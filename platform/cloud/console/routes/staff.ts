@@ -15,7 +15,7 @@ import type { Files } from '../files.ts'
 import { contactsIn } from '../inbox/contacts.ts'
 import { inOrder, recordView } from '../kinds.ts'
 import type { Session } from '../records.ts'
-import { type Heard, type Memory, respond } from '../staff/respond.ts'
+import { type CustomerAction, type Memory, respond } from '../staff/respond.ts'
 import { bindingOf, bindStaff, learningOf, linkTask, setLearning, staffAt, staffOf } from '../staff/staff-records.ts'
 
 /** The tasks, knowledge spaces and customer fields of AI staff. */
@@ -130,7 +130,7 @@ export const previewRoutes = (on: OnRequest, { store }: Pick<Core, 'store'>, fil
   })
 
   /** Adds the staff member's answer to the tester's last action. */
-  function answered(session: Session, preview: Preview, heard: Heard): Preview {
+  function answered(session: Session, preview: Preview, heard: CustomerAction): Preview {
     const { staff: id, data, memory: before, ended: hasEnded } = preview
     const staff = staffAt(session, files, session.records.get('staff', id), { preview: data.card_type })
     const {
@@ -146,7 +146,7 @@ export const previewRoutes = (on: OnRequest, { store }: Pick<Core, 'store'>, fil
     session: Session,
     preview: Preview,
     key: string | null,
-    heard: Heard & Pick<Message, 'asset_id'>,
+    heard: CustomerAction & Pick<Message, 'asset_id'>,
   ): StaffPreviewSent {
     if (!preview.data.started) throw refusal(409, '请先开始对话')
     const { type: message_type, content, asset_id } = heard

@@ -68,11 +68,11 @@ const roleView = ({ id, name, version, data }: Row): Role => {
 const rolesOf = (records: Records) => [ownerRole, ...records.list('role').map(roleView)]
 
 /** The members in the order in which conversations are assigned to them. */
-function inService(records: Records): Row[] {
+function membersInOrder(records: Records): Row[] {
   const place = ({ position = Number.MAX_SAFE_INTEGER }: Row) => position
   return records.list('member').sort((one, other) => place(one) - place(other))
 }
-const owned = (records: Records) => records.list('member').find(({ data }) => data.role_id === OWNER)
+const ownerOf = (records: Records) => records.list('member').find(({ data }) => data.role_id === OWNER)
 
 /** The team with its roles and groups; handing it over and closing it. */
 export function teamRoutes(
@@ -83,8 +83,8 @@ export function teamRoutes(
   const phoneOf = ({ data }: Row) => accounts.publicOf(String(data.user_id))?.phone_masked ?? String(data.phone ?? '')
 
   function settingsOf({ workspace, records, me }: Session): TeamSettings {
-    const members = inService(records)
-    const owner = owned(records)
+    const members = membersInOrder(records)
+    const owner = ownerOf(records)
     const settings = {
       name: workspace.name,
       owner: { name: owner?.name ?? '', user_id: String(owner?.data.user_id), phone: owner ? phoneOf(owner) : '' },
@@ -131,7 +131,7 @@ export function teamRoutes(
       else {
         const next = records.get('member', member_id)
         const standard = records.list('role').find(({ data }) => data.default_member_role === true)
-        const before = owned(records)
+        const before = ownerOf(records)
         if (before) records.save(before, before.version, { data: { ...before.data, role_id: standard?.id ?? '' } })
         records.save(next, next.version, { data: { ...next.data, role_id: OWNER } })
       }
@@ -231,7 +231,7 @@ export function teamRoutes(
       const member = records.get('member', member_id)
       if (weight !== undefined) records.touch(member, { data: { ...member.data, weight } })
       else {
-        const others = inService(records).filter(({ id }) => id !== member.id)
+        const others = membersInOrder(records).filter(({ id }) => id !== member.id)
         for (const [place, row] of others.toSpliced(Number(position) - 1, 0, member).entries())
           records.touch(row, { position: place })
       }

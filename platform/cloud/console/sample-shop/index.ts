@@ -12,9 +12,9 @@ import { addMembers, addStaff, addStandardRole } from './staff.ts'
 const DAYS = 60
 const SILENT_DAYS = 14
 /** How many conversations of earlier days are still open, by who answers in them: AI staff or people. */
-const OPEN = { ai: 94, manual: 23 }
+const OPEN_TALKS = { ai: 94, manual: 23 }
 
-type Where = { workspace: Workspace; records: Records; files: Files; me: string; clock: number }
+type NewShop = { workspace: Workspace; records: Records; files: Files; me: string; clock: number }
 
 /** Reopens up to `most` of the ended conversations (newest first), one a customer. */
 function reopen(
@@ -50,7 +50,7 @@ export function createEmptyShop(records: Records): void {
 }
 
 /** Fills the workspace of a bakery with sixty days of history. */
-export function createSampleShop({ workspace, records, files, me, clock }: Where) {
+export function createSampleShop({ workspace, records, files, me, clock }: NewShop) {
   const now = Math.floor(clock / 1000)
   const shop = addBasics(records, me, now - DAYS * DAY)
   addStaff(records, { files, workspace, owner: me, now })
@@ -62,11 +62,11 @@ export function createSampleShop({ workspace, records, files, me, clock }: Where
   const by = (mode: string) => talks.filter(({ data }) => data.mode === mode)
   const colleagues = records.list('member').map(({ data }) => String(data.user_id))
   const other = (index: number) => colleagues[1 + (index % 2)]
-  reopen(records, by('manual'), OPEN.manual, index => ({
+  reopen(records, by('manual'), OPEN_TALKS.manual, index => ({
     assigned_to: index < 9 ? me : other(index),
     ...(index === 0 && { mode: 'waiting', pause_reason: 'paused' }),
   }))
-  reopen(records, by('ai'), OPEN.ai, index => ({ assigned_to: index < 8 ? me : other(index) }))
+  reopen(records, by('ai'), OPEN_TALKS.ai, index => ({ assigned_to: index < 8 ? me : other(index) }))
   addCurrentTalks(records, shop, { files, workspace, me, now })
   addComments(records, now)
   addOutreach(records, now)
@@ -80,5 +80,5 @@ export function catchUp(records: Records, from: number, now: number) {
     if (isSilent) records.touch(talk, { status: 'closed' })
   }
   const byStaff = talks.filter(({ data }) => data.mode === 'ai').reverse()
-  reopen(records, byStaff, OPEN.ai, () => ({}))
+  reopen(records, byStaff, OPEN_TALKS.ai, () => ({}))
 }

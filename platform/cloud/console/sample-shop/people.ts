@@ -10,7 +10,7 @@ const nicknames =
   )
 const children = [...'糖果豆朵安乐米圆团晨']
 const surnames = [...'王李张刘陈杨黄赵周吴徐孙朱马胡郭何高林罗郑梁谢宋唐许韩冯邓曹']
-const given =
+const givenNames =
   '思远 雨桐 佳怡 子涵 梦琪 浩然 欣然 宇轩 静雯 晓峰 若曦 嘉豪 诗涵 俊杰 婉清 明月 天佑 可欣 志强 美玲 书瑶 景行 安然 知夏 一诺 沐阳'.split(
     ' ',
   )
@@ -23,15 +23,15 @@ export function nameAt(index: number): string {
   const generation = Math.floor(round / children.length)
   switch (index % 5) {
     case 0:
-      return nicknames[round] ?? `${at(surnames, round * 5 + 2)}${at(given, round * 3 + 1)}`
+      return nicknames[round] ?? `${at(surnames, round * 5 + 2)}${at(givenNames, round * 3 + 1)}`
     case 1:
-      return `${at(surnames, round * 7)}${at(given, round * 11 + 3)}`
+      return `${at(surnames, round * 7)}${at(givenNames, round * 11 + 3)}`
     case 2:
       return `${['', '小', '大'][Math.floor(generation / 3) % 3]}${child}${child}${at(['妈妈', '爸爸', '外婆'], generation)}`
     case 3:
       return `${at(surnames, round * 9 + 4)}${at(['女士', '姐', '哥', '阿姨'], Math.floor(round / surnames.length) + round)}`
     default:
-      return `${at(surnames, round * 13 + 9)}${at(given, round * 5 + 7)}`
+      return `${at(surnames, round * 13 + 9)}${at(givenNames, round * 5 + 7)}`
   }
 }
 

@@ -58,23 +58,23 @@ function pairsOf(text: string): Set<string> {
   )
 }
 
-const askedIn = (question: string) => [...pairsOf(question.replace(askingWords, ' '))]
+const keyPairsOf = (question: string) => [...pairsOf(question.replace(askingWords, ' '))]
 
 /** Whether a text resembles an example, by their common pairs of characters. */
 export function isLike(text: string, example: string): boolean {
-  const pairs = askedIn(example)
+  const pairs = keyPairsOf(example)
   return pairs.length > 0 && pairs.filter(pair => text.includes(pair)).length / pairs.length > 0.6
 }
 
 /** The lowest score of a match: words that nearly every passage has don't suffice. */
-const LEAST = 0.15
+const MIN_FIT = 0.15
 
 /** The passage that matches a question best, weighted by how rare its words are. For a price it has a number. */
 export function bestPassage(passages: readonly Passage[], question: string): string | undefined {
   const read = passages
     .filter(({ told }) => !aboutMoney.test(question) || /\d/.test(told))
     .map(({ told, found }) => ({ told, pairs: pairsOf(found) }))
-  const weights = askedIn(question).map(pair => {
+  const weights = keyPairsOf(question).map(pair => {
     const count = read.filter(({ pairs }) => pairs.has(pair)).length
     return { pair, weight: count && 1 / count }
   })
@@ -84,5 +84,5 @@ export function bestPassage(passages: readonly Passage[], question: string): str
       fit: weights.reduce((sum, { pair, weight }) => sum + (pairs.has(pair) ? weight : 0), 0),
     }))
     .sort((one, other) => other.fit - one.fit)
-  return best && best.fit >= LEAST ? best.told : undefined
+  return best && best.fit >= MIN_FIT ? best.told : undefined
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { defaultStaffData, type StaffData } from '#common/staff/records.ts'
 import { passagesOf, rowsOf } from './passages.ts'
-import { type Heard, type Memory, respond, type Staff } from './respond.ts'
+import { type CustomerAction, type Memory, respond, type Staff } from './respond.ts'
 
 const off = { enabled: false }
 const quiet = { filter: off, lead: off }
@@ -24,7 +24,7 @@ const task: Staff['tasks'][number] = {
 }
 
 /** What is answered to the last of these lines. */
-function after(staff: Staff, ...lines: (string | Heard)[]) {
+function after(staff: Staff, ...lines: (string | CustomerAction)[]) {
   let memory: Memory = { fields: {} }
   let said = ''
   let leaves = false
@@ -37,11 +37,11 @@ function after(staff: Staff, ...lines: (string | Heard)[]) {
   }
   return { said, fields: memory.fields, leaves }
 }
-const phone: Heard = { type: 'text', content: '电话13712345678', phone: '13712345678' }
+const phone: CustomerAction = { type: 'text', content: '电话13712345678', phone: '13712345678' }
 const asksAge = [{ key: 'age', name: '年龄', mode: 'active', rule: '' }] as const
 const own = { enabled: true, knowledge_ids: [] }
 
-test.each<[about: string, staff: Staff, lines: (string | Heard)[], expected: object]>([
+test.each<[about: string, staff: Staff, lines: (string | CustomerAction)[], expected: object]>([
   ['a greeting', staffWith({}), [{ type: 'text', content: '在吗', isFirst: true }], { said: '开场白：欢迎' }],
   [
     'whoever comes in',

@@ -4,7 +4,7 @@ import type { SmartTaskData } from '#common/staff/tasks.ts'
 import { bestPassage, isLike, type Passage, passagesOf, phrasesOf } from './passages.ts'
 
 /** A customer's action: opening the chat, a text, a picture, or an event that the platform reports. */
-export type Heard = {
+export type CustomerAction = {
   type: 'start' | 'event' | 'text' | 'image'
   content: string
   phone?: string
@@ -20,9 +20,9 @@ export type Memory = {
   /** The field that the last question was about. */
   asked?: string
 }
-export type Said = { content: string; label: string; message_type?: string; asset_id?: string }
+export type StaffMessage = { content: string; label: string; message_type?: string; asset_id?: string }
 export type Answer = {
-  says: Said[]
+  says: StaffMessage[]
   memory: Memory
   /** The conversation is handed to people. */
   leaves?: boolean
@@ -65,7 +65,11 @@ export function fieldsToAsk({ fields, skills }: StaffData): StaffField[] {
   return [...fields, ...(skills?.lead?.fields ?? []), ...collected].filter(({ key, mode }) => key && mode === 'active')
 }
 
-function learn(data: StaffData, { fields, asked = '' }: Memory, { type, content, phone, wechat }: Heard): Memory {
+function learn(
+  data: StaffData,
+  { fields, asked = '' }: Memory,
+  { type, content, phone, wechat }: CustomerAction,
+): Memory {
   const told: Memory['fields'] = { ...fields, ...(phone && { phone }), ...(wechat && { wechat }) }
   if (type !== 'text') return { fields: told, asked }
   const isAnswer = content && !phone && !wechat && !isQuestion(content)
@@ -77,7 +81,7 @@ function learn(data: StaffData, { fields, asked = '' }: Memory, { type, content,
   return { fields: told, asked }
 }
 
-function fits(task: Staff['tasks'][number], staff: Staff, memory: Memory, { type, content }: Heard): boolean {
+function fits(task: Staff['tasks'][number], staff: Staff, memory: Memory, { type, content }: CustomerAction): boolean {
   const { enabled, scope, channel_ids, lead_scope, trigger, keywords, intent_description = '' } = task
   if (enabled === false) return false
   if (scope === 'partial' && staff.channelId && !channel_ids?.includes(staff.channelId)) return false
@@ -91,8 +95,15 @@ function fits(task: Staff['tasks'][number], staff: Staff, memory: Memory, { type
 
 const cardMessage = (name: string) => ({ content: `[卡片] ${name}`, message_type: 'card' })
 
-function sentBy({ name, message_type, text = '', asset_id, advice_text, cards }: Staff['tasks'][number]): Said[] {
-  const messages: Omit<Said, 'label'>[] = cards.map(cardMessage)
+function sentBy({
+  name,
+  message_type,
+  text = '',
+  asset_id,
+  advice_text,
+  cards,
+}: Staff['tasks'][number]): StaffMessage[] {
+  const messages: Omit<StaffMessage, 'label'>[] = cards.map(cardMessage)
   if (message_type === 'image') messages.push({ content: '', message_type, asset_id })
   if (message_type === 'text') messages.push({ content: text })
   if (advice_text) messages.push({ content: advice_text })
@@ -100,9 +111,9 @@ function sentBy({ name, message_type, text = '', asset_id, advice_text, cards }:
 }
 
 /** The next question, never the same twice in a row; in the merchant's own words where they are given. */
-function question({ data, card }: Staff, memory: Memory): { asked?: string; says: Said[] } {
+function question({ data, card }: Staff, memory: Memory): { asked?: string; says: StaffMessage[] } {
   const turn = turnOf(data, memory) ?? 'service'
-  const ask = (asked: string | undefined, ...messages: Omit<Said, 'label'>[]) => ({
+  const ask = (asked: string | undefined, ...messages: Omit<StaffMessage, 'label'>[]) => ({
     asked,
     says: messages.map(message => ({ ...message, label: names[turn] })),
   })
@@ -121,7 +132,7 @@ function question({ data, card }: Staff, memory: Memory): { asked?: string; says
 }
 
 /** A staff member's answer, from nothing but the saved settings and the conversation's memory. */
-export function respond(staff: Staff, before: Memory, heard: Heard): Answer {
+export function respond(staff: Staff, before: Memory, heard: CustomerAction): Answer {
   const { data, spaces } = staff
   const { type, content, isFirst = false } = heard
   const begins = type === 'start' || type === 'event'

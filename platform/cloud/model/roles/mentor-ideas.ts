@@ -1,6 +1,6 @@
 import { type Business, businessOf } from '../talk.ts'
 
-export type Idea = { title: string; angle: string; goal: string; rationale: string; suggestedTypes: string[] }
+type Idea = { title: string; angle: string; goal: string; rationale: string; suggestedTypes: string[] }
 
 /** Trade, product and customers, short enough for a title. */
 type Words = { trade: string; product: string; customers: string }

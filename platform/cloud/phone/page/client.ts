@@ -6,7 +6,7 @@ import { createPhoneClient } from '../client.ts'
 export const client = createPhoneClient()
 
 /** A value in the browser's storage, kept separately for each account. */
-export function keptFor<Value>(owner: string, name: string) {
+export function storedFor<Value>(owner: string, name: string) {
   const key = `morvia-phone-${name}:${owner}`
   return {
     read: (): Value | null => JSON.parse(localStorage.getItem(key) ?? 'null'),
@@ -16,10 +16,10 @@ export function keptFor<Value>(owner: string, name: string) {
 }
 
 /** The timeout of a poll: on a dead connection an answer may never come. */
-const PATIENCE_MS = 30_000
+const TIMEOUT_MS = 30_000
 
 /** Polls while the page is visible. The pause begins when the last poll has ended. */
-export function useRepeated(what: (signal: AbortSignal) => Promise<unknown>, everyMs: number, isWanted = true) {
+export function usePolling(what: (signal: AbortSignal) => Promise<unknown>, everyMs: number, isWanted = true) {
   useEffect(() => {
     if (!isWanted) return
     const ending = new AbortController()
@@ -27,7 +27,7 @@ export function useRepeated(what: (signal: AbortSignal) => Promise<unknown>, eve
     const late = () => new Failure('网络连接中断，请稍后重试')
     const repeat = async () => {
       while (!signal.aborted) {
-        if (document.visibilityState === 'visible') await within(PATIENCE_MS, what(signal), late).catch(() => {})
+        if (document.visibilityState === 'visible') await within(TIMEOUT_MS, what(signal), late).catch(() => {})
         await pause(everyMs, signal)
       }
     }
@@ -37,13 +37,13 @@ export function useRepeated(what: (signal: AbortSignal) => Promise<unknown>, eve
 }
 
 /** Runs one action at a time, with its pending state and failure message. */
-export function useWork() {
+export function useAction() {
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState('')
   return {
     busy,
     failure,
-    async work(what: () => Promise<unknown>) {
+    async run(what: () => Promise<unknown>) {
       if (busy) return
       setBusy(true)
       setFailure('')

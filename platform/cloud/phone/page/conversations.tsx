@@ -2,22 +2,22 @@ import { Ellipsis, Pin } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { messageOf } from '#common/failure.ts'
 import { HELPER_PATH, type PhoneConversation } from '#common/phone/calls.ts'
-import { client, useRepeated, useWork } from './client.ts'
+import { client, useAction, usePolling } from './client.ts'
 import { personaNames } from './task-form.tsx'
 
 const timeOf = (ms: number) =>
   new Date(ms).toLocaleString('zh-CN', { month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' })
 
 /** Renames, pins or removes a conversation, and switches its web search. */
-function Tidy({ conversation, onDone }: { conversation: PhoneConversation; onDone(): Promise<void> }) {
+function ConversationMenu({ conversation, onDone }: { conversation: PhoneConversation; onDone(): Promise<void> }) {
   const { sessionId, title, pinned } = conversation
   const [name, setName] = useState(title ?? '')
   const [search, setSearch] = useState<boolean | null>(null)
   const [removing, setRemoving] = useState(false)
-  const { busy, failure, work } = useWork()
+  const { busy, failure, run } = useAction()
 
   const change = (method: string, more: object = {}) =>
-    work(async () => {
+    run(async () => {
       await client.serve(`morviaMobileConversations/${method}`, { sessionId, ...more })
       await onDone()
     })
@@ -26,7 +26,7 @@ function Tidy({ conversation, onDone }: { conversation: PhoneConversation; onDon
     setSearch((answer as { enabled: boolean }).enabled)
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: read once, when it is opened
-  useEffect(() => void work(() => switchSearch('read')), [])
+  useEffect(() => void run(() => switchSearch('read')), [])
 
   return (
     <div className="tidy stack">
@@ -49,7 +49,7 @@ function Tidy({ conversation, onDone }: { conversation: PhoneConversation; onDon
           aria-checked={search ?? false}
           checked={search ?? false}
           disabled={busy || search === null}
-          onChange={event => void work(() => switchSearch('configure', { enabled: event.target.checked }))}
+          onChange={event => void run(() => switchSearch('configure', { enabled: event.target.checked }))}
         />
         智能搜索
       </label>
@@ -106,7 +106,7 @@ export function Conversations({ online }: { online: boolean }) {
       setFailure(messageOf(error))
     }
   }, [])
-  useRepeated(load, READ_MS, online)
+  usePolling(load, READ_MS, online)
   // While briefly offline the list stays, and with it a half-typed name.
   if (!online && !list) return null
 
@@ -148,7 +148,7 @@ export function Conversations({ online }: { online: boolean }) {
                   <Ellipsis className="icon" />
                 </button>
               </div>
-              {isOpen && <Tidy conversation={conversation} onDone={load} />}
+              {isOpen && <ConversationMenu conversation={conversation} onDone={load} />}
             </li>
           )
         })}

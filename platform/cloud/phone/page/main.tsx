@@ -4,7 +4,7 @@ import { type FormEvent, useCallback, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { PublicUser } from '#common/account.ts'
 import { offlineSentence, type PhoneState } from '../client.ts'
-import { client, useRepeated, useWork } from './client.ts'
+import { client, useAction, usePolling } from './client.ts'
 import { Conversations } from './conversations.tsx'
 import { Portrait } from './portrait.tsx'
 import { TaskForm } from './task-form.tsx'
@@ -13,17 +13,17 @@ function SignIn({ onSignedIn }: { onSignedIn(): Promise<void> }) {
   const [phone, setPhone] = useState('')
   const [code, setCode] = useState('')
   const [challenge, setChallenge] = useState<string | null>(null)
-  const { busy, failure, work } = useWork()
+  const { busy, failure, run } = useAction()
 
   const sendCode = () =>
-    work(async () => {
+    run(async () => {
       const answer = await client.ask('POST', '/~phone/code', { phone })
       setChallenge((answer as { challenge_id: string }).challenge_id)
     })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (challenge === null) return void sendCode()
-    void work(async () => {
+    void run(async () => {
       await client.ask('POST', '/~phone/sign-in', { phone, code, challenge_id: challenge })
       await onSignedIn()
     })
@@ -78,7 +78,7 @@ const views = { helper: '交给电脑', portrait: '人像美化' } as const
 
 function Home({ user, desktop, onSignedOut }: PhoneState & { user: PublicUser; onSignedOut(): void }) {
   const [view, setView] = useState<keyof typeof views>('helper')
-  const { failure, work } = useWork()
+  const { failure, run } = useAction()
   const online = desktop !== null
   return (
     <>
@@ -94,7 +94,7 @@ function Home({ user, desktop, onSignedOut }: PhoneState & { user: PublicUser; o
         <button
           type="button"
           className="button ghost"
-          onClick={() => void work(() => client.ask('POST', '/~phone/sign-out', {}).then(onSignedOut))}
+          onClick={() => void run(() => client.ask('POST', '/~phone/sign-out', {}).then(onSignedOut))}
         >
           退出
         </button>
@@ -129,7 +129,7 @@ function Phone() {
     () => readState().then(setState, () => setState(known => known && { ...known, desktop: null })),
     [],
   )
-  useRepeated(look, LOOK_MS)
+  usePolling(look, LOOK_MS)
   if (!state) return <span className="spinner" />
   return state.user ? (
     <Home

@@ -3,7 +3,7 @@ import { portraitBeautySchema } from '#common/creation/portrait.ts'
 import { statusOf } from '#common/failure.ts'
 import type { PortraitTask } from '#common/phone/calls.ts'
 import { newKey, type PhoneVideo, wasRefused } from '../client.ts'
-import { client, keptFor, useRepeated, useWork } from './client.ts'
+import { client, storedFor, useAction, usePolling } from './client.ts'
 
 const { defaults, presets, groups } = portraitBeautySchema
 type Preset = keyof typeof presets
@@ -11,7 +11,7 @@ const looks = groups[0]?.controls[0]?.options?.filter(([value]) => value in pres
 const FOLLOW_MS = 2000
 type Frames = { original: string; after: string }
 /** After a restart the computer has forgotten its tasks, some of which may have been finished. */
-const forgotten: PortraitTask = {
+const lostTask: PortraitTask = {
   id: '',
   status: 'failed',
   error: '电脑上没有这次美化的记录。请先看看上面有没有新视频，再决定是否重新开始',
@@ -20,7 +20,7 @@ const forgotten: PortraitTask = {
 /** Has the computer beautify people in one of the account's videos. */
 export function Portrait({ owner, online, shown }: { owner: string; online: boolean; shown: boolean }) {
   /** The stored idempotency key of the last order. */
-  const [order] = useState(() => keptFor<string>(owner, 'portrait'))
+  const [order] = useState(() => storedFor<string>(owner, 'portrait'))
   const [videos, setVideos] = useState<PhoneVideo[] | null>(null)
   const [chosen, setChosen] = useState<string | null>(null)
   const [preset, setPreset] = useState<Preset>('natural')
@@ -28,7 +28,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
   const [task, setTask] = useState<PortraitTask | null>(null)
   /** Whether the order's outcome is still unknown. */
   const [unclear, setUnclear] = useState(() => order.read() !== null)
-  const { busy, failure, work } = useWork()
+  const { busy, failure, run } = useAction()
   const config = { ...defaults, ...presets[preset], preset }
   const running = task?.status === 'running'
 
@@ -38,7 +38,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
   )
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows what is shown, not the function
   useEffect(() => {
-    if (shown) void work(load)
+    if (shown) void run(load)
   }, [shown, task?.status])
 
   /** Polls the last order by its key, also after a lost answer. */
@@ -49,7 +49,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
       if (key) now = (await client.lookUp(key)) as PortraitTask
     } catch (error) {
       if (statusOf(error) !== 404) return
-      now = forgotten
+      now = lostTask
     }
     // A newer order may have replaced the key while this poll was running.
     if (order.read() !== key) return
@@ -59,15 +59,15 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
     setTask(now)
     setUnclear(false)
   }, [order])
-  useRepeated(follow, FOLLOW_MS, online && (running || unclear))
+  usePolling(follow, FOLLOW_MS, online && (running || unclear))
 
   const preview = () =>
-    work(async () => {
+    run(async () => {
       const source = (await client.call('portrait.current', { assetId: chosen })) as { id: string }
       setFrames((await client.call('portrait.preview', { sourceId: source.id, config, seconds: 1 })) as Frames)
     })
   const prepare = () =>
-    work(async () => {
+    run(async () => {
       const key = newKey()
       order.write(key)
       try {
@@ -80,7 +80,7 @@ export function Portrait({ owner, online, shown }: { owner: string; online: bool
       }
     })
   const cancel = () =>
-    work(async () => setTask((await client.call('portrait.cancel', { id: task?.id })) as PortraitTask))
+    run(async () => setTask((await client.call('portrait.cancel', { id: task?.id })) as PortraitTask))
 
   const choose = (change: () => void) => () => {
     change()

@@ -2,7 +2,7 @@ import { type FormEvent, useCallback, useRef, useState } from 'react'
 import { messageOf, statusOf } from '#common/failure.ts'
 import type { LaunchReceipt, Persona } from '#common/phone/calls.ts'
 import { newKey, offlineSentence, type Task, wasRefused } from '../client.ts'
-import { client, keptFor, useRepeated } from './client.ts'
+import { client, storedFor, usePolling } from './client.ts'
 
 /** A task without a final outcome. It is stored with its key before it is sent, so that a retry uses the same key. */
 type Unsettled = Task & { unclear: boolean }
@@ -15,7 +15,7 @@ export const personaNames: Record<Persona, string> = { helper: '生意帮手', c
 
 /** The form that sends a task to the helper, exactly once. */
 export function TaskForm({ owner, online }: { owner: string; online: boolean }) {
-  const [kept] = useState(() => keptFor<Unsettled>(owner, 'task'))
+  const [kept] = useState(() => storedFor<Unsettled>(owner, 'task'))
   const [known] = useState(kept.read)
   const [persona, setPersona] = useState<Persona>(known?.persona ?? 'helper')
   const [text, setText] = useState(known?.text ?? '')
@@ -71,7 +71,7 @@ export function TaskForm({ owner, online }: { owner: string; online: boolean }) 
     [kept, keep, take],
   )
   // Polling is safe; sending again is left to the user.
-  useRepeated(ask, ASK_MS, unclear)
+  usePolling(ask, ASK_MS, unclear)
 
   async function send(event: FormEvent) {
     event.preventDefault()

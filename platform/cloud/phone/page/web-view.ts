@@ -89,7 +89,7 @@ function postMessage(text: string) {
 
 const LOOK_MS = 4000
 /** Failed polls before the notice appears: most connections are back within seconds. */
-const MISSES = 3
+const MAX_MISSED = 3
 
 const bar = document.createElement('p')
 bar.className = 'toast danger'
@@ -103,7 +103,7 @@ async function lookForComputer() {
   const { desktop } = (await client.ask('GET', '/~phone/state')) as PhoneState
   missed = desktop ? 0 : missed + 1
   bar.textContent = offlineSentence
-  if (missed >= MISSES) document.body.append(bar)
+  if (missed >= MAX_MISSED) document.body.append(bar)
   else bar.remove()
 }
 setInterval(() => lookForComputer().catch(() => {}), LOOK_MS)

@@ -45,10 +45,10 @@ function workOf(words: string): Work | undefined {
   return wishes.find(([pattern]) => pattern.test(wanted))?.[1]
 }
 
-type Turn = 'new' | 'another' | 'goes on' | 'asks after it' | 'refused'
+type Intent = 'new' | 'another' | 'goes on' | 'asks after it' | 'refused'
 
 /** How the user's words relate to earlier wishes. */
-function turnOf(words: string): Turn {
+function intentOf(words: string): Intent {
   // After a failed turn its words precede the new ones in the same message.
   const lines = plain(words).split('\n')
   const without = (pattern: RegExp) => lines.filter(line => !pattern.test(line.trim()))
@@ -101,10 +101,10 @@ const nothingHere: Work = () => ({
   text: '这段对话里没有正在做的作品，我也没有重新做。早先做的，请回到原来的对话问我，或者到“我的作品”里看。',
 })
 
-function playOf(talk: Talk): Work | undefined {
+function workFor(talk: Talk): Work | undefined {
   const { words, said } = talk
   const isWish = said.some(text => workOf(text))
-  switch (turnOf(words)) {
+  switch (intentOf(words)) {
     case 'asks after it':
       return lastOrder(talk, { goesOn: false }) ?? (isWish ? nothingHere : undefined)
     case 'goes on':
@@ -121,11 +121,11 @@ function playOf(talk: Talk): Work | undefined {
 
 /** Makes pictures, videos and posters with the program's tools. All ids come from tool results. */
 export const media: Role = {
-  fits: talk => talk.tools.includes('morvia_media_capabilities') && playOf(talk) !== undefined,
+  fits: talk => talk.tools.includes('morvia_media_capabilities') && workFor(talk) !== undefined,
   next(talk) {
     const last = talk.done.at(-1)
     if (last?.failed && last.result.includes('用户又发来了消息'))
       return { text: '还在制作，不会停。我先回答你刚说的；过一会儿问我一句“好了吗”，我接着查。' }
-    return playOf(talk)?.(talk) ?? { text: '好的。' }
+    return workFor(talk)?.(talk) ?? { text: '好的。' }
   },
 }

@@ -1,7 +1,7 @@
 import { recordsIn } from '../../../core/route.ts'
 import { call, lastCall, mayCall, reasonOf, recordIn, skillFor, type Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
-import { answerOf, picture, troubleOf, use, used } from './tools.ts'
+import { answerOf, errorOf, picture, use, used } from './tools.ts'
 
 /** Parses title and price, as in "商品卡：今早摘的桃，39 元/盒". */
 function textsOf(words: string) {
@@ -67,7 +67,7 @@ function pathIn(output: string): string | undefined {
 export function logo(talk: Talk): Answer {
   const listed = used(talk, 'assets', { action: 'list' })
   if (!listed) return use('assets', { action: 'list' }, '我去图片资料里找一下。')
-  if (listed.failed) return { text: `图片资料暂时打不开。${troubleOf(listed)}` }
+  if (listed.failed) return { text: `图片资料暂时打不开。${errorOf(listed)}` }
   const logos = recordsIn(answerOf(listed).brand_assets).filter(({ category }) => category === 'logo')
   if (!logos.length) return { text: '图片资料里还没有标志。请到“我的资料”里的“图片资料”添加，之后海报和视频都能用上。' }
 
@@ -79,7 +79,7 @@ export function logo(talk: Talk): Answer {
   if (!one) return { text: '好，想好用哪一个再告诉我。' }
   const seen = used(talk, 'assets', { action: 'get' })
   if (!seen) return use('assets', { action: 'get', brand_id: one.id })
-  if (seen.failed) return { text: `找到了“${one.name}”，但没能打开来看。${troubleOf(seen)}` }
+  if (seen.failed) return { text: `找到了“${one.name}”，但没能打开来看。${errorOf(seen)}` }
   const [, path] = /\[图片：[^\n]+?，路径 ([^\]，]+)/.exec(seen.result) ?? []
   return {
     text: [

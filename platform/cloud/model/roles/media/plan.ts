@@ -2,7 +2,7 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { recordsIn } from '../../../core/route.ts'
 import { businessOf, call, mayCall, type Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
-import { answerOf, picture, standsStill, troubleOf, upload, use, used } from './tools.ts'
+import { answerOf, errorOf, isUnchanged, picture, upload, use, used } from './tools.ts'
 
 type Wish = {
   /** The kind of file that the user has to upload first. */
@@ -18,7 +18,7 @@ const ASK_AGAIN = '制作要用到你附的这张照片，请在弹出的窗口�
 function make(talk: Talk, { material, ask, taskOf }: Wish): Answer {
   const offered = used(talk, 'capabilities')
   if (!offered) return use('capabilities', {}, '好，我先看看现在能怎么做。')
-  if (offered.failed) return { text: `现在还做不了。${troubleOf(offered)}` }
+  if (offered.failed) return { text: `现在还做不了。${errorOf(offered)}` }
   if (!used(talk, 'assets', { action: 'list' })) return use('assets', { action: 'list' })
 
   const isAttached = talk.words.includes('[图片：')
@@ -27,7 +27,7 @@ function make(talk: Talk, { material, ask, taskOf }: Wish): Answer {
   if ('none' in picked) return { text: picked.none }
   const prepared = used(talk, 'prepare')
   if (!prepared) return use('prepare', { tasks: [taskOf(picked.id)] })
-  if (prepared.failed) return { text: `没能开始制作，也没有花额度。${troubleOf(prepared)}` }
+  if (prepared.failed) return { text: `没能开始制作，也没有花额度。${errorOf(prepared)}` }
 
   const plan_id = String(answerOf(prepared).plan_id)
   if (!used(talk, 'generate', { plan_id })) return use('generate', { plan_id }, '材料齐了，开始制作。')
@@ -40,14 +40,14 @@ const ended = ['succeeded', 'failed', 'cancelled', 'rejected']
 export function followPlan(talk: Talk, plan_id: string): Answer {
   const look = used(talk, 'status', { plan_id })
   if (!look) return use('status', { plan_id })
-  if (look.failed) return { text: `暂时查不到进度。${troubleOf(look)}稍后问我一句“好了吗”，我接着查原来的任务。` }
+  if (look.failed) return { text: `暂时查不到进度。${errorOf(look)}稍后问我一句“好了吗”，我接着查原来的任务。` }
   const jobs = recordsIn(answerOf(look).tasks).map(({ job }) => (isRecord(job) ? job : {}))
   const states = jobs.map(({ status }) => String(status))
 
   // The conversation broke off between planning and ordering.
   if (states.every(state => state === 'ready') && !used(talk, 'generate')) return use('generate', { plan_id })
   if (states.some(state => !ended.includes(state) && state !== 'ready')) {
-    if (!standsStill(talk, look)) return use('status', { plan_id })
+    if (!isUnchanged(talk, look)) return use('status', { plan_id })
     return {
       text: states.includes('unknown')
         ? '这份任务有没有送到，现在还不能确定。我没有再提交，不会重复花额度。过一会儿问我一句“好了吗”，我再查。'
@@ -56,7 +56,7 @@ export function followPlan(talk: Talk, plan_id: string): Answer {
   }
   const fetched = used(talk, 'result', { plan_id })
   if (!fetched) return use('result', { plan_id })
-  if (fetched.failed) return { text: `已经做好了，但暂时取不回来。${troubleOf(fetched)}` }
+  if (fetched.failed) return { text: `已经做好了，但暂时取不回来。${errorOf(fetched)}` }
   return handOver(talk, recordsIn(answerOf(fetched).outputs))
 }
 

@@ -2,7 +2,7 @@ import { isRecord } from '#common/checks.ts'
 import { newId } from '../../../core/secrets.ts'
 import type { Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
-import { answerOf, picture, standsStill, troubleOf, use, used } from './tools.ts'
+import { answerOf, errorOf, isUnchanged, picture, use, used } from './tools.ts'
 
 /** The headline: the words before "海报" ("周末买一送一的海报"), or else those after it ("做个海报，中秋礼盒预订"). */
 function headlineOf(words: string): string {
@@ -47,7 +47,7 @@ function planByKey(talk: Talk, key: string): string | Answer {
   const look = used(talk, 'poster', { action: 'plan_status', key })
   const { status, result } = answerOf(look)
   if (isRecord(result)) return String(result.id)
-  if (!look || (status === 'running' && !standsStill(talk, look))) return use('poster', { action: 'plan_status', key })
+  if (!look || (status === 'running' && !isUnchanged(talk, look))) return use('poster', { action: 'plan_status', key })
   return { text: '海报的画面方案没有做出来，没有花额度。换个说法再试一次？' }
 }
 
@@ -55,17 +55,17 @@ function planByKey(talk: Talk, key: string): string | Answer {
 export function followPoster(talk: Talk, key: string): Answer {
   const look = used(talk, 'poster', { action: 'status', key })
   if (!look) return use('poster', { action: 'status', key })
-  if (look.failed && standsStill(talk, look))
-    return { text: `暂时查不到这张海报。${troubleOf(look)}我没有再提交，不会重复花额度。` }
+  if (look.failed && isUnchanged(talk, look))
+    return { text: `暂时查不到这张海报。${errorOf(look)}我没有再提交，不会重复花额度。` }
   const { status, artifact_id, error } = answerOf(look)
   if (status === 'failed') return { text: `海报没有画成。${error ?? ''}要不要换个画面再做一张？` }
   if (status !== 'succeeded') {
-    if (!standsStill(talk, look)) return use('poster', { action: 'status', key })
+    if (!isUnchanged(talk, look)) return use('poster', { action: 'status', key })
     return { text: '海报还在画，比平时慢一些。过一会儿问我一句“好了吗”，我接着查，不会重新生成。' }
   }
   const saved = used(talk, 'poster', { action: 'result' })
   if (!saved) return use('poster', { action: 'result', asset_id: artifact_id })
-  if (saved.failed) return { text: `海报画好了，但没能存下来。${troubleOf(saved)}` }
+  if (saved.failed) return { text: `海报画好了，但没能存下来。${errorOf(saved)}` }
   return {
     text: `${picture('海报', answerOf(saved).path)}\n\n海报做好了，也存到了下载文件夹。想换内容，把要求再说一遍，我另做一张。`,
   }

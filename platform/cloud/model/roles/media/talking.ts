@@ -2,7 +2,7 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { recordsIn } from '../../../core/route.ts'
 import { businessOf, call, lastCall, mayCall, skillFor, type Talk } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
-import { answerOf, picture, standsStill, troubleOf, upload, use, used } from './tools.ts'
+import { answerOf, errorOf, isUnchanged, picture, upload, use, used } from './tools.ts'
 
 const labels: Record<string, string> = {
   voice: '配音',
@@ -39,7 +39,7 @@ export function followFlow(talk: Talk, flow_id: string): Answer {
   const wait = use('workflow', { action: 'status', flow_id, wait_seconds: 30 })
   if (!last) return wait
   if (last.failed) {
-    const trouble = troubleOf(last)
+    const trouble = errorOf(last)
     return { text: `先停在这里。${trouble}已经做好的都在，问我一句“好了吗”，我从原来的地方接着查。` }
   }
   const { next_action, state, outputs, steps: all } = answerOf(last)
@@ -55,7 +55,7 @@ export function followFlow(talk: Talk, flow_id: string): Answer {
     const gone = steps.filter(step => step.state === 'failed' || step.state === 'rejected')
     return { text: `**${namesOf(gone)}**这一步没有成功，后面的没有再做，也没有花额度。要不要换个素材重新做一条？` }
   }
-  if (!standsStill(talk, last)) return wait
+  if (!isUnchanged(talk, last)) return wait
   const open = steps.filter(step => step.state !== 'succeeded')
   return {
     text: `还在做**${namesOf(open.slice(0, 1))}**，比平时慢。过一会儿问我一句“好了吗”，我接着往下做，不会重复花额度。`,
@@ -68,11 +68,11 @@ export function copy(talk: Talk): Answer {
   const of = (action: string) => talk.done.findLast(({ name, input }) => name === workflow && input.action === action)
   const prepared = of('prepare')
   if (prepared && !prepared.failed) return followFlow(talk, String(answerOf(prepared).flow_id))
-  if (prepared) return { text: `这篇暂时不能改写。${troubleOf(prepared)}` }
+  if (prepared) return { text: `这篇暂时不能改写。${errorOf(prepared)}` }
 
   const found = of('search')
   if (!found) return use('workflow', { action: 'search', query: { limit: 10 } }, '我去行业文案库里找一找。')
-  if (found.failed) return { text: `文案库暂时打不开。${troubleOf(found)}` }
+  if (found.failed) return { text: `文案库暂时打不开。${errorOf(found)}` }
   // "Another one" must not use the same source again.
   const taken = JSON.stringify(talk.before?.map(({ input }) => input.steps))
   const source = recordsIn(answerOf(found).items).find(
@@ -128,7 +128,7 @@ export function talking(talk: Talk): Answer {
   if (skill && mayCall(talk, 'skill')) return call('skill', { name: skill }, '好，我来做这条口播视频。')
   const catalog = used(talk, 'workflow', { action: 'catalog' })
   if (!catalog) return use('workflow', { action: 'catalog', section: 'assets' })
-  if (catalog.failed) return { text: `现在还做不了。${troubleOf(catalog)}` }
+  if (catalog.failed) return { text: `现在还做不了。${errorOf(catalog)}` }
 
   const assets = recordsIn(answerOf(catalog).items)
   const ofKind = ({ kind }: Part) => assets.filter(asset => asset.kind === kind)
@@ -138,7 +138,7 @@ export function talking(talk: Talk): Answer {
 
   const prepared = used(talk, 'workflow', { action: 'prepare' })
   if (!prepared) return prepare()
-  if (prepared.failed) return { text: `没能开始制作，也没有花额度。${troubleOf(prepared)}` }
+  if (prepared.failed) return { text: `没能开始制作，也没有花额度。${errorOf(prepared)}` }
   const { flow_id, questions } = answerOf(prepared)
   if (flow_id) return followFlow(talk, String(flow_id))
 

@@ -1,6 +1,6 @@
 import type { MediaOperation, MediaUploadKind } from '#common/agent/media.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { call, type Done, recordIn, type Talk } from '../../talk.ts'
+import { call, recordIn, type Talk, type ToolCall } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 
 const nameOf = (operation: MediaOperation) => `morvia_media_${operation}`
@@ -10,29 +10,29 @@ export const use = (operation: MediaOperation, input: PlainRecord, text?: string
   call(nameOf(operation), input, text)
 
 /** The newest call of this turn with at least these arguments. */
-export const used = ({ done }: Talk, operation: MediaOperation, input: PlainRecord = {}): Done | undefined =>
+export const used = ({ done }: Talk, operation: MediaOperation, input: PlainRecord = {}): ToolCall | undefined =>
   done.findLast(
     ({ name, input: given }) =>
       name === nameOf(operation) && Object.entries(input).every(([member, value]) => given[member] === value),
   )
 
 /** A tool's result as a record; empty if the call failed. */
-export const answerOf = (done: Done | undefined): PlainRecord => (!done || done.failed ? {} : recordIn(done.result))
+export const answerOf = (done: ToolCall | undefined): PlainRecord => (!done || done.failed ? {} : recordIn(done.result))
 
 /** The message of a failed call, without its error code. */
-export const troubleOf = ({ result }: Done) =>
+export const errorOf = ({ result }: ToolCall) =>
   `${result
     .replace(/^[A-Z][A-Z\d_]*: /, '')
     .trim()
     .replace(/。$/, '')}。`
 
 /** The number of unchanged polls after which the model stops polling. Each takes a while (long polling). */
-const MOST_SAME = 4
+const MAX_UNCHANGED = 4
 
 /** Whether the last polls have all returned the same. */
-export function standsStill({ done }: Talk, look: Done): boolean {
-  const looks = done.filter(({ name }) => name === look.name).slice(-MOST_SAME)
-  return looks.length === MOST_SAME && looks.every(({ result }) => result === look.result)
+export function isUnchanged({ done }: Talk, look: ToolCall): boolean {
+  const looks = done.filter(({ name }) => name === look.name).slice(-MAX_UNCHANGED)
+  return looks.length === MAX_UNCHANGED && looks.every(({ result }) => result === look.result)
 }
 
 /** Has the user pick a file. Returns the tool call to make, the id of the upload, or why there is none. */
@@ -43,7 +43,7 @@ export function upload(
 ): { ask: Answer } | { id: string } | { none: string } {
   const done = used(talk, 'assets', { action: 'upload', kind })
   if (!done) return { ask: use('assets', { action: 'upload', kind }, text) }
-  if (done.failed) return { none: `素材没有传上去。${troubleOf(done)}` }
+  if (done.failed) return { none: `素材没有传上去。${errorOf(done)}` }
   const { asset } = answerOf(done)
   return isRecord(asset)
     ? { id: String(asset.id) }

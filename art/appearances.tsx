@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { type Look, Person, Suit } from '../../ui/kit/drawings/people.tsx'
+import { type Look, Person, Suit } from '#ui/kit/drawings/people.tsx'
 
 /** The faces that a user's helper can have, and the two advisers. Each is known by hair, clothes and ground alone. */
 

@@ -1,5 +1,5 @@
 import type { Order } from '../core/orders.ts'
-import { type Call, type Family, refusal, route } from '../core/route.ts'
+import { type Call, type Routes, refusal, route } from '../core/route.ts'
 
 /** Refuses web pages, which reach this machine through its browsers. They send an Origin or a foreign Host. */
 export function refusePages({ headers }: Pick<Call, 'headers'>) {
@@ -11,7 +11,7 @@ export function refusePages({ headers }: Pick<Call, 'headers'>) {
  * Orders for the local cloud by hand, as JSON (see core/orders.ts):
  * `curl <origin>/~orders -d '{"do":"sign-in","status":"confirmed"}'`
  */
-export const orderRoutes: Family = ({ orders, counts, seen }) => [
+export const orderRoutes: Routes = ({ orders, counts, seen }) => [
   route({
     method: 'GET',
     path: '/~orders',
