@@ -68,6 +68,9 @@ export type DesktopFrame =
   | ChannelPiece
   | ChannelEnd
 
+/** Every message on the line, in both directions. */
+export type RelayFrame = CloudFrame | DesktopFrame
+
 /** A received frame. Only its type and id are checked; types in `unaddressed` have no id. */
 export type ReceivedFrame = Record<string, unknown> & { type: unknown; id: string }
 

@@ -6,7 +6,7 @@ import { codeOf, messageOf } from '#common/failure.ts'
 import { createReleaseKey, signedRelease } from './fixture.ts'
 import { checksum, newer, release, verified, verifyManifest } from './manifest.ts'
 import shipped from './release-config.json' with { type: 'json' }
-import { releasePlan } from './release-names.ts'
+import { releasePlan } from './release-policy.ts'
 
 const key = createReleaseKey()
 const config = { ...shipped, updatePublicKey: key.publicKey }

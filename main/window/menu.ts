@@ -1,5 +1,5 @@
 import type { DesktopShell, Menu, MenuItem, Window } from '#platform/shell/index.ts'
-import { displayVersion } from '../updater/release-names.ts'
+import { displayVersion } from '../updater/release-policy.ts'
 import type { WebLoader } from '../web-loader/loader.ts'
 
 export type MenuOptions = {

@@ -1,14 +1,11 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import { newId } from './core/secrets.ts'
 import { cloudForEachTest, formOf, sampleBytes } from './fixture.ts'
 import { ffmpeg } from './studio/cutter.ts'
 import { planRemixes } from './studio/remix.ts'
-
-// Each remix is several films, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 120_000 })
 
 const local = cloudForEachTest()
 const folder = mkdtempSync(join(tmpdir(), 'remix-'))

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { createReleaseKey, type ReleaseKey, signedRelease } from '#main/updater/fixture.ts'
 import type { ReleaseConfig } from '#main/updater/manifest.ts'
 import shipped from '#main/updater/release-config.json' with { type: 'json' }
-import { artifactName, downloadUrl } from '#main/updater/release-names.ts'
+import { artifactName, downloadUrl } from '#main/updater/release-policy.ts'
 import { ARCHIVE_RELEASE, encodeManifest, OBJECT_RELEASE, sha, type WebRelease } from '#main/web-resources/contract.ts'
 import { manifestOf } from '#main/web-resources/fixture.ts'
 import type { Entry } from '#main/web-resources/tree.ts'

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { unzipSync } from 'fflate'
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import { COLOR_GRADE_IDS } from '#common/creation/effects.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { newId, sha256 } from '../core/secrets.ts'
@@ -12,7 +12,6 @@ import { gradeFilter } from './grades.ts'
 import { segmentsOf } from './speech.ts'
 
 // Each test makes several films, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 120_000 })
 
 const local = cloudForEachTest()
 const folder = mkdtempSync(join(tmpdir(), 'films-'))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import config from './release-config.json' with { type: 'json' }
-import { artifactName, displayVersion, downloadUrl, releasePlan } from './release-names.ts'
+import { artifactName, displayVersion, downloadUrl, releasePlan } from './release-policy.ts'
 
 test.each([
   ['2.4.0', 'V2.4'],
