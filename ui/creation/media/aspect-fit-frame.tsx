@@ -11,7 +11,7 @@ type FrameProps = {
   children: ReactNode
 }
 
-/** Shows a medium as large as its box allows without cutting it. The box has a size of its own. */
+/** Scales a picture or video to fit its box, like `object-fit: contain`. The box needs a size of its own. */
 export function AspectFitFrame({ dimensions, label, className, frameClassName, children }: FrameProps) {
   const ratio = { '--ratio': aspectOf(dimensions, 1) } as CSSProperties
   const naming = label === undefined ? {} : { role: 'group', 'aria-label': label }

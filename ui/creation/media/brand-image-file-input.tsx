@@ -78,7 +78,7 @@ function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
   const [trouble, setTrouble] = useState('')
   const open = useShown()
 
-  // What was deleted meanwhile isn't chosen any more.
+  // Drops images that were deleted meanwhile.
   const chosen = ids.flatMap(id => items.find(item => item.id === id) ?? [])
   const listed = items.filter(
     item => (category === 'all' || item.category === category) && item.name.toLowerCase().includes(text.toLowerCase()),

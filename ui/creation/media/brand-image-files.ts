@@ -13,11 +13,11 @@ type Needs = {
   brandAssets(): Promise<{ items: readonly BrandAsset[] }>
   /** The types that the file input takes; empty: all. */
   accept: string
-  /** False once the user has gone on to something else. */
+  /** False once the dialog is closed. */
   isCurrent(): boolean
 }
 
-/** The chosen brand images as files, or null when nobody waits for them any more. */
+/** The chosen brand images as files, or null when the dialog was closed meanwhile. */
 export async function brandImageFiles(
   chosen: readonly BrandAsset[],
   { bridge: { getBrandImage, poster }, account, brandAssets, accept, isCurrent }: Needs,

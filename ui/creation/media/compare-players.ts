@@ -1,4 +1,4 @@
-/** What is used of a video element. */
+/** The part of a video element that is used here. */
 export type Player = Pick<
   HTMLVideoElement,
   | 'currentTime'
@@ -18,9 +18,8 @@ export type Player = Pick<
 const HAS_FUTURE_DATA = 3
 
 /**
- * Plays two videos as one: the result leads, the reference follows it without sound. It starts disabled.
- * Everything done here to a player comes back as an event; what was done is remembered, so that it isn't taken for
- * something that the user did.
+ * Synchronises two video players: the result leads, the muted reference follows. It starts disabled. Pauses, seeks and
+ * rate changes from here fire the same events as the user's, so they are recorded and ignored when their event arrives.
  */
 export function syncComparisonPlayers(
   reference: Player,
@@ -33,9 +32,9 @@ export function syncComparisonPlayers(
   const mutedBefore = reference.muted
   let enabled = false
   let destroyed = false
-  /** The user wants both to play, though one may still be loading. */
+  /** Both players should be playing, though one may still be buffering. */
   let wanted = false
-  /** Grows whenever a start under way is overtaken. */
+  /** Cancel counter: a start under a lower count is ignored when its `play()` resolves. */
   let start = 0
   let jumpedAt = Number.NEGATIVE_INFINITY
   const waiting = new Set<Player>()
@@ -99,7 +98,7 @@ export function syncComparisonPlayers(
     void tryStart()
   }
 
-  /** Keeps the reference beside the result: gently while it is close, with a jump when it is far off. */
+  /** Corrects the drift of the reference: by its playback rate while it is small, by seeking when it is large. */
   function follow() {
     if (waiting.size > 0 || players.some(({ seeking }) => seeking) || reference.readyState < HAS_FUTURE_DATA) return
     const drift = result.currentTime - reference.currentTime
@@ -173,7 +172,7 @@ export function syncComparisonPlayers(
       align(0)
       startFrom(result)
     },
-    /** While off, the user plays each of them alone. */
+    /** While disabled, each player is controlled alone. */
     setEnabled(on: boolean) {
       if (on !== enabled) {
         stop()
@@ -184,7 +183,7 @@ export function syncComparisonPlayers(
       }
       setRate(reference, result.playbackRate)
     },
-    /** Leaves the players as they were found. */
+    /** Unsubscribes and restores the reference's sound. */
     destroy() {
       destroyed = true
       stop()

@@ -10,7 +10,7 @@ import './comparison-section.css'
 type Compared = { id: string; width?: number; height?: number }
 
 type ComparisonSectionProps = {
-  /** Empty while there is nothing to play: the message stands in its place. */
+  /** Empty while there is nothing to play: then the message is shown. */
   resultUrl: string
   referenceUrl: string
   result?: Compared | null
@@ -45,7 +45,7 @@ export function ComparisonSection(props: ComparisonSectionProps) {
       sync.current = null
     }
   }, [referenceUrl, resultUrl])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new players begin as the switch stands
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new players take over the state of the switch
   useEffect(() => sync.current?.setEnabled(together), [together, referenceUrl, resultUrl])
 
   const ratios = [referenceRatio, resultRatio]

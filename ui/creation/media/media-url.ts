@@ -11,7 +11,7 @@ import type { WorkflowArtifact } from '../model/workflow/state.ts'
 
 const isPageVisible = () => !document.hidden
 
-/** Calls whenever the user comes back to the page, until the answered function is called. */
+/** Calls `listener` when the page gets the focus or becomes visible. Answers how to unsubscribe. */
 function onPageReturn(listener: () => void): () => void {
   window.addEventListener('focus', listener)
   document.addEventListener('visibilitychange', listener)
@@ -40,7 +40,7 @@ async function inCloud({ id, expiresAt }: Shown, fetchMedia: FetchMedia): Promis
   return fetchMedia(id)
 }
 
-/** Where to load a result or an asset from: a copy on this machine before anything in the cloud. */
+/** The address to load a result or an asset from: a copy on this machine if there is one, else the cloud. */
 export const resolveAssetMedia = async (
   shown: Shown,
   userId: string | undefined,
@@ -48,7 +48,7 @@ export const resolveAssetMedia = async (
   fetchMedia: FetchMedia,
 ): Promise<SignedLink> => (userId && (await savedCopy(shown.id, userId, bridge))) || inCloud(shown, fetchMedia)
 
-/** The same for a video that a screen is about: it is fetched whole to this machine first, and plays without a stop. */
+/** The same for the main video of a screen: it is downloaded first, so that it plays without buffering. */
 export async function resolveArtifactUrl(
   shown: Shown,
   userId: string | undefined,
@@ -66,15 +66,15 @@ const RENEW_EVERY = 240_000
 
 type Needs = {
   read(): Promise<{ url: string }>
-  /** Told of every address, and of none once the asset is gone. */
+  /** Called with every new address, and with undefined once the asset is deleted. */
   publish(url: string | undefined): void
-  /** False for sounds: a new address would begin them anew. */
+  /** False for sounds: a new address would restart the playback. */
   renews: boolean
   visible(): boolean
   now?(): number
 }
 
-/** Finds the address of something that is shown, and keeps it from running out. */
+/** Reads the signed address of an asset and renews it before it expires. */
 export function followAssetAddress({ read, publish, renews, visible, now = Date.now }: Needs) {
   let stopped = false
   let reading = false
@@ -94,7 +94,7 @@ export function followAssetAddress({ read, publish, renews, visible, now = Date.
     reading = false
   }
 
-  /** Reads again when the address is old and somebody looks. */
+  /** Renews an old address, if the page is visible. */
   function renew() {
     if (renews && visible() && now() - readAt >= OLD) void load()
   }
@@ -109,11 +109,11 @@ export function followAssetAddress({ read, publish, renews, visible, now = Date.
   }
 }
 
-/** Where to show a result or an asset from now; another `refreshToken` asks anew. */
+/** The current address of a result or an asset; another `refreshToken` reads it again. */
 export const useAssetMediaUrl = (artifact: WorkflowArtifact | null | undefined, refreshToken = 0): string | undefined =>
   useAssetMedia(artifact, refreshToken).url
 
-/** The same for who has to tell an address that is on its way from one that `failed` to come, with the `error`. */
+/** The same with `failed` and `error`, to tell a failed address from one that is still loading. */
 export function useAssetMedia(artifact: WorkflowArtifact | null | undefined, refreshToken = 0) {
   const session = useSession()
   const userId = session.user?.id
@@ -151,15 +151,15 @@ export function useAssetMedia(artifact: WorkflowArtifact | null | undefined, ref
 
 type SignedMediaUrl = {
   source: string | undefined
-  /** Belongs into the key of the element that loads `source`: a new one must load anew. */
+  /** Part of the React key of the element that loads `source`: a new revision must remount it. */
   revision: number
-  /** For an element that failed to load; answers whether there is another address. */
+  /** Call it when the element fails to load; answers whether there is a new address. */
   recover(): Promise<boolean>
-  /** Why there is no address yet, once asking for it has failed. */
+  /** The error of the last read, while there is no address. */
   error: unknown
 }
 
-/** The address of something that plays, which changes only when its player asks; another `nonce` begins anew. */
+/** The address of a playing medium. It changes only through `recover`, so that playback isn't interrupted. */
 export function useSignedMediaUrl(artifact: WorkflowArtifact | null | undefined, nonce = 0): SignedMediaUrl {
   const { user, generation } = useSession()
   const userId = user?.id
@@ -199,13 +199,13 @@ export function useSignedMediaUrl(artifact: WorkflowArtifact | null | undefined,
 const ONCE_IN_MS = 60_000
 
 /**
- * The address of a medium that a form holds. It may have ended since it was put there: whoever fails to load it asks
- * with `renew`, which answers whether there is another one now.
+ * The address of a medium in a stored form, which may have expired. Call `renew` when it fails to load; it answers
+ * whether there is a new address.
  */
 export function useFreshUrl({ id, url = '' }: { id: string; url?: string }) {
   const [fresh, setFresh] = useState({ instead: '', url: '', at: 0 })
   async function renew(): Promise<boolean> {
-    // What can't be loaded with a new address either is broken.
+    // Failed again with a new address: the medium itself is broken.
     if (!url || Date.now() - fresh.at < ONCE_IN_MS) return false
     const found = await cloudApi.media(id).catch(() => undefined)
     setFresh({ instead: url, url: found?.url ?? url, at: Date.now() })

@@ -18,25 +18,25 @@ const MINUTE = 60_000
 const MOST_FAILED = 500
 const failed = new Set<string>()
 
-/** Notes a preview picture that didn't load, so that the next catalogue brings its fresh address. */
+/** Marks the address of a preview as broken: the next catalogue then replaces it. */
 export function markPreviewUrlFailed(url: string): void {
   failed.add(url)
   const [oldest] = failed
   if (failed.size > MOST_FAILED && oldest !== undefined) failed.delete(oldest)
 }
 
-/** Asked for at each use: a page whose storage is blocked has no cache. */
+/** Accesses `localStorage` lazily, since that throws where it is blocked: there is no cache then. */
 const catalogStorage = {
   getItem: (key: string) => localStorage.getItem(key),
   setItem: (key: string, value: string) => localStorage.setItem(key, value),
 }
 
-/** The same empty list at every render. */
+/** A stable empty list, so that memoised values don't change. */
 const none: readonly never[] = []
 
 /**
- * Whose data a query holds. Calls to the cloud go through the program's core, so the browser's word on the network
- * doesn't count.
+ * The account of a query's data. `networkMode` is `always`, because cloud calls go through the main process, and the
+ * browser's online state doesn't matter.
  */
 function useOwner() {
   const { user, generation } = useSession()
@@ -44,7 +44,7 @@ function useOwner() {
     userId: user?.id,
     generation,
     options: { networkMode: 'always', enabled: user !== null } as const,
-    /** Runs `write` if the answer that has just come can only be this account's. */
+    /** Runs `write` if the account is still signed in: an answer must not be cached for another one. */
     async keep(write: (userId: string) => void): Promise<void> {
       if (!user) return
       const expected = { ownerId: user.id, generation }
@@ -54,7 +54,7 @@ function useOwner() {
   }
 }
 
-/** Events that have been answered: every list of a page hears them, and all share one query. */
+/** Events that were handled: several lists hear the same event, but share one query. */
 const answered = new WeakSet<Event>()
 
 function useReloadOn(event: string, queryKey: QueryKey) {
@@ -91,7 +91,7 @@ export function useCloudAssets(kind: string) {
   }
 }
 
-/** The user's brand images; the ones that were listed last are there at once. */
+/** The user's brand images, initially from the cache. */
 export function useBrandAssets() {
   const { userId, generation, options, keep } = useOwner()
   const queryKey = ['brand-assets', userId ?? 'browser', generation]

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
 
-/** Whether the element that gets `watch` as its ref has ever come near the visible area. */
+/** For lazy loading: `near` is true once the element with the ref `watch` has come near the viewport. */
 export function useNear() {
   const [near, setNear] = useState(false)
   const watch = useCallback((element: HTMLElement) => {

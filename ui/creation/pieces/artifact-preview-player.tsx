@@ -19,13 +19,13 @@ type ArtifactPreviewPlayerProps = {
   /** The name of what is shown. */
   label: string
   artifact?: WorkflowArtifact | null
-  /** Has the controls of a picture while there is nothing yet. */
+  /** Shows the controls of a picture, not of a video, while there is no result yet. */
   cover?: boolean
-  /** Lies on its side until its size is known, and fills the height that it is given. */
+  /** Landscape until the size is known; fills the given height. */
   horizontal?: boolean
-  /** With times, and the way to full size in the corner of the picture. */
+  /** Shows the playback times, and the full-screen button in the corner. */
   effectsChrome?: boolean
-  /** Larger, for a page that is about this result. */
+  /** Larger, for a page with this result as its main content. */
   roomy?: boolean
   onPlaybackStateChange?(state: 'ready' | 'error'): void
 }
@@ -144,7 +144,7 @@ function Player(props: ArtifactPreviewPlayerProps) {
   )
 }
 
-/** Saves a result where the user wants it, under `name` or that of its project; one at a time. */
+/** Downloads a result to a place that the user chooses, named `name` or after its project; one at a time. */
 export function useDownload() {
   const { active } = useCreationWorkspace()
   const running = useRef(false)

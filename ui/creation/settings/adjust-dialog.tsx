@@ -27,12 +27,12 @@ type AdjustDialogProps = {
   category: DefaultSettingKey
   disabled: boolean
   saving: boolean
-  /** Makes it the new default. */
+  /** Saves the new default. */
   onConfirm(adjustment: Adjustment): Promise<void>
   onClose(): void
 }
 
-/** Lets the user choose another default for one setting. */
+/** A dialog to change the default of one setting. */
 export function AdjustDialog({ data, category, disabled, saving, onConfirm, onClose }: AdjustDialogProps) {
   const [adjustment, setAdjustment] = useState(() => beginAdjustment(data, category))
   const [error, setError] = useState('')
@@ -120,7 +120,7 @@ const explanations: Partial<Record<DefaultSettingKey, string>> = {
   captions: '特效字幕使用系统字幕排版；具体文案随当前原片生成。',
 }
 
-/** What the choice makes of a video. */
+/** An example of the chosen value. */
 function Example({ category, choice }: { category: DefaultSettingKey; choice: SettingChoice }) {
   const { name, poster, video } = choice
   const { ungraded } = settingPictures

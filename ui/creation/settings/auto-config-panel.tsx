@@ -20,7 +20,7 @@ import { SettingPicture } from './setting-picture.tsx'
 import { useDefaultSettings } from './use-default-settings.ts'
 import './settings.css'
 
-/** "全自动配置": what a video gets without asking, with the way to change it. */
+/** "全自动配置": the account's default settings, with buttons to change them. */
 export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
   const { data, error, isFetching, refetch, saving, change } = useDefaultSettings()
   const { state, hydrated, applyDefaults } = useWorkflow()
@@ -32,7 +32,7 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
     if (patch) applyDefaults(patch)
   }, [data, hydrated, disabled, state, applyDefaults])
 
-  /** The default is changed by now, whether or not this video can have it. */
+  /** Applies a saved default to this video. It may not fit, but stays saved. */
   const apply = (patch: () => Partial<WorkflowState>) => {
     try {
       applyDefaults(patch())
@@ -96,7 +96,7 @@ export function AutoConfigPanel({ disabled = false }: { disabled?: boolean }) {
   )
 }
 
-/** The cards without their values: nothing moves when those arrive. */
+/** A skeleton of the cards, to avoid layout shifts. */
 const Loading = () => (
   <>
     <ul aria-hidden="true">

@@ -15,13 +15,13 @@ import {
 } from '../model/default-settings.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 
-/** What a packaging template makes of the settings that it decides, whatever is stored. */
+/** The values of settings that a packaging template overrides. */
 const underTemplate = new Map<DefaultSettingKey, SettingChoice['value']>([
   ['grade', null],
   ['style', ''],
 ])
 
-/** One setting as it applies at present. */
+/** The content of a setting's card. */
 export function settingCard(data: DefaultSettings, key: DefaultSettingKey, pictures: SettingPictures) {
   const isHandled = isTemplateHandledSetting(data.settings, key)
   const handled = isHandled ? underTemplate.get(key) : undefined
@@ -45,10 +45,10 @@ export const beginAdjustment = (data: DefaultSettings, key: DefaultSettingKey): 
   volume: data.settings.music.volume,
 })
 
-/** What is sent as the new default. */
+/** The value to save as the new default. */
 export const adjustedValue = ({ key, value, volume }: Adjustment) => (key === 'music' ? { id: value, volume } : value)
 
-/** What the settings make of a video that is still to be finished automatically; nothing once they have. */
+/** The defaults for a video in automatic mode; null once they were applied or the effects are ordered. */
 export function automaticSettings(state: WorkflowState, data: DefaultSettings): Partial<WorkflowState> | null {
   const { effectsMode, automaticDefaultsApplied, coverDefaultsApplied, artifacts, pendingJobs } = state
   if (effectsMode !== 'auto' || automaticDefaultsApplied || pendingJobs.effects) return null
@@ -56,7 +56,7 @@ export function automaticSettings(state: WorkflowState, data: DefaultSettings): 
   try {
     return { ...applyEffectDefaults(data), ...(!keepsCover && applyCoverDefaults(data)) }
   } catch {
-    // A setting can't be used at present. Its card says so.
+    // A default is invalid at the moment; its card shows the error.
     return null
   }
 }

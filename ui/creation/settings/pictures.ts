@@ -31,10 +31,10 @@ const examples = byFileName(
   import.meta.glob('#common/assets/styles/*.{mp4,jpg}', { eager: true, query: '?url', import: 'default' }),
 )
 
-/** The still that all grades are shown on, as it was filmed. */
+/** The example still without a colour grade. */
 export const COLOR_GRADE_UNGRADED = stills['original.webp']
 
-/** That still through each grade, by the grade's number. */
+/** The example still with each colour grade, by the grade's number. */
 export const COLOR_GRADE_PREVIEWS: ReadonlyMap<number, string> = new Map(
   COLOR_GRADE_IDS.flatMap(grade => {
     const still = stills[`${grade}.webp`]

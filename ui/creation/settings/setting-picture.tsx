@@ -26,7 +26,7 @@ export const defaultSettingIcons: Readonly<Record<DefaultSettingKey, LucideIcon>
 
 type Props = { category: DefaultSettingKey; src?: string; alt: string; children?: ReactNode }
 
-/** The picture of a value; where it has none, the setting's icon takes the same place, above the children. */
+/** The picture of a value, or the setting's icon and the children as a placeholder. */
 export function SettingPicture({ category, src, alt, children }: Props) {
   const Icon = defaultSettingIcons[category]
   if (src) return <LazyPicture src={src} alt={alt} />

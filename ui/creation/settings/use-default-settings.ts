@@ -19,10 +19,10 @@ export function createSettingsChange({
 }: Pick<typeof cloudApi, 'updateDefaultSetting' | 'resetDefaultSettings'> & {
   /** Whether the account of these settings is still signed in. */
   holds(): boolean
-  /** The settings as they were last read, and the place of newer ones. */
+  /** Reads and writes the query cache. */
   loaded(): DefaultSettings | undefined
   keep(settings: DefaultSettings): void
-  /** Gives up readings that are under way: their answers are older than the change. */
+  /** Cancels running reads: their answers would be stale after the change. */
   stopReading(): Promise<void>
   readAgain(): void
 }) {
@@ -34,7 +34,7 @@ export function createSettingsChange({
 
   return {
     store,
-    /** Without a category the system's defaults come back. */
+    /** Changes one default, or resets all of them without a category. */
     async change(category?: DefaultSettingKey, value?: unknown): Promise<DefaultSettings> {
       check()
       const before = loaded()
@@ -48,7 +48,7 @@ export function createSettingsChange({
         keep(after)
         return after
       } catch (error) {
-        // The cloud refuses a change of settings that are no longer the newest.
+        // The cloud refuses changes of an outdated revision.
         if (holds()) readAgain()
         throw error
       } finally {
@@ -58,7 +58,7 @@ export function createSettingsChange({
   }
 }
 
-/** What the account's new videos get without asking. `scope` changes with the account. */
+/** The account's default settings for new videos. `scope` changes with the account. */
 export function useDefaultSettings() {
   const { user, generation } = useSession()
   const queries = useQueryClient()
@@ -70,10 +70,10 @@ export function useDefaultSettings() {
     enabled: user !== null,
     retry: false,
     staleTime: 0,
-    // The main process knows more about the network than the page does.
+    // Calls go through the main process: the browser's online state doesn't matter.
     networkMode: 'always',
   })
-  // Another account mounts everything anew, so this one's is meant for good.
+  // Captures this account in the first render: another account remounts the page.
   const [settings] = useState(() =>
     createSettingsChange({
       ...cloudApi,

@@ -6,13 +6,13 @@ import './addressed-picture.css'
 
 type Props = Omit<ComponentProps<'img'>, 'src' | 'ref'> & {
   address: PictureAddress
-  /** Gets the picture's place while its address isn't known: only then is there a reason to watch it. */
+  /** Gets the placeholder while there is no address, to observe when it comes into view. */
   ref: Ref<HTMLSpanElement>
   waitingText: string
   failedText: string
 }
 
-/** A picture whose address is looked up. It is loaded once more before it gives up, and costs only its own place. */
+/** A picture with an address that is looked up. After a failure it is loaded once more, then a placeholder stays. */
 export function AddressedPicture({ address, ref, waitingText, failedText, alt = '', ...props }: Props) {
   const { className, style, onError, ...rest } = props
   const reloaded = useRef(new Set<string>())

@@ -7,7 +7,7 @@ import { usePictureAddress } from './picture-address.ts'
 
 type Props = { assetId: string; name: string; full?: boolean; className?: string }
 
-/** A brand image, looked up when it comes near the visible area: small, or with `full` as it was uploaded. */
+/** A lazily loaded brand image: a thumbnail, or with `full` the original. */
 export function BrandImageThumbnail({ assetId, name, full = false, className }: Props) {
   const session = useSession()
   const { near, watch } = useNear()

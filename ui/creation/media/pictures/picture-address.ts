@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** `lasting`: a file on this machine, whose address holds as long as the account's session. */
+/** `lasting`: a local file, whose address is valid for the whole session. */
 type FoundAddress = { url: string; lasting: boolean }
 
 type Entry = { result: Promise<string>; until: number; url?: string }
@@ -9,7 +9,7 @@ type AddressMemo = ReturnType<typeof createAddressMemo>
 
 const SIGNED_FOR = 60_000
 
-/** Where pictures were found, by key: one look-up at a time for each, and no more than `most` remembered. */
+/** A cache of picture addresses with at most `most` entries. Concurrent lookups of a key share one request. */
 export function createAddressMemo(most: number) {
   const entries = new Map<string, Entry>()
   function live(key: string) {
@@ -50,13 +50,13 @@ export type PictureAddress = {
   key: string
   url?: string
   failed?: boolean
-  /** Gives the picture up. */
+  /** Marks the picture as failed. */
   fail(): void
-  /** Forgets where it was found and looks again. */
+  /** Drops the cached address and looks it up again. */
   retry(): void
 }
 
-/** The address of the picture under `key`. `resolve` goes through the memo; another one looks again, none waits. */
+/** The address of the picture under `key`, from the cache or from a memoised `resolve`. Without `resolve` it waits. */
 export function usePictureAddress(memo: AddressMemo, key: string, resolve?: () => Promise<string>): PictureAddress {
   const [tries, setTries] = useState(0)
   const [found, setFound] = useState<{ key: string; url?: string; failedBy?: unknown }>(() => ({
@@ -64,7 +64,7 @@ export function usePictureAddress(memo: AddressMemo, key: string, resolve?: () =
     url: memo.known(key),
   }))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a further try is a reason to look again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another try looks the address up again
   useEffect(() => {
     let wanted = true
     resolve?.().then(

@@ -17,7 +17,7 @@ import { useNear } from '../../media/use-near.ts'
 import { timeText, type WorkflowArtifact } from '../../model/workflow/state.ts'
 import './assets.css'
 
-/** An asset of the library as the media hooks take it: a photo to look at, or a video. */
+/** Converts an asset of the library to the artifact that `useSignedMediaUrl` takes. */
 export const shownAsset = ({ id, name, kind, created_at, expires_at }: MediaAsset): WorkflowArtifact => ({
   id,
   label: name,
@@ -39,7 +39,7 @@ type AvatarThumbnailProps = {
 
 const PATIENCE = 15_000
 
-/** How the loading of a cover ended. One that doesn't come is asked for once more, under a new address. */
+/** The loading state of a cover. After a failure or timeout it is retried once, with a new address. */
 function useLoading(source: string | undefined, retry: number, tryAgain: () => void) {
   const attempt = `${retry}:${source}`
   const [ended, setEnded] = useState<{ attempt: string; status: 'loaded' | 'failed' }>()
@@ -47,7 +47,7 @@ function useLoading(source: string | undefined, retry: number, tryAgain: () => v
   const fail = () => (retry === 0 ? tryAgain() : setEnded({ attempt, status: 'failed' }))
 
   const giveUp = useEffectEvent(fail)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every attempt gets the whole time
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every attempt restarts the timeout
   useEffect(() => {
     if (status !== 'loading') return
     const timer = setTimeout(giveUp, PATIENCE)
@@ -59,7 +59,7 @@ function useLoading(source: string | undefined, retry: number, tryAgain: () => v
 /** The cover of one of the user's avatars: the photo, or the first picture of the video. */
 export function AvatarThumbnail({ asset, compact, portrait }: AvatarThumbnailProps) {
   const { id, kind, duration } = asset
-  // A long library would keep the covers in view waiting behind all the others.
+  // Lazy: in a long library, covers outside the view would delay the visible ones.
   const { near, watch } = useNear()
   const form = (compact && 'strip') || (portrait && 'portrait') || undefined
   return (
@@ -115,11 +115,11 @@ export function PhotoAvatarImage({ id, name }: { id: string; name: string }) {
 type AvatarCardProps = {
   asset: LibraryAsset
   onDelete?(): void
-  /** A deletion runs, of this one or of another. */
+  /** A deletion is running, of this avatar or another. */
   deleting?: boolean
 }
 
-/** One of the user's avatars where they are kept in order. */
+/** A card for one of the user's avatars in the manager, with a button to delete it. */
 export const AvatarCard = ({ asset, onDelete, deleting }: AvatarCardProps) => (
   <article className="media-card avatar-card">
     <span className="media">
@@ -150,7 +150,7 @@ type AvatarPreviewDialogProps = {
   onClose(): void
 }
 
-/** One avatar, as large as the window allows. */
+/** A dialog with a large preview of an avatar. */
 export function AvatarPreviewDialog({ asset, onClose }: AvatarPreviewDialogProps) {
   const shown = useLastShown(asset)
   return (
@@ -176,7 +176,7 @@ function LargeAvatar({ asset }: { asset: LibraryAsset }) {
       muted
       playsInline
       preload="auto"
-      // The very first picture of a film is often black.
+      // The first frame of a video is often black.
       onLoadedMetadata={({ currentTarget: video }) => {
         video.currentTime = Math.min(0.2, video.duration / 2)
       }}

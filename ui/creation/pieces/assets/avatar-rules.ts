@@ -5,11 +5,11 @@ import { currentOutfitArtifact, effectiveAvatarId } from '../../model/workflow/p
 import type { WorkflowState } from '../../model/workflow/state.ts'
 import { photoMaxBytes } from '../pictures/normalize-photo.ts'
 
-/** Another person speaks: what showed the one before goes, the voice stays. */
+/** Chooses another person: results that show the previous one are dropped, the dubbing stays. */
 export const switchAvatar = (state: WorkflowState, avatarId: string): WorkflowState =>
   avatarId === effectiveAvatarId(state) ? state : { ...invalidate(state, 'avatarChosen'), avatarId }
 
-/** An asset was deleted: nothing may be made with it any more. What was made with it stays. */
+/** Removes all references to a deleted asset from the workflow's settings. Results made with it stay. */
 export function removeAssetReferences(state: WorkflowState, assetId: string): WorkflowState {
   return withoutCoverPhoto(withoutAvatar(state, assetId), assetId)
 }
@@ -19,7 +19,7 @@ function withoutAvatar(state: WorkflowState, assetId: string): WorkflowState {
   if (isPhoto && effectiveAvatarId(state) === assetId) return switchAvatar(state, '')
   const edited = currentOutfitArtifact(state)
   if (edited && state.avatarId === assetId) {
-    // The edited copy doesn't need the photo that it began with.
+    // The edited photo can be used without its original.
     const artifacts = { ...state.artifacts, outfit: undefined }
     return { ...state, avatarId: edited.id, artifacts, photoEditPrevious: undefined }
   }
@@ -37,13 +37,13 @@ type Needs = {
   assets(): Promise<readonly LibraryAsset[]>
   normalize(file: File): Promise<File>
   upload(kind: 'photo', name: string, file: File, scope: SessionScope): Promise<LibraryAsset>
-  /** False once the account or the project is another one: nothing that follows may happen. */
+  /** False once another account or project is open: the upload then stops. */
   holds(): boolean
 }
 
 const avatarKinds = ['photo', 'avatar']
 
-/** Uploads a photo as a new avatar under a name of its own. Answers nothing when nobody waits for it any more. */
+/** Uploads a photo as a new avatar with a unique name. Answers undefined once `holds` is false. */
 export async function savePhotoAvatar(
   { name, file, scope }: { name: string; file: File; scope: SessionScope },
   { assets, normalize, upload, holds }: Needs,
@@ -61,11 +61,11 @@ export async function savePhotoAvatar(
 
 const MEBIBYTE = 1024 * 1024
 
-/** The endings that videos of a person may have. */
+/** The accepted file extensions. */
 export const avatarVideoTypes = ['mp4', 'avi', 'mov', 'mkv', 'webm']
 const ending = new RegExp(`\\.(?:${avatarVideoTypes.join('|')})$`, 'i')
 
-/** Why this video can't become an avatar, or nothing; `paired` for one of two cameras. */
+/** Why this video file is refused, or undefined. `paired`: one of two cameras, with a larger limit. */
 export function avatarVideoTrouble({ name, size }: Pick<File, 'name' | 'size'>, paired: boolean): string | undefined {
   if (!ending.test(name)) return '请选择支持的视频格式'
   if (size === 0) return '视频文件为空，请重新选择素材'

@@ -18,7 +18,7 @@ type AvatarVideoPickerProps = {
   onSelect(file: File): void
 }
 
-/** Takes one video of a person, and shows which one. */
+/** An input for one video of a person, by click or drop, with its first frame as a preview. */
 export function AvatarVideoPicker({ label, file, disabled = false, paired = false, onSelect }: AvatarVideoPickerProps) {
   const input = useRef<HTMLInputElement>(null)
   const frame = useFirstFrame(file)
@@ -86,7 +86,7 @@ export function AvatarVideoPicker({ label, file, disabled = false, paired = fals
         disabled={disabled}
         onChange={event => {
           take(event.target.files?.[0])
-          // The same file can be picked again after it was mended.
+          // Reset, so that picking the same file again fires a change event.
           event.target.value = ''
         }}
       />
@@ -94,7 +94,7 @@ export function AvatarVideoPicker({ label, file, disabled = false, paired = fals
   )
 }
 
-/** The first picture of the file, `failed` when there is none to see, and nothing while it is read. */
+/** The first frame of the file; `failed` when it can't be decoded, undefined while it is read. */
 function useFirstFrame(file: File | null | undefined): FirstFrame | 'failed' | undefined {
   const [read, setRead] = useState<{ file: File; frame: FirstFrame | 'failed' }>()
   useEffect(() => {
@@ -112,7 +112,7 @@ const LONGEST_SIDE = 960
 
 type FirstFrame = { picture: string; width: number; height: number }
 
-/** The first picture of a video that was picked, unseen and unheard; fails when the page can't show it. */
+/** Reads the first frame of a video file in a hidden, muted player; fails when the browser can't decode it. */
 function readFirstFrame(file: File, signal: AbortSignal): Promise<FirstFrame> {
   const video = document.createElement('video')
   const address = URL.createObjectURL(file)

@@ -25,9 +25,9 @@ const linkedNotes = {
 export function AssetDeleteDialog<Asset extends Named>(props: AssetDeleteDialogProps<Asset>) {
   const { asset, linked, onClose, onDelete } = props
   const [{ busy, error }, setDeletion] = useState<{ busy?: boolean; error?: string }>({})
-  /** Grows when the dialog turns to another asset or goes: what ends after that changes nothing here. */
+  /** Cancel counter: raised for another asset and on unmount, so that an earlier deletion changes no state. */
   const run = useRef(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every asset begins anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every asset resets the state
   useEffect(() => {
     setDeletion({})
     return () => void run.current++
@@ -63,12 +63,12 @@ export function AssetDeleteDialog<Asset extends Named>(props: AssetDeleteDialogP
 
 type ListFaceProps = {
   list: { assets: readonly unknown[]; loading: boolean; error: string; refresh(): unknown }
-  /** What is said when there are no avatars, and when the search fits none of them. */
+  /** The texts for an empty library, and for a search without matches. */
   none: string
   noMatch: string
 }
 
-/** In place of a manager's list that shows nothing. */
+/** Replaces an empty list of a manager: loading, failed, empty or no match. */
 export function ListFace({ list: { assets, loading, error, refresh }, none, noMatch }: ListFaceProps) {
   if (error) return <FailedFace title="暂时无法读取形象" text={error} onRetry={() => void refresh()} />
   if (loading) return <LoadingFace />
@@ -87,11 +87,11 @@ const uses = {
 
 type ConsentNoteProps = {
   to: keyof typeof uses
-  /** What is still missing, or how the upload stands. */
+  /** What is still missing, or the state of the upload. */
   status: string
 }
 
-/** Beside the button that saves a face or a voice: what it agrees to, as the user agreement promises to ask separately. */
+/** The consent to process a face or a voice, beside the button that saves it. The user agreement requires it. */
 export const ConsentNote = ({ to, status }: ConsentNoteProps) => (
   <div className="note consent">
     {status && <span role="status">{status}</span>}

@@ -32,14 +32,14 @@ type View = 'upload' | 'list'
 type PhotoAvatarDialogProps = {
   open: boolean
   onOpenChange(open: boolean): void
-  /** What every opening begins with. */
+  /** The view that is shown when the dialog opens. */
   initialTab?: View
 }
 
-/** Where the user's photo avatars are uploaded, chosen and deleted. */
+/** The manager of photo avatars: upload, choose and delete. */
 export function PhotoAvatarDialog({ open, onOpenChange, initialTab = 'upload' }: PhotoAvatarDialogProps) {
   const photos = useCloudAssets('photo')
-  // What was filled in stays when the dialog is closed.
+  // Lives outside the dialog's content, so that the form survives closing it.
   const upload = usePhotoAvatarUpload(photos.refresh)
   const [search, setSearch] = useState('')
   const [view, setView] = useState<View>(initialTab)
@@ -72,7 +72,7 @@ export function PhotoAvatarDialog({ open, onOpenChange, initialTab = 'upload' }:
   )
 }
 
-/** What is filled in to upload a photo avatar, which becomes the one in use. */
+/** The state of the upload form. A saved photo becomes the chosen avatar. */
 function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
   const { user, generation } = useSession()
   const { update } = useWorkflow()
@@ -98,7 +98,7 @@ function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
     } catch (failure) {
       if (holds()) toast.error(cleanBridgeError(failure, '上传失败'))
     }
-    // Also after a failure: a photo whose answer was lost is there all the same, and mustn't be saved under a second name.
+    // Also after a failure: the upload may have succeeded with its answer lost, and then the list must show the photo.
     if (holds()) void reloadPhotos()
     setSaving(false)
   }
@@ -153,7 +153,7 @@ function PhotoAvatarForm({ name, setName, file, setFile, saving, save }: ReturnT
   )
 }
 
-/** Where the page shows a picked file from. */
+/** An object URL for the file, revoked on unmount. */
 function useFileAddress(file: File | undefined): string | undefined {
   const [address, setAddress] = useState<string>()
   useEffect(() => {
@@ -189,7 +189,7 @@ function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAvatarList
     onChosen()
   }
   const remove = ({ id }: LibraryAsset) =>
-    // In a list that still holds the photo, its edits would be followed back to it.
+    // The list is refreshed first: `rebuildPhotoEditChain` would still find the deleted photo in the old one.
     work.run(cloudApi.deleteAsset(id), () =>
       work.run(refresh(), () => {
         update(now => removeAssetReferences(now, id))

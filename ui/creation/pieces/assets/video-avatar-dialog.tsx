@@ -34,10 +34,10 @@ import './assets.css'
 
 type VideoAvatarDialogProps = { open: boolean; onOpenChange(open: boolean): void }
 
-/** Where the user's filmed avatars are uploaded, found and deleted. */
+/** The manager of filmed avatars: upload, search and delete. */
 export function VideoAvatarDialog({ open, onOpenChange }: VideoAvatarDialogProps) {
   const [tab, setTab] = useState('upload')
-  // What was filled in stays when the dialog is closed.
+  // Lives outside the dialog's content, so that search and form survive closing it.
   const [search, setSearch] = useState('')
   const upload = useVideoAvatarUpload(isPair => {
     setTab('list')
@@ -69,7 +69,7 @@ export function VideoAvatarDialog({ open, onOpenChange }: VideoAvatarDialogProps
 const cameras = ['单镜头', '双镜头'] as const
 type Picked = { front?: File; side?: File }
 
-/** What is filled in to upload a filmed avatar. `onSaved` is told whether two cameras filmed it. */
+/** The state of the upload form. `isPair`: filmed by two cameras at once. */
 function useVideoAvatarUpload(onSaved: (isPair: boolean) => void) {
   const [name, setName] = useState('')
   const [isPair, setIsPair] = useState(false)
@@ -120,7 +120,7 @@ function useVideoAvatarUpload(onSaved: (isPair: boolean) => void) {
   }
 }
 
-/** What is still to be done before the avatar can be saved. */
+/** The first missing input; undefined when the avatar can be saved. */
 function missingOf(name: string, isPair: boolean, { front, side }: Picked): string | undefined {
   if (!name.trim()) return '请先填写形象名称'
   if (!front) return '请选择视频素材'

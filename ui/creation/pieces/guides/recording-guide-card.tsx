@@ -15,7 +15,7 @@ type RecordingKind = 'voice' | 'avatar'
 
 const light = { title: '光线与画面', description: '保持光线明亮，不背光，不使用明显的美颜滤镜。' }
 
-/** What makes a recording usable, shown where one is uploaded. */
+/** Instructions for usable recordings. */
 const recordingGuides: Readonly<Record<RecordingKind, RecordingGuide>> = {
   voice: {
     title: '音色录制指引',
@@ -50,7 +50,7 @@ const recordingGuides: Readonly<Record<RecordingKind, RecordingGuide>> = {
   },
 }
 
-/** For a person who is filmed from the front and from the side. */
+/** For a person filmed by two cameras, from the front and from the side. */
 const pairedGuide: RecordingGuide = {
   title: '双镜头形象视频拍摄指引',
   subtitle: '同一人的正面与侧面视频，分别准备后上传。',
@@ -84,7 +84,7 @@ type Props = {
   paired?: boolean
 }
 
-/** What to look after while recording, beside the place where the recording is uploaded. */
+/** Shows the recording instructions beside an upload form. */
 export function RecordingGuideCard({ kind, paired = false }: Props) {
   const { title, subtitle, specs, steps, footer } = recordingGuide(kind, paired)
   const titleId = useId()

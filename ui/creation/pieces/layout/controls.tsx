@@ -16,7 +16,7 @@ import './layout.css'
 /** A button that is only an icon; `label` is its name and its tip. */
 export const IconButton = Tool
 
-/** The top of a dialog whose title stands in the middle above a line. */
+/** A dialog header with a centred title above a line. */
 export const DialogTitleBar = ({ title }: { title: ReactNode }) => (
   <DialogHeader className="dialog-title-bar">
     <DialogTitle>{title}</DialogTitle>
@@ -27,12 +27,12 @@ type SegmentedButtonsProps<Item extends string> = {
   value: Item | undefined
   items: readonly Item[]
   onChange(item: Item): void
-  /** What is chosen here, for those who don't see it. */
+  /** The accessible name of the group. */
   label?: string
   disabled?: boolean
 }
 
-/** One of a few short words, side by side. */
+/** A segmented control for a few short values. */
 export const SegmentedButtons = <Item extends string>({
   value,
   items,
@@ -50,14 +50,14 @@ export const SegmentedButtons = <Item extends string>({
 
 type ChoiceRowProps<Value extends string> = {
   value: Value | undefined
-  /** Each value and what stands on its button. */
+  /** Each value with its label. */
   options: readonly (readonly [value: Value, label: ReactNode])[]
   onChange(value: Value): void
   disabledValues?: readonly Value[]
   label?: string
 }
 
-/** One of several values in a row of buttons. */
+/** A row of buttons to choose one of several values. */
 export const ChoiceRow = <Value extends string>({
   value,
   options,
@@ -81,7 +81,7 @@ export type EditMode = (typeof editModes)[number][0]
 
 type EditModeTabsProps = { value: EditMode; onChange(value: EditMode): void; disabled?: boolean }
 
-/** Between the two editors of filmed videos. Each is a screen of its own, so no tab has a panel to point at. */
+/** Tabs between the two editors of filmed videos. Each editor is a screen, so there is no panel for `aria-controls`. */
 export const EditModeTabs = ({ value, onChange, disabled = false }: EditModeTabsProps) => (
   <Tabs value={value} onValueChange={next => onChange(next === 'remix' ? 'remix' : 'single')}>
     <TabList aria-label="剪辑方式">
@@ -102,7 +102,7 @@ type LabelledSwitchProps = {
   disabled?: boolean
 }
 
-/** A setting that is on or off, with its switch at the end of the row. */
+/** A row with a label and a switch. */
 export const LabelledSwitch = ({ label, description, checked, onCheckedChange, disabled }: LabelledSwitchProps) => (
   <Checkbox
     className="labelled-switch"
@@ -129,7 +129,7 @@ type Props = {
   onConfirm(): void
 }
 
-/** Asks before a project ends with the video as it is, without packaging and cover. */
+/** Asks before a project is finished with the plain video, without packaging and cover. */
 export const FinishWithOriginalDialog = ({ open, onOpenChange, preserveProject = false, busy, onConfirm }: Props) => (
   <ConfirmDialog
     open={open}

@@ -13,7 +13,7 @@ export type ModePageProps = {
   children: ReactNode
 }
 
-/** Waits for a project of the screen's own mode, and draws the screen anew for every project. */
+/** Opens a project of the screen's mode, and remounts the screen for every project. */
 export function CreationModePage({ modes, children }: ModePageProps) {
   const { store, operations } = useWorkspaceStore()
   const router = useRouter()
@@ -24,13 +24,13 @@ export function CreationModePage({ modes, children }: ModePageProps) {
   const projectId = usePicked(store, ({ active }) => active?.id)
   const [first] = modes
   const { user } = useSession()
-  // One that was deleted leaves its mode behind.
+  // After a deletion there is a mode without a project.
   const fits = modes.includes(mode) && (projectId !== undefined || !user)
   const wanted = modes.includes(mode) ? mode : first
   const [failed, setFailed] = useState(false)
   const opening = useRef(false)
   useEffect(() => {
-    // What fails has been loading, too: that alone is no reason to try again.
+    // A failed attempt changes `loading`, too, but is retried only by the user.
     if (loading || held || fits || failed || opening.current) return
     const open = () => {
       if (router.history.location.pathname !== ownPath) return
@@ -45,7 +45,7 @@ export function CreationModePage({ modes, children }: ModePageProps) {
           opening.current = false
         })
     }
-    // What has just opened a project of another mode leaves this screen next, and mustn't get the old one back.
+    // Deferred: code that has just opened a project of another mode navigates away next, and keeps that project.
     const timer = setTimeout(open)
     return () => clearTimeout(timer)
   }, [loading, held, fits, failed, wanted, operations, router, ownPath])

@@ -8,7 +8,7 @@ type DropPlaceProps = {
   children: ReactNode
 }
 
-/** A place that takes dropped files and shows that it would. */
+/** A drop zone for files, highlighted while files are dragged over it. */
 export function DropPlace({ disabled = false, onFiles, className, children }: DropPlaceProps) {
   const [dropping, setDropping] = useState(false)
   const drag = (event: DragEvent, over: boolean) => {

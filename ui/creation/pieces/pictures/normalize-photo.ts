@@ -33,7 +33,7 @@ function chunksOf(bytes: Uint8Array): { name: string; chunk: Uint8Array; payload
   return chunks
 }
 
-/** The last valid orientation that the first directory of an EXIF chunk gives. Whatever is wrong with the data, the picture is fine. */
+/** The last valid orientation in the first directory of an EXIF chunk. Malformed EXIF data is ignored. */
 function orientationIn(payload: Uint8Array): number | undefined {
   const tiff = viewOf(payload.subarray(payload.length >= 6 && nameAt(payload, 0) === 'Exif' ? 6 : 0))
   if (tiff.byteLength < 8) return undefined
@@ -55,7 +55,7 @@ function orientationIn(payload: Uint8Array): number | undefined {
   return orientation
 }
 
-/** How a WebP picture was held when it was taken, and the picture without that note, so that no decoder turns it by itself. */
+/** The EXIF orientation of a WebP picture, and the picture without its EXIF data, so that no decoder rotates it. */
 export function readWebpOrientation(bytes: Uint8Array): { orientation: number; decoded: Blob } {
   let orientation = 1
   const kept: Uint8Array[] = []
@@ -83,7 +83,7 @@ const LARGEST = 4096
 
 type Turn = [a: number, b: number, c: number, d: number, e: number, f: number]
 
-/** How a picture of this size is drawn upright, by its orientation. */
+/** Canvas transforms that draw a picture upright, by its EXIF orientation. */
 const turns = (w: number, h: number): readonly Turn[] => [
   [1, 0, 0, 1, 0, 0],
   [-1, 0, 0, 1, w, 0],
@@ -95,7 +95,7 @@ const turns = (w: number, h: number): readonly Turn[] => [
   [0, -1, 1, 0, 0, w],
 ]
 
-/** A photo that can become a digital human: JPEG and PNG as they are, WebP upright and as PNG. */
+/** Converts a photo for the cloud: JPEG and PNG stay, WebP becomes an upright PNG. */
 export async function normalizeAvatarPhoto(file: File): Promise<File> {
   if (!types.includes(file.type)) throw new Error('请选择JPG、PNG或WEBP照片')
   if (file.size === 0 || file.size > photoMaxBytes) throw new Error('照片须为10MB以内的非空图片')

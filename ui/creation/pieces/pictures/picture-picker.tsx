@@ -6,19 +6,19 @@ import { fileMatchesAccept } from '../../model/media/local-media.ts'
 import { DropPlace } from './drop-place.tsx'
 import './pictures.css'
 
-/** Which pictures can be used here, and the sentences for those that can't. */
+/** Limits for the picked pictures, each with its error message. */
 type PictureRules = {
-  /** As of a file input: types, endings, or both. */
+  /** Like the `accept` attribute of a file input. */
   accept: string
   wrongKind: string
   maxBytes?: number
   tooLarge?: string
-  /** How many there is room for. */
+  /** How many more pictures can be added. */
   slots?: number
   tooMany?: string
 }
 
-/** Why these pictures can't be taken, or nothing. One that can't be used refuses them all. */
+/** Why the pictures are refused, or undefined. One bad picture refuses them all. */
 export function pictureTrouble(files: readonly File[], rules: PictureRules): string | undefined {
   const { accept, wrongKind, maxBytes, tooLarge = wrongKind, slots, tooMany } = rules
   if (files.some(file => !fileMatchesAccept(accept, file))) return wrongKind
@@ -28,20 +28,20 @@ export function pictureTrouble(files: readonly File[], rules: PictureRules): str
 }
 
 type PicturePickerProps = PictureRules & {
-  /** What the picked pictures are for: the name of the file input. */
+  /** The accessible name of the file input. */
   name: string
   label: ReactNode
   hint?: ReactNode
-  /** In place of the arrow: the picture that is already chosen. */
+  /** The chosen picture, in place of the icon. */
   picture?: ReactNode
   multiple?: boolean
   disabled?: boolean
   onFiles(files: File[]): void
-  /** Lies in the place above the button: the pictures that are there already. */
+  /** Rendered above the button: the pictures that were added before. */
   children?: ReactNode
 }
 
-/** Takes pictures by click, by drop or from the user's brand images; only those that keep the rules are handed on. */
+/** An input for pictures, by click, by drop or from the user's brand images. `onFiles` gets only valid ones. */
 export function PicturePicker(props: PicturePickerProps) {
   const { name, label, hint, picture, multiple = false, disabled = false, onFiles, ...rules } = props
   const input = useRef<HTMLInputElement>(null)
@@ -72,7 +72,7 @@ export function PicturePicker(props: PicturePickerProps) {
         disabled={disabled}
         onChange={event => {
           take([...(event.target.files ?? [])])
-          // The same file can be picked again after it was mended.
+          // Reset, so that picking the same file again fires a change event.
           event.target.value = ''
         }}
       />

@@ -29,7 +29,7 @@ async function fetchVideo(link: string): Promise<ReferenceVideo> {
   return video
 }
 
-/** Fetches the video behind a pasted link. The text stays until another is pasted, so that it can be tried again. */
+/** Imports the video behind a pasted link. The text is kept for a retry. */
 export function useLinkImport(onVideo: (video: ReferenceVideo) => void) {
   const work = useWork()
   const [text, setText] = useState('')
@@ -93,7 +93,7 @@ const guides = [
   ['视频号', `在微信里打开具体的作品，点「分享 → 复制链接」。链接是作品的公开地址 ${channelsLink}。`],
 ] as const
 
-/** Takes a pasted share text, and says where such a text comes from. */
+/** The dialog for pasting a share link, with instructions where to copy it. */
 export function LinkDialog({ text, open, guide, error, write, start, setOpen, setGuide }: LinkImport) {
   return (
     <Dialog open={open} onOpenChange={setOpen}>
@@ -143,7 +143,7 @@ export function LinkDialog({ text, open, guide, error, write, start, setOpen, se
   )
 }
 
-/** Says why the video didn't come, and leads on with the same text. */
+/** Shows why the import failed, and offers a retry. */
 export function LinkFailureDialog({ failure, dismiss, pasteAgain, start }: LinkImport) {
   const shown = useLastShown(failure)
   return (

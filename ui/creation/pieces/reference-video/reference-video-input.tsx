@@ -24,7 +24,7 @@ type ReferenceVideoInputProps = {
   formats?: string
 }
 
-/** The field for a video that another is made from. What was chosen stays until the next one is really there. */
+/** The input for a reference video. The current one stays until the next one is completely loaded. */
 export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
   const { value, onChange, upload, title, enableLink = false, required = true } = props
   const { maxMB = 256, formats = 'MP4 / MOV / WEBM / AVI' } = props
@@ -111,7 +111,7 @@ export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
           .join()}
         onChange={event => {
           void take(event.target.files?.[0])
-          // The same file can be picked again after it was mended.
+          // Reset, so that picking the same file again fires a change event.
           event.target.value = ''
         }}
       />
@@ -148,7 +148,7 @@ function Chosen({ video, label, children }: ChosenProps) {
   )
 }
 
-/** Plays a reference video, of which the form holds an address. */
+/** Plays a reference video, and renews its stored address when that has expired. */
 export function ReferenceVideoPlayer({ video, label }: { video: ReferenceVideo; label: string }) {
   const { url, renew } = useFreshUrl(video)
   return <VideoPlayer key={video.id} label={label} src={url} poster={video.poster} recover={renew} />

@@ -1,8 +1,8 @@
 import { workLinkOf } from '#common/work-link.ts'
 
-/** The one link to a published video in a pasted share text, without what follows its path. */
+/** The video link in a pasted share text, without its query; undefined unless there is exactly one. */
 export function parseShareLink(text: string): string | undefined {
-  // Chinese text goes on right behind the link's closing comma.
+  // In Chinese text no space separates the link from the following punctuation.
   const [found, ...others] = text.match(/https?:\/\/[^\s<>"'，。；！）》】]+/g) ?? []
   if (!found || others.length) return undefined
   const link = workLinkOf(found.replace(/[.,;!)]+$/, ''))

@@ -13,14 +13,14 @@ export const extensionOf = (name: string) => (name.includes('.') ? name.slice(na
 
 export const extensionsOf = (formats: string) => formats.split('/').map(each => each.trim().toLowerCase())
 
-/** Why a file can't be the reference video, or nothing. */
+/** Why a file is refused as reference video, or undefined. */
 export function videoFileTrouble({ name, size }: Pick<File, 'name' | 'size'>, { maxMB, formats }: VideoFileRules) {
   if (size > maxMB * MIB) return `视频不能超过 ${maxMB}MB`
   if (!extensionsOf(formats).includes(extensionOf(name).toLowerCase())) return `请选择 ${formats} 视频`
   return undefined
 }
 
-/** Completes when the browser can read the video behind the address. */
+/** Resolves when the browser can load the video's metadata; fails after a timeout. */
 export async function probeVideoPreview(url: string): Promise<void> {
   const video = document.createElement('video')
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -4,10 +4,10 @@ import { useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import { createVoiceSample } from './voice-sample.ts'
 
-/** A sound as its bytes, or as an address that the page may load by itself: the cloud's it may not. */
+/** A sound that the page can play: its address, or its bytes where the page may not load the address (the cloud's). */
 export async function readSound(address: string): Promise<Blob | string> {
   if (address.startsWith('blob:')) return cloudApi.localPreviewBlob(address)
-  // Copies on this machine come from the page's own origin.
+  // Local copies are served from the page's own origin.
   const isOutside = /^https?:/.test(address) && new URL(address).origin !== location.origin
   if (!isOutside || !isDesktopShell()) return address
   const { bytes, mime } = await getDesktopBridge().readAudio({ url: address })
@@ -29,8 +29,8 @@ function openAudio(sound: Blob | string) {
 }
 
 /**
- * The samples of a list of voices. Only the last one asked for plays, and it pauses whatever else is heard; it ends
- * when another player starts or the list goes away.
+ * Plays samples of a list of voices, one at a time. Starting a sample pauses all other players; it stops when another
+ * player starts or on unmount.
  */
 export function useVoiceSample(failed?: string) {
   const [sample] = useState(() =>

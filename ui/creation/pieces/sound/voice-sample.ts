@@ -3,7 +3,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { createStore } from '#ui/kit/store.ts'
 
-/** What a sample needs of an audio element. */
+/** The part of an audio element that is used here. */
 type SamplePlayer = Pick<HTMLAudioElement, 'play' | 'pause' | 'paused' | 'currentTime'> & {
   onplay: unknown
   onpause: unknown
@@ -13,14 +13,14 @@ type SamplePlayer = Pick<HTMLAudioElement, 'play' | 'pause' | 'paused' | 'curren
 type Needs = {
   media(id: string): Promise<{ url: string }>
   read(address: string): Promise<Blob | string>
-  /** A player for the sound, and how to let go of both. */
+  /** Creates a player for the sound; `release` frees both. */
   open(sound: Blob | string): { player: SamplePlayer; release(): void }
 }
 
-/** The ids of the voice that is heard now, and of the one whose sample is on its way. */
+/** The ids of the playing voice and of the one whose sample is loading. */
 const quiet = { playing: '', loading: '' }
 
-/** Plays the samples of voices: only the last one asked for is heard. `failed` is said where no cause is known. */
+/** Plays voice samples; a new one cancels the previous one. `failed` is the message for unknown errors. */
 export function createVoiceSample({ media, read, open }: Needs, failed = '声音试听失败，请重试') {
   const store = createStore(quiet)
   let sample: { voiceId: string; player: SamplePlayer; release(): void } | undefined
@@ -33,7 +33,7 @@ export function createVoiceSample({ media, read, open }: Needs, failed = '声音
     store.set(quiet)
   }
 
-  /** Answers whether the sample is there and still the one that is wanted. */
+  /** Answers false when loading has failed or was cancelled by another sample. */
   async function load(voiceId: string): Promise<boolean> {
     stop()
     const mine = newest
@@ -63,7 +63,7 @@ export function createVoiceSample({ media, read, open }: Needs, failed = '声音
   return {
     store,
     stop,
-    /** Plays the sample of a voice, pauses it, or goes on with it. */
+    /** Plays, pauses or resumes the sample of a voice. */
     async toggle(voiceId: string): Promise<void> {
       if (sample?.voiceId === voiceId && !sample.player.paused) return sample.player.pause()
       takeTurn(turn)

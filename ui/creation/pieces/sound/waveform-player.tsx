@@ -12,16 +12,16 @@ import { createWaveform, NOT_LOADED, scaleOf, type WaveEvents, type WaveformStat
 import './sound.css'
 
 type WaveformPlayerProps = {
-  /** The address of the sound; without one there is nothing to hear yet. */
+  /** The address of the sound, if there is one. */
   source: string | undefined
-  /** Why there is no address although there is a sound: it must not look as if it had yet to be made. */
+  /** Why an existing sound has no address yet. Without it the player says that the sound still has to be generated. */
   missing?: 'loading' | 'failed'
-  /** Another number than before pauses the sound. */
+  /** Every new number pauses the sound. */
   pauseSignal?: number
   onPlay?(): void
 }
 
-/** Plays one sound and shows it as a wave, in which a click, a drag or the arrow keys move the playback. */
+/** An audio player with a waveform; click, drag or arrow keys seek in it. */
 export function WaveformPlayer({ source, missing, pauseSignal = 0, onPlay }: WaveformPlayerProps) {
   const played = useEffectEvent(() => onPlay?.())
   const [waveform] = useState(() => createWaveform({ read: readSound, onPlay: () => played() }))
@@ -102,14 +102,14 @@ function statusOf({ error, ready, playing }: WaveformState) {
 }
 
 const PITCH = 5
-/** How high the bars are while there is no sound, in parts of the whole height: three phrases with their pauses. */
+/** The bars of the placeholder, relative to its height: they look like three phrases with pauses. */
 const heights = [
   ...[0.12, 0.3, 0.52, 0.44, 0.7, 0.92, 0.62, 0.8, 0.48, 0.34, 0.2, 0.08, 0.06, 0.24, 0.46, 0.66],
   ...[0.54, 0.38, 0.6, 0.84, 1, 0.72, 0.5, 0.64, 0.4, 0.26, 0.14, 0.06, 0.1, 0.32, 0.56, 0.42],
   ...[0.26, 0.5, 0.76, 0.58, 0.36, 0.46, 0.28, 0.16, 0.08, 0.06],
 ]
 
-/** Bars in the place of a sound that isn't there yet. */
+/** The placeholder while no sound is loaded. */
 function PlaceholderWave({ label }: { label?: string }) {
   const id = useId()
   return (
@@ -126,7 +126,7 @@ function PlaceholderWave({ label }: { label?: string }) {
   )
 }
 
-/** Draws the sound into `container`: what has been played is ink. */
+/** Connects the waveform library with `createWaveform`. */
 function openWaveView(container: HTMLElement, events: WaveEvents): WaveView {
   const colours = getComputedStyle(container)
   const view = WaveSurfer.create({
@@ -178,7 +178,7 @@ export function VoiceReferencePlayer({ id }: { id: string }) {
   )
 }
 
-/** What a creation takes its sound from: a sound itself, or the sound of a video. Its address may still be on its way. */
+/** Plays the sound source of a creation: an audio file, or the sound track of a video. */
 export function SourceAudioPreview({ source, kind }: { source: string | undefined; kind: string }) {
   if (isSound(kind)) return <WaveformPlayer source={source} missing="loading" />
   return (

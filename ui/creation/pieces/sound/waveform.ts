@@ -1,7 +1,7 @@
 import { takeTurn } from '#ui/kit/parts/player/playback.ts'
 import { createStore } from '#ui/kit/store.ts'
 
-/** What draws a sound and plays it. */
+/** A player that draws the waveform. */
 export type WaveView = {
   load(sound: Blob | string): Promise<void>
   playPause(): Promise<void>
@@ -31,7 +31,7 @@ const silent: WaveformState = { playing: false, ready: false, time: 0, duration:
 const STEP = 5
 export const NOT_LOADED = '配音声波加载失败，请重新打开此页面'
 
-/** Where a key moves the playback to, or nothing for keys that don't. */
+/** The time that a key seeks to; undefined for other keys. */
 function seekTarget(key: string, { time, duration }: Pick<WaveformState, 'time' | 'duration'>) {
   const targets: Record<string, number> = {
     ArrowLeft: time - STEP,
@@ -45,10 +45,10 @@ function seekTarget(key: string, { time, duration }: Pick<WaveformState, 'time' 
   return target === undefined ? undefined : Math.min(duration, Math.max(0, target))
 }
 
-/** The parts of a sound that its scale names. */
+/** The ticks of the time scale, as fractions of the length. */
 export const scaleOf = (duration: number) => (duration >= 4 ? [0, 0.25, 0.5, 0.75, 1] : [0, 1])
 
-/** Loads one sound after the other into a view, and says what can be done with it. */
+/** The controller of a waveform player. */
 export function createWaveform({ read, onPlay }: WaveformNeeds) {
   const store = createStore(silent)
   let view: WaveView | undefined
@@ -62,7 +62,7 @@ export function createWaveform({ read, onPlay }: WaveformNeeds) {
   return {
     store,
     pause: player.pause,
-    /** Begins with a sound; the answer ends it. What an ended one still says is ignored. */
+    /** Loads a sound. Answers how to close it: later events of its view are ignored. */
     open(address: string, openView: (events: WaveEvents) => WaveView): () => void {
       let current = true
       const heard =
@@ -108,7 +108,7 @@ export function createWaveform({ read, onPlay }: WaveformNeeds) {
         if (view === pressed) store.set({ error: '配音播放失败，请重试' })
       })
     },
-    /** Answers whether the key was one that moves the playback. */
+    /** Seeks by keyboard. Answers whether the key was handled. */
     press(key: string): boolean {
       const { ready, ...now } = store.read()
       const target = ready ? seekTarget(key, now) : undefined
