@@ -1,7 +1,7 @@
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { skipAloud } from '#platform/shell/chromium/windows/fixture.ts'
+import { skipWithReason } from '#platform/shell/chromium/windows/fixture.ts'
 import { openHelper } from './helper/moves.ts'
 import { chooseInMenu } from './support/moves.ts'
 import { samples } from './support/program.ts'
@@ -9,7 +9,7 @@ import { startOnScreen } from './support/screen.ts'
 
 test('on a desktop without any tool the browser alone shows windows, dialogs and the helper', async ({ skip }) => {
   const started = await startOnScreen({ plain: true })
-  if (typeof started === 'string') return skipAloud(skip, started)
+  if (typeof started === 'string') return skipWithReason(skip, started)
   onTestFinished(async () => void (await started.stop()))
   const { program, screen } = started
   const { page, cloud } = program

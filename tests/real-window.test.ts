@@ -2,12 +2,12 @@ import { readFileSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { skipAloud } from '#platform/shell/chromium/windows/fixture.ts'
+import { skipWithReason } from '#platform/shell/chromium/windows/fixture.ts'
 import { startOnScreen } from './support/screen.ts'
 
 test('in an ordinary user’s real window the browser doesn’t show through', async ({ skip }) => {
   const started = await startOnScreen()
-  if (typeof started === 'string') return skipAloud(skip, started)
+  if (typeof started === 'string') return skipWithReason(skip, started)
   onTestFinished(async () => void (await started.stop()))
   const { program, screen } = started
   const { page } = program

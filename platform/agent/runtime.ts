@@ -16,8 +16,8 @@ import type {
   Session,
 } from './contract.ts'
 import { createAgents } from './loop/agents.ts'
-import { createSystemPrompt } from './loop/prompt.ts'
 import { createTools } from './loop/tools.ts'
+import { createSystemPrompt } from './loop/turn.ts'
 import { createProviders } from './model/providers.ts'
 import { base, builtIns, GENERAL, generalSettings, standard } from './profile/built-ins.ts'
 import { createLoader, manifestFile } from './profile/loader.ts'

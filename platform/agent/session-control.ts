@@ -26,7 +26,7 @@ function isPart(value: unknown): value is ContentPart {
   return value.type === 'file' && named && typeof value.name === 'string'
 }
 
-export function checkTimeZone(zone: unknown): void {
+function checkTimeZone(zone: unknown): void {
   try {
     if (typeof zone !== 'string') throw new RangeError()
     new Intl.DateTimeFormat('en', { timeZone: zone })
@@ -52,7 +52,7 @@ export async function checkContent(content: unknown, workspace: string): Promise
 }
 
 /** The conversation's title: the beginning of its first prompt. */
-export function titleOf(content: readonly ContentPart[]): string {
+function titleOf(content: readonly ContentPart[]): string {
   const words = content.map(part => (part.type === 'text' ? part.text : '')).join(' ')
   const line = words.replace(/[\s\0-\x1f\x7f-\x9f]+/g, ' ').trim()
   const file = content.find(part => part.type !== 'text')
@@ -60,7 +60,7 @@ export function titleOf(content: readonly ContentPart[]): string {
   return letters.length > LONGEST_TITLE ? `${letters.slice(0, LONGEST_TITLE).join('')}…` : letters.join('')
 }
 
-export function checkTitle(value: unknown): string {
+function checkTitle(value: unknown): string {
   const title = typeof value === 'string' ? value.trim() : ''
   if (!title || [...title].length > 80 || /[\0-\x1f\x7f-\x9f]/.test(title))
     throw new RemoteError('gateway/bad-request', '名称请输入 1–80 个字符')

@@ -18,7 +18,7 @@ export function windowsPowerShell(windowsFolder: string) {
   return { system, folder, program: win32.join(folder, 'powershell.exe') }
 }
 
-export type PowerShellRun = {
+type PowerShellRun = {
   program: string
   /** Fixed text without data: other processes can read the command line. */
   script: string

@@ -21,7 +21,7 @@ export function publicAddress(ip: string): boolean {
 }
 
 /** `text`: no URL; `form`: not plain HTTPS; `private`: an IP address that isn't public. */
-export type AddressFault = 'text' | 'form' | 'private'
+type AddressFault = 'text' | 'form' | 'private'
 
 /**
  * Parses a URL that must be HTTPS on the usual port, without credentials or a private IP address; otherwise returns its
@@ -35,10 +35,10 @@ export function publicUrlOf(value: unknown): URL | AddressFault {
 }
 
 /** The host without the brackets of an IPv6 address. */
-export const hostOf = (url: URL) => url.hostname.replace(/^\[|\]$/g, '')
+const hostOf = (url: URL) => url.hostname.replace(/^\[|\]$/g, '')
 
 /** Whether the host is an IP address. The URL parser has already normalised odd spellings of IPv4 addresses. */
-export const isIpLiteral = (url: URL) => url.hostname.startsWith('[') || fourOctets.test(url.hostname)
+const isIpLiteral = (url: URL) => url.hostname.startsWith('[') || fourOctets.test(url.hostname)
 
 /** DNS and HTTPS, which tests replace. */
 export type PublicNetwork = {

@@ -6,7 +6,7 @@ import { damageStore, questions, randomFrom, refusals, troubles } from '../suppo
 import { open, pressOn, storedResult } from './patient-user.ts'
 import { round, type Wish } from './wishes.ts'
 
-export type SoakReport = {
+type SoakReport = {
   ordered: number
   paid: number
   lost: number

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { skipAloud } from '#platform/shell/chromium/windows/fixture.ts'
+import { skipWithReason } from '#platform/shell/chromium/windows/fixture.ts'
 import { startOnScreen } from '../support/screen.ts'
 
 test('in a real window the helper keeps the keyboard, and gives way to a dialog', async ({ skip }) => {
   const started = await startOnScreen()
-  if (typeof started === 'string') return skipAloud(skip, started)
+  if (typeof started === 'string') return skipWithReason(skip, started)
   onTestFinished(async () => void (await started.stop()))
   const { program, screen } = started
   const { page } = program

@@ -1,8 +1,8 @@
-/** Publishes releases of the program and of its interface in the local cloud. */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createReleaseKey, type ReleaseKey, signedRelease } from '#main/updater/fixture.ts'
 import type { ReleaseConfig } from '#main/updater/manifest.ts'
+/** Publishes releases of the program and of its interface in the local cloud. */
 import shipped from '#main/updater/release-config.json' with { type: 'json' }
 import { artifactName, downloadUrl } from '#main/updater/release-policy.ts'
 import { ARCHIVE_RELEASE, encodeManifest, OBJECT_RELEASE, sha, type WebRelease } from '#main/web-resources/contract.ts'
@@ -28,7 +28,7 @@ export const releaseConfigFor = ({ origin }: Pick<Place, 'origin'>, { publicKey 
   updatePublicKey: publicKey,
 })
 
-export type Installer = { platform: string; arch: string; format: string; content: Uint8Array }
+type Installer = { platform: string; arch: string; format: string; content: Uint8Array }
 
 /** Publishes a version of the program: installers and signed feed. `change` overrides fields before signing. */
 export function publishProgram(

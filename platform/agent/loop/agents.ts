@@ -5,12 +5,11 @@ import type { Agent, HostContext, HostServices } from '../contract.ts'
 import { RemoteError } from '../remote.ts'
 import { closing, HOST_STOPPED, opening } from '../sessions/state.ts'
 import type { LiveSession } from '../sessions/store.ts'
-import { createFrames, type Frames } from './frames.ts'
-import { answerTurn, type TurnParts } from './turn.ts'
+import { answerTurn, createFrames, type Frames, type TurnParts } from './turn.ts'
 
 const MOST_WAITING = 20
 
-type Live = Agent & {
+type LiveAgent = Agent & {
   live: LiveSession
   frames: Frames
   /** Settles when all `agent/created` listeners have finished. */
@@ -42,7 +41,7 @@ export function createAgents({
   model(): { provider: string; model: string }
   report(message: string, error: unknown): void
 }) {
-  const agents = new Map<string, Live>()
+  const agents = new Map<string, LiveAgent>()
   const answers = new Map<string, (answer: InteractionAnswer) => void>()
   let closed = false
 
@@ -60,11 +59,11 @@ export function createAgents({
     }
   }
 
-  function agentOf(live: LiveSession): Live {
+  function agentOf(live: LiveSession): LiveAgent {
     const there = agents.get(live.id)
     if (there) return there
     const { preset } = live.state
-    const agent: Live = {
+    const agent: LiveAgent = {
       id: live.id,
       session: live,
       live,
@@ -87,7 +86,7 @@ export function createAgents({
     return agent
   }
 
-  async function turn(agent: Live, signal: AbortSignal): Promise<TurnReason> {
+  async function turn(agent: LiveAgent, signal: AbortSignal): Promise<TurnReason> {
     try {
       await agent.ready
       const reason = await answerTurn(parts, { agent, session: agent.live, signal, frames: agent.frames })
@@ -101,7 +100,7 @@ export function createAgents({
     }
   }
 
-  async function drive(agent: Live) {
+  async function drive(agent: LiveAgent) {
     const { live } = agent
     while (agent.controller) {
       const reason = await turn(agent, agent.controller.signal)
@@ -116,7 +115,7 @@ export function createAgents({
   }
 
   /** Opens the turn synchronously, so that a cancel right after it finds something to cancel. */
-  function start(agent: Live) {
+  function start(agent: LiveAgent) {
     if (agent.controller) return
     agent.live.append(opening(agent.live.state, agent.live.state.inbox))
     agent.controller = new AbortController()

@@ -16,7 +16,7 @@ function fieldsOf(fields: Record<string, Parameter>): Schema {
   return { properties, ...(required.length && { required }) }
 }
 
-export const inputSchema = ({ parameters }: Pick<Tool, 'parameters'>): Schema => ({
+const inputSchema = ({ parameters }: Pick<Tool, 'parameters'>): Schema => ({
   type: 'object',
   ...fieldsOf(parameters),
 })

@@ -1,16 +1,30 @@
 import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path'
-import type { AnswerBlock, LogEntry, ToolCallBlock, TurnReason, UserMessage } from '#common/agent/events.ts'
+import type {
+  AnswerBlock,
+  LogEntry,
+  StreamChunk,
+  StreamFrame,
+  ToolCallBlock,
+  TurnReason,
+  UserMessage,
+} from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
-import type { Agent, Execution, ModelConnection } from '../contract.ts'
-import type { Draft, SaidBlock } from '../model/client.ts'
-import { callModel } from '../model/client.ts'
+import type {
+  Agent,
+  Assembly,
+  AssemblyInput,
+  Execution,
+  HostContext,
+  HostServices,
+  ModelConnection,
+  PromptContext,
+} from '../contract.ts'
+import { callModel, type Draft, type SaidBlock } from '../model/client.ts'
 import type { Providers } from '../model/providers.ts'
 import type { LiveSession } from '../sessions/store.ts'
 import { asksToCompact, compact, isFull } from './compaction.ts'
-import type { Frames } from './frames.ts'
 import { historyOf, type Message } from './history.ts'
-import type { SystemPrompt } from './prompt.ts'
 import type { Tools } from './tools.ts'
 
 const MOST_CALLS = 100
@@ -32,8 +46,7 @@ const isCall = (block: AnswerBlock): block is ToolCallBlock => block.type === 't
 
 /**
  * Answers the prompts of the running turn: calls the model, runs its tool calls in order and calls it again, until it
- * asks for none. Model calls are never retried. Throws when the turn is cancelled or fails; text received by then is
- * kept.
+ * asks for none. Model calls are never retried. Throws when the turn is cancelled or fails; received text is kept.
  */
 export async function answerTurn(
   { tools, providers, prompt, inTurn }: TurnParts,
@@ -174,3 +187,94 @@ export async function answerTurn(
   }
   throw new Failure(`这次已经连续做了 ${MOST_CALLS} 步，先停在这里。发送“继续”可以接着做。`, { code: 'TOO_MANY_CALLS' })
 }
+
+/** Assembles the system prompt: the registered texts, then what `system-prompt/assemble` adds for the turn. */
+export function createSystemPrompt(root: HostContext) {
+  const registered = new Set<PromptContext & { order: number; preset: string | null }>()
+
+  return {
+    service: (caller: HostContext): HostServices['systemPrompt'] => ({
+      context: context =>
+        caller.effect(() => {
+          const entry = { ...context, preset: caller.preset }
+          registered.add(entry)
+          return () => void registered.delete(entry)
+        }, `prompt context ${context.name}`),
+    }),
+
+    async assemble(input: AssemblyInput): Promise<string> {
+      const { preset } = input.agent.options
+      const base: Assembly = {
+        contexts: [...registered]
+          .filter(entry => entry.preset === null || entry.preset === preset)
+          .sort((a, b) => a.order - b.order)
+          .map(({ name, text }) => ({ name, text })),
+      }
+      const handlers = root.handlers('system-prompt/assemble', preset)
+      const run = async (at: number): Promise<Assembly> => {
+        const handler = handlers[at]
+        return handler ? handler(base, input, () => run(at + 1)) : base
+      }
+      const { contexts } = await run(0)
+      return contexts
+        .map(({ text }) => text.trim())
+        .filter(Boolean)
+        .join('\n\n')
+    },
+  }
+}
+
+type SystemPrompt = ReturnType<typeof createSystemPrompt>
+
+/**
+ * Streams a model's answer as frames. The running attempt is also buffered, with merged chunks, for pages that begin to
+ * watch in the middle.
+ */
+export function createFrames(send: (frame: StreamFrame) => void) {
+  type Attempt = { attemptId: string; revision: number; chunks: StreamChunk[] }
+  let open: Attempt | null = null
+
+  function keep(chunks: StreamChunk[], chunk: StreamChunk) {
+    const last = chunks.at(-1)
+    if (chunk.type === 'text-delta' && last?.type === 'text-delta') last.text += chunk.text
+    else if (chunk.type === 'tool-call-delta' && last?.type === 'tool-call-delta' && last.id === chunk.id)
+      last.argumentsDelta += chunk.argumentsDelta
+    else chunks.push({ ...chunk })
+  }
+
+  return {
+    attempt() {
+      const current: Attempt = { attemptId: randomUUID(), revision: 0, chunks: [] }
+      open = current
+      let index = 0
+      const next = () => ({ attemptId: current.attemptId, revision: ++current.revision })
+      send({ ...next(), type: 'start' })
+      return {
+        chunk(chunk: StreamChunk) {
+          if (open !== current) return
+          keep(current.chunks, chunk)
+          send({ ...next(), type: 'chunk', index: index++, chunk })
+        },
+        end(kind: 'completed' | 'abandoned') {
+          if (open !== current) return
+          open = null
+          send({ ...next(), type: 'end', outcome: { kind } })
+        },
+      }
+    },
+    /** The running attempt so far, in merged frames whose revisions the next live frame continues. */
+    soFar(): StreamFrame[] {
+      if (!open) return []
+      const { attemptId, revision, chunks } = open
+      const first = revision - chunks.length
+      return [
+        { attemptId, revision: first, type: 'start' },
+        ...chunks.map((chunk, index): StreamFrame => {
+          return { attemptId, revision: first + 1 + index, type: 'chunk', index, chunk: { ...chunk } }
+        }),
+      ]
+    },
+  }
+}
+
+export type Frames = ReturnType<typeof createFrames>

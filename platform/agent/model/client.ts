@@ -6,7 +6,7 @@ import { within } from '#common/waiting.ts'
 import type { ModelConnection } from '../contract.ts'
 import { type Refusal, refusedBy, unreachable } from './failures.ts'
 
-export const CUT_SHORT = '回复连接提前结束，原请求可能已经完成。已收到的内容都在，不会自动重复生成。'
+const CUT_SHORT = '回复连接提前结束，原请求可能已经完成。已收到的内容都在，不会自动重复生成。'
 
 /** A thinking block, kept unchanged: the service accepts it back only so. */
 export type Thought = { type: 'thinking' | 'redacted_thinking'; [member: string]: unknown }

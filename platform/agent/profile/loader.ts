@@ -44,8 +44,6 @@ export function patched(entries: readonly Entry[], patch: unknown, source: strin
   return result
 }
 
-export const parsePatch = (text: string): unknown => parse(text)
-
 /** Only a plugin that waits for a missing service takes this long. */
 const LONGEST_START_MS = 30_000
 
@@ -99,9 +97,9 @@ export function createLoader({
     for (const name of bundles) {
       const patch = await packages.patch(name)
       if (patch === null) report(`The bundle ${name} is not there`)
-      else composed = patched(composed, parsePatch(patch), name)
+      else composed = patched(composed, parse(patch), name)
     }
-    for (const file of patchFiles) composed = patched(composed, parsePatch(await readFile(file, 'utf8')), file)
+    for (const file of patchFiles) composed = patched(composed, parse(await readFile(file, 'utf8')), file)
     return composed
   }
 
@@ -169,7 +167,7 @@ export function createLoader({
         [...names].map(async name => {
           const patch = await packages.patch(name)
           if (patch === null) return []
-          const ids = patched([], parsePatch(patch), name).map(({ options }) => options.id)
+          const ids = patched([], parse(patch), name).map(({ options }) => options.id)
           if (!ids.every(settings.listed)) return []
           return [{ moduleName: name, enabled: on.includes(name), meta: await packages.texts(name) }]
         }),

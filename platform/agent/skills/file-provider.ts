@@ -37,7 +37,7 @@ export function parseSkill(text: string): SkillText | null {
   return name && description && body.trim() ? { name, description, body: body.trim() } : null
 }
 
-export async function readSkill(folder: string): Promise<SkillText> {
+async function readSkill(folder: string): Promise<SkillText> {
   const path = join(folder, skillFile)
   // No symbolic links: one could lead to a file that the helper may write without asking.
   const isOwn = (await lstat(path)).isFile()

@@ -192,7 +192,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   }
 
   /** Shows a failure before the first window as a dialog: an installed program has no visible output. */
-  async function aloud<T>(step: Promise<T>): Promise<T> {
+  async function withFailureDialog<T>(step: Promise<T>): Promise<T> {
     try {
       return await step
     } catch (error) {
@@ -238,7 +238,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       about = { ...about, ...(name && { name }), ...more }
     },
     async single(onSecondLaunch) {
-      const instance: Server | null = await aloud(takeInstance(userData, onSecondLaunch))
+      const instance: Server | null = await withFailureDialog(takeInstance(userData, onSecondLaunch))
       if (instance) closers.push(() => instance.close())
       return instance !== null
     },
@@ -247,7 +247,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       if (!starting && options.debug) openDebugPort(options.debug.socket).catch(error => console.error(error))
       // New accounts without a desktop have no Downloads folder yet.
       const downloads = mkdir(folders.downloads, { recursive: true }).catch(() => {})
-      starting ??= aloud(downloads.then(displays.read)).finally(hasLaunched)
+      starting ??= withFailureDialog(downloads.then(displays.read)).finally(hasLaunched)
       return starting
     },
     launched,
@@ -264,7 +264,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     partition: partitions.partition,
     async createWindow(wanted): Promise<Window> {
       const browser = await (wanted.hidden ? browsers.offscreen() : browsers.of(wanted.partition ?? ''))
-      const handle = await aloud(open(browser, wanted, wanted.hidden ? [] : frameScripts))
+      const handle = await withFailureDialog(open(browser, wanted, wanted.hidden ? [] : frameScripts))
       const opened = await openWindow(handle, { ...wanted, views: view => views.get(view) })
       windows.set(handle.page, opened)
       opened.window.on('closed', () => {

@@ -35,7 +35,7 @@ async function folderText(path: string): Promise<string> {
 }
 
 /** The content of a file or folder as the model gets it. */
-export async function readForModel(
+async function readForModel(
   path: string,
   { offset, limit }: Part,
   { runTask, signal }: { runTask: RunTask; signal: AbortSignal },

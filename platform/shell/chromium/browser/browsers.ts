@@ -57,7 +57,7 @@ export function createBrowsers(options: {
    * profile: the new one then passes its window on to it and exits. With `plain` that can't be checked beforehand, so
    * it is retried.
    */
-  async function answering(launch: () => Promise<Browser>): Promise<Browser> {
+  async function launchUntilAnswered(launch: () => Promise<Browser>): Promise<Browser> {
     for (const latest = Date.now() + RELEASED_MS; ; await wait(200)) {
       const browser = await launch()
       options.onLaunch()
@@ -87,7 +87,7 @@ export function createBrowsers(options: {
       const profile = join(options.userData(), launch.profile)
       // Removes the debugging port of the last run, which a test could connect to.
       if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
-      const browser = await answering(() =>
+      const browser = await launchUntilAnswered(() =>
         launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null, plain }),
       ).catch(error => {
         running.delete(key)

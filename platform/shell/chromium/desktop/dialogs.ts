@@ -10,7 +10,7 @@ type Dialogs = Pick<DesktopShell, 'openDialog' | 'saveDialog' | 'message'> & {
 }
 
 /** Dialogs that the browser can show instead of the system. */
-export type OwnDialogs = {
+type OwnDialogs = {
   message: DesktopShell['message']
   openFiles: DesktopShell['openDialog']
 }

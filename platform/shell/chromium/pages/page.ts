@@ -80,7 +80,7 @@ export function openPage(
       const address = addresses.toBrowser(url)
       // The shell's own server always answers, and its response is held until the page is prepared, so the load can
       // start early. Another address may fail before that, and the browser's error page would disrupt the preparation.
-      await (addresses.isOwn(address) ? holding : prepared)
+      await (addresses.isOwn(address) ? intercepting : prepared)
       loading = url
       approved = url
       const { errorText, loaderId } = await session.send('Page.navigate', { url: address })
@@ -182,7 +182,7 @@ export function openPage(
   })
 
   /** Applies the rules to a session. Frames of other sites run in their own processes, which are paused until then. */
-  async function supervise(part: Session, holding = watchRequests(part, rules)): Promise<void> {
+  async function supervise(part: Session, intercepting = watchRequests(part, rules)): Promise<void> {
     part.on('Page.windowOpen', ({ url }) => onNewWindow(addresses.toProgram(url)))
     part.on('Target.attachedToTarget', ({ sessionId }) => {
       const inner = browser.session(sessionId)
@@ -191,17 +191,17 @@ export function openPage(
     })
     const filter = partition.rules.filter ? undefined : [{ type: 'iframe' }]
     await Promise.all([
-      holding,
+      intercepting,
       part.send('Page.enable'),
       part.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }),
       options.scripts === false && part.send('Emulation.setScriptExecutionDisabled', { value: true }),
     ])
   }
-  const holding = watchRequests(session, rules)
+  const intercepting = watchRequests(session, rules)
   // All commands must be answered before the first document arrives: it may start a new renderer process, which
   // inherits only those. The browser answers some of them after it has started the page's first process.
   let prepared: Promise<unknown> = Promise.all([
-    supervise(session, holding),
+    supervise(session, intercepting),
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     session.send('Runtime.enable'),
     // Saves time for every error that a page creates: without it the browser computes line numbers for a stack trace

@@ -20,7 +20,7 @@ export type Site = {
 }
 
 /** The path of the bridge's WebSocket. */
-export const SOCKET_PATH = '/~shell/'
+const SOCKET_PATH = '/~shell/'
 /** A request header, added when requests are intercepted: the document may use fullscreen. */
 export const FULLSCREEN_HEADER = 'x-shell-fullscreen'
 

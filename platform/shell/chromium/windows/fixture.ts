@@ -57,7 +57,7 @@ export async function startScreen({ managed = false } = {}) {
 }
 
 /** Skips a test and prints the reason, which the runner's report leaves out. */
-export function skipAloud(skip: (note: string) => never, reason: string): never {
+export function skipWithReason(skip: (note: string) => never, reason: string): never {
   console.warn(`Skipped: ${reason}`)
   return skip(reason)
 }

@@ -2,11 +2,11 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, test, vi } from 'vitest'
 import { bounds, html, startShell } from '../fixture.ts'
-import { skipAloud, startScreen } from './fixture.ts'
+import { skipWithReason, startScreen } from './fixture.ts'
 
 test('with a display, windows show themselves when told and hold their views', async ({ skip }) => {
   const screen = await startScreen()
-  if (typeof screen === 'string') return skipAloud(skip, screen)
+  if (typeof screen === 'string') return skipWithReason(skip, screen)
   const systemWindow = screen.window
   // A high-resolution screen with two pixels per CSS pixel.
   vi.stubEnv('DISPLAY', screen.display)
@@ -58,7 +58,7 @@ test('with a display, windows show themselves when told and hold their views', a
 
 test('on a plain desktop a message has a window of its own where no page can draw it', async ({ skip }) => {
   const screen = await startScreen({ managed: true })
-  if (typeof screen === 'string') return skipAloud(skip, screen)
+  if (typeof screen === 'string') return skipWithReason(skip, screen)
   vi.stubEnv('DISPLAY', screen.display)
   const setting = await startShell({ headless: false, plain: true })
   const { shell } = setting
