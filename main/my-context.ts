@@ -99,8 +99,8 @@ export function createMyContext({
   async function formerPersona(account: AccountScope): Promise<string | null> {
     account.check()
     const name = sha256(account.ownerId)
-    const upkeep = { name: '当前人设的记录', parse: parseRecord, anew: '会使用第一个人设的资料' }
-    const pointer = await storedFile(join(root, `${name}.json`), upkeep).read()
+    const options = { name: '当前人设的记录', parse: parseRecord, anew: '会使用第一个人设的资料' }
+    const pointer = await storedFile(join(root, `${name}.json`), options).read()
     account.check()
     return isId(pointer?.activeId) ? pointer.activeId : null
   }

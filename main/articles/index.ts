@@ -23,7 +23,7 @@ export type ArticleGrowthOptions = {
 }
 
 /** Replaces a system message about networks or disks by a sentence for the user. */
-function told(error: unknown): unknown {
+function readable(error: unknown): unknown {
   const sentence = sentenceOf(error, '操作未完成，请检查网络和磁盘空间后重试')
   if (sentence === messageOf(error)) return error
   return new Failure(sentence, { code: codeOf(error), status: statusOf(error) || undefined, cause: error })
@@ -41,7 +41,7 @@ export function createArticleGrowth(options: ArticleGrowthOptions) {
       const { execute } = await engine
       if (options.snapshot()?.generation !== generation) throw new Failure('账号已变化，请重新打开文章')
       return execute(input).catch(error => {
-        throw told(error)
+        throw readable(error)
       })
     },
 

@@ -20,7 +20,7 @@ export function cloudChannels({
 }) {
   const { portrait, previewMedia, brandImages, support, customerConsole } = services
   /** The caches that keep a copy of an upload, with the warning for a failed copy: the upload itself has succeeded. */
-  const keepers = [
+  const uploadCaches = [
     [portrait, '原片本地缓存未完成，预览时会重新读取'],
     [previewMedia, '参考视频本地缓存未完成，预览时会重新读取'],
     [brandImages, '图片资料本地缓存未完成，预览时会重新读取'],
@@ -30,8 +30,8 @@ export function cloudChannels({
     'dovrel:cloud-request': request => cloud.request(request),
     'dovrel:cloud-upload': async input => {
       const asset = await cloud.upload(input)
-      for (const [keeper, warning] of keepers)
-        await keeper.rememberUpload(input, asset).catch((error: unknown) => warn(warning, error))
+      for (const [cache, warning] of uploadCaches)
+        await cache.rememberUpload(input, asset).catch((error: unknown) => warn(warning, error))
       return asset
     },
     'dovrel:avatar-pair-prepare': cloud.prepareAvatarPair,

@@ -1,7 +1,7 @@
 import type { BridgeCalls, BridgeChannel } from '#common/bridge/methods.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
-import { inWords } from '../program/in-words.ts'
 import { isTrustedSender } from '../program/policy.ts'
+import { withReadableFailures } from '../program/readable-failures.ts'
 import type { Updater } from '../updater/controller.ts'
 import type { WebLoader } from '../web-loader/loader.ts'
 
@@ -49,7 +49,7 @@ export function registerChannels(guard: Guard, handlers: Handlers): void {
       if (updater.locked() && signInChannels.has(channel)) throw new Error('正在保存工作并更新，请稍候')
       if (updater.snapshot().status === 'installing' && !channel.startsWith('dovrel:update'))
         throw new Error('正在安装更新，请稍候')
-      return inWords(() => handler(...values))
+      return withReadableFailures(() => handler(...values))
     })
   }
 }

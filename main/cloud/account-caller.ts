@@ -13,14 +13,14 @@ import { Failure } from '#common/failure.ts'
 import type { CloudClient } from './index.ts'
 
 /** The signature of a request, typed by its row in the allow-list. */
-export type Taking<Result> = <Method extends CloudMethod, Path extends string>(
+export type CloudCall<Result> = <Method extends CloudMethod, Path extends string>(
   method: Method,
   path: PathAt<CloudRequests, Method, Path>,
   ...sent: SentWith<RequestAt<CloudRequests, Method, Path>>
 ) => Result
 
 /** A request, type-checked against its row, for callers that send or examine it themselves. */
-export const requestOf: Taking<CloudRequest> = (method, path, ...[body, idempotencyKey]) => ({
+export const requestOf: CloudCall<CloudRequest> = (method, path, ...[body, idempotencyKey]) => ({
   method,
   path,
   ...(body !== undefined && { body }),
@@ -47,7 +47,7 @@ export const refusal =
     new Failure(message || otherwise, { code, status })
 
 /** Skips the validation of an answer, for callers that check each member themselves. */
-export const asItCame: typeof readAnswer = (_, __, answer) => answer
+export const unvalidated: typeof readAnswer = (_, __, answer) => answer
 
 /**
  * A cloud caller bound to one operation, whose account is checked before and after each call. `refused` converts a
@@ -60,7 +60,7 @@ export function accountCaller(
   read: typeof readAnswer = readAnswer,
 ): CallerOf<CloudRequests> {
   const during = checkedBy(check)
-  const call: Taking<Promise<unknown>> = async (method, path, ...sent) => {
+  const call: CloudCall<Promise<unknown>> = async (method, path, ...sent) => {
     const answer = await during(() => request(requestOf(method, path, ...sent), { ownerId, generation }))
     if (isCloudError(answer)) throw refused(answer.cloudError)
     return read(method, path, answer)

@@ -11,7 +11,7 @@ export type LedgerRow = { path: string; bytes: number }
 export type DownloadLedger = Record<string, unknown>
 
 /** The notice and the recovery for a damaged file. */
-const upkeeps = {
+const fileOptions = {
   /**
    * The user's own downloads. Only files that aren't listed here may be deleted, so a damaged ledger never counts as
    * empty.
@@ -21,8 +21,8 @@ const upkeeps = {
   managed: { name: '作品素材缓存的记录', parse: parseRecord, anew: '需要的素材会重新下载' },
 } as const
 
-export function openLedger(path: string, kind: keyof typeof upkeeps) {
-  const file = storedFile<DownloadLedger>(path, upkeeps[kind])
+export function openLedger(path: string, kind: keyof typeof fileOptions) {
+  const file = storedFile<DownloadLedger>(path, fileOptions[kind])
   const read = async () => (await file.read()) ?? {}
   return {
     /** Fails where the rows can't be read. */

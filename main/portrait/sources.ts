@@ -7,13 +7,13 @@ import { privateFolder } from '#platform/node/index.ts'
 export function createWorkFolders(root: string) {
   // Folders that exist at the start were left by a killed program. New ones are created after they are listed, so that
   // none counts as old.
-  const leftBehind = readdir(root).catch(() => [])
-  leftBehind.then(names => Promise.allSettled(names.map(name => remove(join(root, name)))))
+  const leftovers = readdir(root).catch(() => [])
+  leftovers.then(names => Promise.allSettled(names.map(name => remove(join(root, name)))))
 
   const remove = (folder: string) => rm(folder, { recursive: true, force: true })
   return {
     async make(): Promise<string> {
-      await leftBehind
+      await leftovers
       return privateFolder(join(root, randomUUID()))
     },
     remove,

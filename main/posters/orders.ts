@@ -8,13 +8,13 @@ import { hashOf, isInFlight, type PosterRequestReceipt, type Receipts } from './
 import { checkSendable, type Scope } from './scope.ts'
 
 /** Identifies an order by its job, or by its idempotency key while no job is known. */
-type Wanted = { jobId?: string | null; key?: string }
+type OrderId = { jobId?: string | null; key?: string }
 
 /**
  * The receipt's new state by its job. An order whose picture can still be fetched stays "unknown", so that it isn't
  * ordered again.
  */
-const newsOf = ({ id, status, receipt }: PosterJob) => {
+const receiptChange = ({ id, status, receipt }: PosterJob) => {
   const isOpen = receipt?.status === 'unknown' || isUnfetched({ status, receipt })
   return { ...(isId(id) && { job_id: id }), state: isOpen ? 'unknown' : String(status) }
 }
@@ -23,20 +23,20 @@ const newsOf = ({ id, status, receipt }: PosterJob) => {
 export function createOrders({ receipts, bindings }: { receipts: Receipts; bindings: PlanBindings }) {
   const inOrder = serialQueue()
 
-  async function lookUp({ account, call }: Scope, { jobId, key }: Wanted): Promise<PosterJob> {
+  async function lookUp({ account, call }: Scope, { jobId, key }: OrderId): Promise<PosterJob> {
     const path = jobId ? (`/v1/posters/jobs/${jobId}` as const) : (`/v1/posters/jobs/by-key/${key}` as const)
     const job = await call('GET', path)
     // Unreadable receipts block orders, not look-ups.
     const all = await receipts.all(account.ownerId).catch(() => [])
     const receipt = all.find(known => (known.job_id !== null && known.job_id === job.id) || known.key === key)
-    if (receipt) await receipts.update(account.ownerId, receipt.key, newsOf(job))
+    if (receipt) await receipts.update(account.ownerId, receipt.key, receiptChange(job))
     return job
   }
 
   async function send({ account, call }: Scope, key: string, body: PlainRecord): Promise<PosterJob> {
     try {
       const job = await call('POST', '/v1/posters/jobs', body, key)
-      await receipts.update(account.ownerId, key, newsOf(job))
+      await receipts.update(account.ownerId, key, receiptChange(job))
       return job
     } catch (error) {
       const state = settlementBy(usualSettling, error) === 'refused' ? 'rejected' : 'unknown'
@@ -49,7 +49,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
   async function findAgain({ call }: Scope, key: string) {
     try {
       const job = await call('GET', `/v1/posters/jobs/by-key/${key}`)
-      const { job_id = null, state } = newsOf(job)
+      const { job_id = null, state } = receiptChange(job)
       return { job_id, state }
     } catch (cause) {
       if (statusOf(cause) === 404) return { job_id: null, state: 'rejected' }

@@ -2,7 +2,7 @@ import { accountScope, type SessionScope, type SnapshotSource } from '#common/ac
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import type { CallerOf, CloudBody, CloudRequests } from '#common/cloud/contract.ts'
 import { Failure, messageOf } from '#common/failure.ts'
-import { accountCaller, asItCame, checkedBy, refusal } from '../cloud/account-caller.ts'
+import { accountCaller, checkedBy, refusal, unvalidated } from '../cloud/account-caller.ts'
 import type { CloudClient } from '../cloud/index.ts'
 
 /** The caller of an action. The poster page passes nothing and acts for the signed-in user. */
@@ -45,7 +45,7 @@ export function openScope(
     context,
     check,
     during: checkedBy(check),
-    call: accountCaller(request, { ...account, check }, refusal(), asItCame),
+    call: accountCaller(request, { ...account, check }, refusal(), unvalidated),
   }
 }
 

@@ -5,7 +5,7 @@ import type { ResourceStore } from '../web-resources/records.ts'
 import type { StoreOptions } from '../web-resources/store.ts'
 import type { Reply, Request } from './worker.ts'
 
-const LOOK_AGAIN_MS = 20
+const POLL_MS = 20
 
 export type ResourceClient = {
   call<Name extends keyof ResourceStore>(
@@ -47,7 +47,7 @@ export function createClient(worker: string, options: StoreOptions): ResourceCli
       await thread.terminate()
     },
     async whenIdle() {
-      while (calls.size > 0) await pause(LOOK_AGAIN_MS)
+      while (calls.size > 0) await pause(POLL_MS)
     },
   }
 }

@@ -117,16 +117,16 @@ export function createWebLoader({
   let starting: { source: ResourceSource; succeed(): void; fail(error: unknown): void } | null = null
   let locked = false
   let closed = false
-  let checking: ReturnType<typeof look> | null = null
+  let checking: ReturnType<typeof checkFeed> | null = null
 
   shell.partition().serve(product.scheme, async (request, url) => {
     if (localMedia.matches(url)) return localMedia.serve(request, url)
     const source = active
-    return source ? serve(request, url, source, () => leave(source)) : new Response(null, { status: 503 })
+    return source ? serve(request, url, source, () => rejectDamaged(source)) : new Response(null, { status: 503 })
   })
 
   /** Rejects a release with a damaged file, and fails a start that still waits for it. */
-  async function leave(source: ResourceSource) {
+  async function rejectDamaged(source: ResourceSource) {
     await call('reject', source.id)
     if (source.id !== 'builtin' && starting?.source === source) starting.fail(new Error('RESOURCE_CHANGED'))
   }
@@ -177,13 +177,13 @@ export function createWebLoader({
     const source = await call('begin')
     try {
       if (!source.trial) return
-      const mayGoOn = () => {
+      const throwIfCancelled = () => {
         if (locked || closed) throw new Error(TRIAL_CANCELLED)
       }
       try {
-        mayGoOn()
+        throwIfCancelled()
         await trials.run(source)
-        mayGoOn()
+        throwIfCancelled()
         await call('confirm', source.id)
       } catch (error) {
         await call(NO_VERDICT.includes(messageOf(error)) ? 'defer' : 'reject', source.id)
@@ -194,7 +194,7 @@ export function createWebLoader({
     }
   }
 
-  async function look(url: string) {
+  async function checkFeed(url: string) {
     try {
       const found = await call('check', url).catch(error => {
         if (NOTHING_NEW.includes(messageOf(error))) return { status: 'current' } as const
@@ -208,7 +208,7 @@ export function createWebLoader({
     }
   }
 
-  async function rest() {
+  async function stopWork() {
     trials.cancel()
     await checking?.catch(() => {})
   }
@@ -248,7 +248,7 @@ export function createWebLoader({
       if (locked) throw new Error('SHELL_UPDATE_IN_PROGRESS')
       if (closed) throw new Error('RESOURCE_LOADER_CLOSED')
       if (!feedURL) return { status: 'disabled' }
-      checking ??= look(feedURL).finally(() => {
+      checking ??= checkFeed(feedURL).finally(() => {
         checking = null
       })
       return checking
@@ -256,7 +256,7 @@ export function createWebLoader({
     status: () => call('status'),
     async lockForShell() {
       locked = true
-      await rest()
+      await stopWork()
       await client.whenIdle()
     },
     unlock() {
@@ -275,7 +275,7 @@ export function createWebLoader({
     },
     async close() {
       closed = true
-      await rest()
+      await stopWork()
       await client.close()
       shell.partition().serve(product.scheme, null)
     },
@@ -288,10 +288,10 @@ const EVERY_MS = 6 * 60 * 60 * 1000
 
 /** Checks the feed a minute after the start, then every six hours, silently. */
 export function followFeed(loader: Pick<WebLoader, 'check'>): void {
-  const lookAfter = (ms: number) =>
+  const checkAfter = (ms: number) =>
     setTimeout(async () => {
       await loader.check().catch(error => console.warn('未能检查界面更新', messageOf(error)))
-      lookAfter(EVERY_MS)
+      checkAfter(EVERY_MS)
     }, ms).unref()
-  lookAfter(FIRST_MS)
+  checkAfter(FIRST_MS)
 }

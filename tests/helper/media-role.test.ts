@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
-import { createLooks } from '#main/helper/host/plugins/multimodal/looks.ts'
+import { createPollThrottle } from '#main/helper/host/plugins/multimodal/poll-throttle.ts'
 import { mediaTools } from '#main/helper/host/plugins/multimodal/tools/media-tools.ts'
 import { posterTool } from '#main/helper/host/plugins/multimodal/tools/poster-tool.ts'
 import { workflowTool } from '#main/helper/host/plugins/multimodal/tools/workflow-tool.ts'
@@ -53,7 +53,7 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
   const context = { owner: user.id, home: folder, workspace: folder, sessionId: 'talk' }
 
   const agent = { session: { snapshotEvents: () => [] } }
-  let look = createLooks()
+  let look = createPollThrottle()
 
   async function perform(name: string, input: PlainRecord): Promise<Omit<ToolCall, 'name' | 'input'>> {
     const tool = tools.get(name)
@@ -79,7 +79,7 @@ async function converse({ chosen = '上传一段录音、上传人物视频' } =
       const done: ToolCall[] = []
       said.push(words)
       // Rendering a film takes long on a busy machine.
-      look = createLooks({ everyMs: 50, longestMs })
+      look = createPollThrottle({ everyMs: 50, longestMs })
       for (let step = 0; step < 60; step++) {
         const talk = { system, tools: offered, words, said, done, before, serverTool: null }
         expect(media.fits(talk), words).toBe(true)

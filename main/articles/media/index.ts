@@ -36,7 +36,7 @@ export type MediaStep = { state: MediaState; status: 'pending' | 'succeeded'; im
 export type GrowthMedia = (request: MediaRequest, scope: SessionScope) => Promise<MediaStep>
 
 /** Marks a final failure: a retry needs new idempotency keys. */
-const spent = (error: unknown) => Object.assign(error as Error, { retryFresh: true })
+const asFinal = (error: unknown) => Object.assign(error as Error, { retryFresh: true })
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
@@ -54,7 +54,7 @@ async function chooseRatio(ask: Ask, { spec, cover }: MediaRequest): Promise<str
 async function findPlan(ask: Ask, key: string): Promise<PlainRecord | null | undefined> {
   try {
     const { status, result } = await ask({ action: 'plan_status', key })
-    if (status === 'failed') throw spent(new Failure('图片方案生成失败，请重试'))
+    if (status === 'failed') throw asFinal(new Failure('图片方案生成失败，请重试'))
     return status === 'succeeded' && isRecord(result) ? result : null
   } catch (error) {
     if (statusOf(error) === 404) return undefined
@@ -66,7 +66,7 @@ async function orderPlan(ask: Ask, key: string, brief: unknown): Promise<PlainRe
   try {
     return await ask({ action: 'prepare', key, body: { brief } })
   } catch (error) {
-    if (settlementBy(usualSettling, error) === 'refused') throw spent(error)
+    if (settlementBy(usualSettling, error) === 'refused') throw asFinal(error)
     return null
   }
 }
@@ -94,14 +94,14 @@ export function createGrowthMedia({
   }
 
   async function order(ask: Ask, { key, cover }: MediaRequest, state: MediaState, { revision }: CoverWish) {
-    const wordless = { approved_copy: { headline: '', body: '' }, revision }
-    const body = { plan_id: state.planId, index: 0, ...(cover && wordless) }
+    const withoutText = { approved_copy: { headline: '', body: '' }, revision }
+    const body = { plan_id: state.planId, index: 0, ...(cover && withoutText) }
     try {
       const { id } = await ask({ action: 'generate', key: `wg-image-${key}`, body, resend: true })
       return { ...state, jobId: textOf(id) }
     } catch (error) {
       // The cloud has dropped the plan, and has no order for it.
-      throw statusOf(error) === 404 ? spent(error) : error
+      throw statusOf(error) === 404 ? asFinal(error) : error
     }
   }
 
@@ -117,8 +117,8 @@ export function createGrowthMedia({
     const ask: Ask = async args => (await poster.execute(args, context)) as PlainRecord
     const wish = coverWish(request.coverFeedback ?? '', request.reference)
     const { ratio, planSubmitted, planId, jobId } = request.state
-    const begun = ratio || planSubmitted || planId
-    const state = begun ? request.state : { ratio: await chooseRatio(ask, request) }
+    const hasBegun = ratio || planSubmitted || planId
+    const state = hasBegun ? request.state : { ratio: await chooseRatio(ask, request) }
 
     if (!planId) return { status: 'pending', state: await plan(ask, request, state, wish) }
     if (!jobId) return { status: 'pending', state: await order(ask, request, state, wish) }
@@ -126,12 +126,12 @@ export function createGrowthMedia({
     const job = await ask({ action: 'status', job_id: jobId })
     if (isUnfetched(job as PosterJob)) {
       await ask({ action: 'recover', job_id: jobId }).catch(error => {
-        throw settlementBy(usualSettling, error) === 'refused' ? spent(error) : error
+        throw settlementBy(usualSettling, error) === 'refused' ? asFinal(error) : error
       })
       // A temporary failure, like a failed download: the task stays alive and repeats this step.
       throw new Failure('图片已生成，尚未取回', { status: 502 })
     }
-    if (job.status === 'failed' || job.status === 'cancelled') throw spent(new Failure('图片生成未完成，请重试'))
+    if (job.status === 'failed' || job.status === 'cancelled') throw asFinal(new Failure('图片生成未完成，请重试'))
     const assetId = textOf(job.artifact_id)
     if (job.status !== 'succeeded' || !assetId) return { status: 'pending', state }
     const model = textOf(isRecord(job.receipt) && job.receipt.model) || textOf(job.model)

@@ -57,14 +57,14 @@ export function createWechatPlatform({
   }
 
   /** The ids of uploads in flight. With many pictures one takes minutes, in which the cloud answers 404 for it. */
-  const underway = new Set<string>()
+  const uploading = new Set<string>()
 
   async function post({ call }: Work, known: SyncReceipt, payload: DraftPayload) {
-    underway.add(known.id)
+    uploading.add(known.id)
     try {
       return receiptIn(await call('POST', '/v1/wechat-platform/drafts', payload), known)
     } finally {
-      underway.delete(known.id)
+      uploading.delete(known.id)
     }
   }
 
@@ -157,7 +157,7 @@ export function createWechatPlatform({
     async syncStatus(scope: SessionScope, id: string): Promise<SyncReceipt> {
       const account = open(scope)
       const { receipt, payload } = await jobOf(account, id)
-      if (underway.has(id)) return receipt
+      if (uploading.has(id)) return receipt
       try {
         const news = receiptIn(await account.call('GET', `/v1/wechat-platform/drafts/${id}`), receipt)
         // Polled every two seconds: unchanged receipts aren't written.

@@ -65,8 +65,8 @@ export function createPictureFiles(folder: string) {
   }
 
   function textOf(name: string): string {
-    const here = remembered.get(name)
-    if (here !== undefined) return remember(name, here)
+    const cached = remembered.get(name)
+    if (cached !== undefined) return remember(name, cached)
     try {
       const type = name.endsWith('.jpg') ? 'jpeg' : name.split('.')[1]
       const bytes = readFileSync(join(folder, name))
@@ -80,7 +80,7 @@ export function createPictureFiles(folder: string) {
   }
 
   /** Defines a member whose getter reads the picture from its file, and which can be assigned like any other. */
-  function hang(holder: Holder, key: string, name: string): void {
+  function defineLazyPicture(holder: Holder, key: string, name: string): void {
     const place = { enumerable: true, configurable: true }
     Object.defineProperty(holder, key, {
       ...place,
@@ -130,7 +130,7 @@ export function createPictureFiles(folder: string) {
       visit(value, (holder, key, member) => {
         const name = referenceTo(member)
         if (name === null) return true
-        hang(holder, key, name)
+        defineLazyPicture(holder, key, name)
         return false
       })
     },
@@ -148,7 +148,7 @@ export function createPictureFiles(folder: string) {
       for (const { holder, key, text } of found) {
         const name = names.get(text) ?? (await fileOf(text))
         names.set(text, name)
-        if (name !== null && !Object.isFrozen(holder)) hang(holder, key, name)
+        if (name !== null && !Object.isFrozen(holder)) defineLazyPicture(holder, key, name)
       }
     },
 

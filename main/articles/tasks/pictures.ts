@@ -28,7 +28,7 @@ const itemRow = (items: MediaItem[], place: number, state: StageRow['state'], de
 })
 
 /** Whether the progress rows already show this picture as running. */
-export const isToldOf = ({ stages }: TaskRecord, place: number) =>
+export const isShownRunning = ({ stages }: TaskRecord, place: number) =>
   stages.some(({ id, state }) => id === `media-${place}` && state === 'running')
 
 const unfinished = ({ status }: MediaItem) => status !== 'succeeded'

@@ -38,12 +38,12 @@ const withoutPictures = (blocks: readonly ArticleBlock[]): ArticleBlock[] =>
     }
   })
 
-const toldOf = ({ assetId, model, alt, width, height }: GrowthImage) => ({ assetId, model, alt, width, height })
+const imageDetails = ({ assetId, model, alt, width, height }: GrowthImage) => ({ assetId, model, alt, width, height })
 
 const publicResult = ({ blocks, image, ...result }: GrowthResult): PublicTask['result'] => ({
   ...result,
   ...(blocks && { blocks: withoutPictures(blocks) }),
-  ...(image && { image: toldOf(image) }),
+  ...(image && { image: imageDetails(image) }),
 })
 
 function rowsOf({ stages, quality, status, message }: StoredTask): StageRow[] {

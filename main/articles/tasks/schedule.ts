@@ -43,7 +43,7 @@ export function createSchedule({
   }
 
   /** Runs one step. Answers the number of failures in a row for the back-off, or null once the task has ended. */
-  async function goOn(work: Work, failures: number): Promise<number | null> {
+  async function runStep(work: Work, failures: number): Promise<number | null> {
     const { key, scope, store } = work
     try {
       const task = await inTurn(work, () => advance(work))
@@ -60,15 +60,15 @@ export function createSchedule({
   function arm(work: Work, failures = 0): void {
     const id = idOf(work)
     if (!autoAdvance || timers.has(id) || advancing.has(id)) return
-    const armedIn = epoch
-    async function ring() {
+    const armedEpoch = epoch
+    async function onTimer() {
       timers.delete(id)
       advancing.add(id)
-      const next = await goOn(work, failures).catch(() => null)
+      const next = await runStep(work, failures).catch(() => null)
       advancing.delete(id)
-      if (next !== null && epoch === armedIn) arm(work, next)
+      if (next !== null && epoch === armedEpoch) arm(work, next)
     }
-    timers.set(id, setTimeout(ring, Math.min(LONGEST_MS, FIRST_MS * 2 ** failures)).unref())
+    timers.set(id, setTimeout(onTimer, Math.min(LONGEST_MS, FIRST_MS * 2 ** failures)).unref())
   }
 
   function disarm(work: Work): void {

@@ -13,7 +13,7 @@ import {
   finishPictures,
   type IllustratedTask,
   isIllustrated,
-  isToldOf,
+  isShownRunning,
   itemKey,
   type MediaOutcome,
   pictureFailed,
@@ -54,12 +54,12 @@ const change = ({ store, key }: Work, next: Change): Promise<PublicTask> =>
   })
 
 /** The agent host could not be started, so nothing was sent. */
-const isAway = (error: unknown) => codeOf(error) === hostNotStarted
+const isHostMissing = (error: unknown) => codeOf(error) === hostNotStarted
 
 /**
  * Temporary failures end only this step: a paid picture is still being made in the cloud, and the next poll finds it.
  */
-const endsOnlyTheStep = (error: unknown) =>
+const isTemporary = (error: unknown) =>
   statusOf(error) === 408 || statusOf(error) >= 500 || (isRecord(error) && error.mediaTransferRetryable === true)
 
 /** How long temporary failures of one picture hold up the text and the other pictures. */
@@ -79,7 +79,8 @@ export function createSteps({ agent, media, capture }: StepOptions) {
   /** Sends the request of a stored stage and stores its receipt. */
   async function send(work: Work, task: StagedTask): Promise<PublicTask> {
     const receipt = await ask(stageRequest(task)).catch(
-      (error): GrowthHostReceipt => (isAway(error) ? { status: 'failed', message: messageOf(error) } : unanswered),
+      (error): GrowthHostReceipt =>
+        isHostMissing(error) ? { status: 'failed', message: messageOf(error) } : unanswered,
     )
     return change(work, current => afterSending(current, receipt))
   }
@@ -124,7 +125,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
       answer = await media(request, scope)
       scope.check()
     } catch (error) {
-      if (endsOnlyTheStep(error)) throw error
+      if (isTemporary(error)) throw error
       return change(work, current => failedBy(current, error, pictureFailed))
     }
     if (isWaiting(answer, state)) return publicTask(task)
@@ -132,7 +133,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
   }
 
   /** When the current series of temporary failures began, by the picture's key. */
-  const troubles = new Map<string, number>()
+  const failingSince = new Map<string, number>()
 
   /** The next picture of an article. */
   async function illustration(work: Work, media: GrowthMedia, task: IllustratedTask): Promise<PublicTask> {
@@ -147,13 +148,13 @@ export function createSteps({ agent, media, capture }: StepOptions) {
       (error: unknown): MediaOutcome => ({ error }),
     )
     scope.check()
-    if ('error' in outcome && endsOnlyTheStep(outcome.error)) {
-      const since = troubles.get(key) ?? Date.now()
-      troubles.set(key, since)
+    if ('error' in outcome && isTemporary(outcome.error)) {
+      const since = failingSince.get(key) ?? Date.now()
+      failingSince.set(key, since)
       if (Date.now() - since < PATIENCE_MS) throw outcome.error
     }
-    troubles.delete(key)
-    if ('answer' in outcome && isWaiting(outcome.answer, state) && isToldOf(task, place)) return publicTask(task)
+    failingSince.delete(key)
+    if ('answer' in outcome && isWaiting(outcome.answer, state) && isShownRunning(task, place)) return publicTask(task)
     return change(work, (_, article) => afterItem(task, place, outcome, article))
   }
 
@@ -176,7 +177,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
       if (!isActive(task)) return publicTask(task)
       if (isStaged(task))
         await ask({ operation: 'cancel', key: task.phaseKey }).catch(error => {
-          if (!isAway(error)) throw error
+          if (!isHostMissing(error)) throw error
         })
       previews.delete(work.key)
       work.scope.check()

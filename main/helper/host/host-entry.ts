@@ -7,7 +7,7 @@ import { isRecord, isWhole } from '#common/checks.ts'
 import { messageOf } from '#common/failure.ts'
 import type { AgentRuntime, RunningProfile } from '#platform/agent/contract.ts'
 import { onStoredDamage } from '#platform/node/stored-file.ts'
-import { inWords } from '../../program/in-words.ts'
+import { withReadableFailures } from '../../program/readable-failures.ts'
 import { boot } from './boot.ts'
 import { processChannel } from './channel.ts'
 import { startPlatformGateway } from './gateway/index.ts'
@@ -52,7 +52,7 @@ function stop(): Promise<void> {
 }
 
 async function answer(kind: 'article-response' | 'mentor-response', requestId: number, work: () => Promise<unknown>) {
-  const outcome = await inWords(work).then(
+  const outcome = await withReadableFailures(work).then(
     value => ({ value }),
     error => ({ error: messageOf(error) }),
   )

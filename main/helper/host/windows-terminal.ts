@@ -7,7 +7,7 @@ import { isWhole } from '#common/checks.ts'
 import { readTextIfExists } from '#platform/node/index.ts'
 import { sha256 } from '../../sha256.ts'
 
-const GLANCE_MS = 25
+const POLL_MS = 25
 
 type Identity = { pid: number; started: string }
 type Snapshot = { tree(pid: number): readonly { pid: number; started?: string }[] }
@@ -97,7 +97,7 @@ export function adaptWindowsTerminalHandle(handle: TerminalHandle, platform: Nod
     const deadline = Date.now() + handle.graceMs
     observe()
     while (!handle.exited && !handle.rootIdentity && !sawProcess && Date.now() < deadline) {
-      await pause(Math.min(GLANCE_MS, Math.max(1, deadline - Date.now())))
+      await pause(Math.min(POLL_MS, Math.max(1, deadline - Date.now())))
       observe()
     }
     const outcome = await stopShellWindows()

@@ -107,15 +107,16 @@ export function resolve({ steps }: Flow, { type, input }: FlowStep): PlainRecord
   return rules.record(resolved, rowOf(type).fields)
 }
 
-const inDoubt: readonly StepState[] = ['unknown', 'submitting']
-const gone: readonly StepState[] = ['failed', 'rejected']
+const unsettled: readonly StepState[] = ['unknown', 'submitting']
+const unsuccessful: readonly StepState[] = ['failed', 'rejected']
 
 /** Whether the flow is blocked: nothing is submitted while an outcome is unknown or a step has failed. */
-export const isHeld = ({ steps }: Flow) => steps.some(({ state }) => inDoubt.includes(state) || gone.includes(state))
+export const isBlocked = ({ steps }: Flow) =>
+  steps.some(({ state }) => unsettled.includes(state) || unsuccessful.includes(state))
 
 function stateOf({ steps }: Flow) {
   if (steps.every(({ state }) => state === 'succeeded')) return 'succeeded'
-  if (steps.some(({ state }) => gone.includes(state))) return 'blocked'
+  if (steps.some(({ state }) => unsuccessful.includes(state))) return 'blocked'
   return steps.some(({ state }) => state === 'unknown') ? 'awaiting_receipt' : 'running'
 }
 
@@ -124,7 +125,7 @@ function nextAction(flow: Flow) {
   const canGo = flow.steps.some(
     ({ state, depends }) => state === 'ready' && depends.every(id => hasSucceeded(flow, id)),
   )
-  return !isHeld(flow) && canGo ? 'run' : 'status'
+  return !isBlocked(flow) && canGo ? 'run' : 'status'
 }
 
 /** A flow as the agent gets it, without idempotency keys and requests. */

@@ -69,7 +69,7 @@ async function collect(work: Work, downloads: Pick<GeneratedDownloads, 'save'>, 
   return outputs
 }
 
-const LOOK_EVERY_MS = 3000
+const POLL_MS = 3000
 const LONGEST_WAIT_S = 40
 
 export type VideoWorkflowOptions = {
@@ -101,13 +101,13 @@ export function createVideoWorkflowService(options: VideoWorkflowOptions) {
   const { snapshot, request, downloads, portraitPrepare, now = Date.now } = options
 
   /** Polls until no step is running, or until the agent's time limit. */
-  async function follow(work: Work, seconds: unknown = 0) {
+  async function pollSteps(work: Work, seconds: unknown = 0) {
     const { call, flow } = work
     if (!isWhole(seconds, 0, LONGEST_WAIT_S)) throw new ToolFailure('每次等待须为0至40秒')
     await sync(work)
     const deadline = now() + seconds * 1000
     while (flow.steps.some(({ state }) => state === 'submitted') && now() < deadline) {
-      await pause(Math.min(LOOK_EVERY_MS, deadline - now()), call.context.signal).catch(() => {
+      await pause(Math.min(POLL_MS, deadline - now()), call.context.signal).catch(() => {
         throw new ToolFailure('流程等待已暂停', 'CANCELLED')
       })
       call.check()
@@ -128,11 +128,11 @@ export function createVideoWorkflowService(options: VideoWorkflowOptions) {
       return flowView(work.flow)
     },
     async status(work, { wait_seconds }) {
-      await follow(work, wait_seconds)
+      await pollSteps(work, wait_seconds)
       return flowView(work.flow)
     },
     async result(work, { wait_seconds, save_local = true }) {
-      await follow(work, wait_seconds)
+      await pollSteps(work, wait_seconds)
       if (typeof save_local !== 'boolean') throw new ToolFailure('保存选项无效')
       return { ...flowView(work.flow), outputs: await collect(work, downloads, save_local) }
     },

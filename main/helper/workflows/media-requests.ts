@@ -122,7 +122,7 @@ const remix: Builder = async ({ work, step, input }) => {
   return { ...remixDefaults, ...input, ...inProject(project) }
 }
 
-const lookAtMaterial: Builder = async ({ work, step, input }) => {
+const analysis: Builder = async ({ work, step, input }) => {
   const { id } = await projectFor(work, step, input, 'live')
   return { ...input, project_id: id }
 }
@@ -147,9 +147,9 @@ const builders: Readonly<Partial<Record<StepType, Builder>>> = {
   subtitles: onProjectVideo,
   timeline: onProjectVideo,
   remix,
-  analyze: lookAtMaterial,
-  transcribe: lookAtMaterial,
-  remix_script: lookAtMaterial,
+  analyze: analysis,
+  transcribe: analysis,
+  remix_script: analysis,
   remix_adjust: afterRemix,
   remix_retry: afterRemix,
 }

@@ -8,7 +8,7 @@ import { type FlowStep, rules, type Work } from './flow.ts'
 /** Steps on a video that already has a project, unless the user filmed it. */
 const onVideo: readonly StepType[] = ['effects', 'cover', 'timeline', 'subtitles']
 /** The analysis of the user's material, and the steps that follow from it. */
-const looks: readonly StepType[] = ['analyze', 'transcribe', 'remix_script']
+const analysisSteps: readonly StepType[] = ['analyze', 'transcribe', 'remix_script']
 
 export async function readAsset(call: MediaCall, id: unknown): Promise<PlainRecord> {
   return recordOf(recordOf(await call.request('GET', `/v1/assets/${rules.id(id)}/media`)).asset)
@@ -26,16 +26,16 @@ function inherited({ flow }: Work, { type, input, depends }: FlowStep): string |
   const reference = referenceOf(input.reference_id)
   const ofReference = reference && projectOf(({ id }) => id === reference.id)
   if (ofReference || (type !== 'remix' && type !== 'remix_script')) return ofReference
-  return depends.map(id => projectOf(step => step.id === id && looks.includes(step.type))).find(Boolean) ?? null
+  return depends.map(id => projectOf(step => step.id === id && analysisSteps.includes(step.type))).find(Boolean) ?? null
 }
 
 /** The project of the video that the step works on. */
-async function holding({ call }: Work, { reference_id, remix }: PlainRecord): Promise<PlainRecord | null> {
-  const isIt = (asset: unknown) => recordOf(asset).id === reference_id
+async function projectOfVideo({ call }: Work, { reference_id, remix }: PlainRecord): Promise<PlainRecord | null> {
+  const isWanted = (asset: unknown) => recordOf(asset).id === reference_id
   const found = listOf(await call.request('GET', '/v1/creation/projects')).find(
     ({ source, outputs }) =>
-      isIt(source) ||
-      (remix === true && Array.isArray(outputs) && outputs.some(output => isIt(recordOf(output).asset))),
+      isWanted(source) ||
+      (remix === true && Array.isArray(outputs) && outputs.some(output => isWanted(recordOf(output).asset))),
   )
   if (found) return found
   const { kind } = await readAsset(call, reference_id)
@@ -61,7 +61,7 @@ export async function projectFor(
     await save()
     return read(earlier)
   }
-  const found = onVideo.includes(step.type) ? await holding(work, input) : null
+  const found = onVideo.includes(step.type) ? await projectOfVideo(work, input) : null
   if (found) {
     step.project_id = rules.id(found.id)
     await save()

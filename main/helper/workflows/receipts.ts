@@ -110,7 +110,7 @@ async function lookUpJob(call: MediaCall, step: FlowStep): Promise<StepChange> {
 }
 
 /** Whether a failure says nothing about the text itself: a cancel, a change of account, an outage. */
-function willPass(error: unknown): boolean {
+function isTemporary(error: unknown): boolean {
   if (!(error instanceof ToolFailure)) return false
   const { code, status } = error
   return code === 'CANCELLED' || code.startsWith('AUTH_') || status === 0 || (status ?? 0) >= 500
@@ -121,7 +121,7 @@ export async function readLibrary(call: MediaCall, step: FlowStep): Promise<Step
   try {
     return succeededWith(step, await call.request('GET', step.route as CloudPath<'GET'>))
   } catch (error) {
-    if (willPass(error)) throw error
+    if (isTemporary(error)) throw error
     return { state: 'rejected', error: error instanceof ToolFailure ? error.shown : ADMISSION_UNKNOWN }
   }
 }

@@ -5,7 +5,15 @@ import type { PortraitService } from '../../portrait/index.ts'
 import { TOO_LARGE, ToolFailure } from '../media/frame/index.ts'
 import { alreadySaved, isSaving } from './copy-receipts.ts'
 import { copyRequest, isCopyStep } from './copy-requests.ts'
-import { type FlowStep, type FrozenRequest, hasSucceeded, isHeld, resolve, type StepChange, type Work } from './flow.ts'
+import {
+  type FlowStep,
+  type FrozenRequest,
+  hasSucceeded,
+  isBlocked,
+  resolve,
+  type StepChange,
+  type Work,
+} from './flow.ts'
 import { mediaRequest } from './media-requests.ts'
 import { ADMISSION_UNKNOWN, lookUp, readAdmission, readLibrary } from './receipts.ts'
 
@@ -69,7 +77,7 @@ async function submit({ call }: Work, step: FlowStep): Promise<StepChange> {
 export async function run(work: Work, portraitPrepare?: PortraitService['prepare']): Promise<void> {
   const { call, flow, save } = work
   await sync(work)
-  if (isHeld(flow)) return
+  if (isBlocked(flow)) return
   for (const step of flow.steps) {
     if (step.state !== 'ready' || !step.depends.every(id => hasSucceeded(flow, id))) continue
     call.check()
@@ -88,6 +96,6 @@ export async function run(work: Work, portraitPrepare?: PortraitService['prepare
     // A failure here would look as if the step still had to be ordered.
     await keep(work)
     call.check()
-    if (isHeld(flow)) return
+    if (isBlocked(flow)) return
   }
 }

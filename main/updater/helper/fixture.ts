@@ -25,7 +25,7 @@ setInterval(() => {}, 1000)
 `
 
 /** Lays a program out as the system has it. */
-function lay(root: string, platform: string, manifest: object) {
+function writeProgram(root: string, platform: string, manifest: object) {
   const isMac = platform === 'darwin'
   const place = isMac ? 'Contents/Resources/app' : 'resources/app'
   const executable = join(root, isMac ? 'Contents/MacOS/Morvia AI' : 'Morvia AI.exe')
@@ -50,9 +50,9 @@ export async function createMachine(platform: 'darwin' | 'win32', released: obje
   const isMac = platform === 'darwin'
   const arch = isMac ? 'arm64' : 'x64'
   const installRoot = join(programs, isMac ? 'Morvia AI.app' : 'Morvia AI')
-  const executable = lay(installRoot, platform, { version: '1.0.0', ...installed })
+  const executable = writeProgram(installRoot, platform, { version: '1.0.0', ...installed })
   const next = join(image, basename(installRoot))
-  lay(next, platform, { version: '1.1.0', testLoginPackage: false, ...released })
+  writeProgram(next, platform, { version: '1.1.0', testLoginPackage: false, ...released })
 
   const format = isMac ? 'dmg' : 'exe'
   const name = `morvia-v1.1.0-${isMac ? 'mac' : 'win'}-${arch}.${format}`

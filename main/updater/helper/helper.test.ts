@@ -165,14 +165,14 @@ test.each(refusals)(
   async (name, platform, spoil, released) => {
     const target = await machine(platform, released)
     const plan = Object.assign({}, target.plan, spoil(target))
-    const [traces, { signal }] = [{ stage: null, mount: null }, new AbortController()]
-    expect(await prepare(plan, { system: target.system, settings, traces, signal }).catch(messageOf)).toBe(name)
+    const [leftovers, { signal }] = [{ stage: null, mount: null }, new AbortController()]
+    expect(await prepare(plan, { system: target.system, settings, leftovers, signal }).catch(messageOf)).toBe(name)
 
     const { channel, said, ended } = start(target)
     channel.emit('message', { type: 'prepare', plan })
     expect([await ended, said]).toEqual([1, ['failed']])
     // The first preparation has left its own, which only the helper removes.
-    expect(target.stages()).toHaveLength(traces.stage ? 1 : 0)
+    expect(target.stages()).toHaveLength(leftovers.stage ? 1 : 0)
     if (name === 'WRONG_BUNDLE') expect(target.calls.at(-1)).toBe(`hdiutil detach ${target.image}`)
   },
 )

@@ -5,7 +5,7 @@ import { RELEASE_CONFIG, type ReleaseConfig } from '../manifest.ts'
 import type { UpdateSystem } from '../system.ts'
 import type { FromHelper, ToHelper } from './contract.ts'
 import { install } from './installation.ts'
-import { prepare, type Staged, type Traces } from './preparation.ts'
+import { type Leftovers, prepare, type Staged } from './preparation.ts'
 
 export { runWindowsInstaller } from './installation.ts'
 export { inside } from './preparation.ts'
@@ -25,8 +25,8 @@ export type HelperOptions = {
  * installation after its exit. Serves one update and ends the process.
  */
 export function runHelper({ system, files, process }: HelperOptions): void {
-  const traces: Traces = { stage: null, mount: null }
-  const unwanted = new AbortController()
+  const leftovers: Leftovers = { stage: null, mount: null }
+  const cancellation = new AbortController()
   let phase: 'idle' | 'preparing' | 'ready' | 'committed' = 'idle'
   let staged: Staged | null = null
   const lifetime = setTimeout(() => process.exit(1), LIFETIME_MS)
@@ -39,20 +39,20 @@ export function runHelper({ system, files, process }: HelperOptions): void {
     })
 
   async function giveUp(): Promise<never> {
-    if (traces.mount) await system.run('/usr/bin/hdiutil', ['detach', traces.mount]).catch(() => {})
-    if (traces.stage) await rm(traces.stage, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
+    if (leftovers.mount) await system.run('/usr/bin/hdiutil', ['detach', leftovers.mount]).catch(() => {})
+    if (leftovers.stage) await rm(leftovers.stage, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
     clearTimeout(lifetime)
     await tell('failed')
     return process.exit(1)
   }
 
-  async function follow(message: ToHelper) {
+  async function handle(message: ToHelper) {
     if (message.type === 'prepare' && phase === 'idle') {
       phase = 'preparing'
       try {
         const settings = JSON.parse(await readFile(join(files, RELEASE_CONFIG), 'utf8')) as ReleaseConfig
-        staged = await prepare(message.plan, { system, settings, traces, signal: unwanted.signal })
-        unwanted.signal.throwIfAborted()
+        staged = await prepare(message.plan, { system, settings, leftovers, signal: cancellation.signal })
+        cancellation.signal.throwIfAborted()
       } catch {
         return giveUp()
       }
@@ -69,10 +69,10 @@ export function runHelper({ system, files, process }: HelperOptions): void {
     }
   }
 
-  process.on('message', message => void (isRecord(message) && follow(message as ToHelper)))
+  process.on('message', message => void (isRecord(message) && handle(message as ToHelper)))
   process.on('disconnect', () => {
     if (phase === 'committed') return
-    unwanted.abort()
+    cancellation.abort()
     // A running preparation is aborted by the signal and cleans up after its last step.
     if (phase !== 'preparing') void giveUp()
   })

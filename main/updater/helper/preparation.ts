@@ -2,17 +2,18 @@ import { access, constants, cp, mkdtemp, readFile, realpath, rm, statfs, writeFi
 import { dirname, isAbsolute, join, relative, sep } from 'node:path'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { isFolder } from '#platform/node/index.ts'
+import { requireThat } from '../../releases.ts'
 import { newer, type ReleaseConfig, release, verified } from '../manifest.ts'
 import type { UpdateSystem } from '../system.ts'
 import type { HelperPlan } from './contract.ts'
 
 /** What has to be cleaned up when the update is abandoned: the staging folder and the mounted image. */
-export type Traces = { stage: string | null; mount: string | null }
+export type Leftovers = { stage: string | null; mount: string | null }
 
 export type Preparation = {
   system: UpdateSystem
   settings: ReleaseConfig
-  traces: Traces
+  leftovers: Leftovers
   /** Aborted when the program has disconnected. */
   signal: AbortSignal
 }
@@ -29,48 +30,43 @@ export type Staged = {
   next: string
 }
 
-/** An assertion. The program only learns that the preparation has failed; the name is for debugging. */
-function must(holds: boolean, refusal: string): asserts holds {
-  if (!holds) throw new Error(refusal)
-}
-
 const MIB = 1024 ** 2
 
 /** Verifies the plan against the signed release and stages the new version. The installation itself stays untouched. */
 export async function prepare(plan: HelperPlan, preparation: Preparation): Promise<Staged> {
-  const { system, settings, traces, signal } = preparation
+  const { system, settings, leftovers, signal } = preparation
   const { platform, arch, currentVersion, installRoot } = plan
-  must(platform === system.platform && arch === system.arch && isWhole(plan.parentPid, 2), 'INVALID_PLAN')
+  requireThat(platform === system.platform && arch === system.arch && isWhole(plan.parentPid, 2), 'INVALID_PLAN')
   const { version, artifact } = release(plan.release, platform, arch, settings)
-  must(newer(version, currentVersion) && (await verified(plan.file, artifact)), 'INVALID_PACKAGE')
-  must(await hasSoundPlaces(plan), 'INVALID_INSTALL_ROOT')
+  requireThat(newer(version, currentVersion) && (await verified(plan.file, artifact)), 'INVALID_PACKAGE')
+  requireThat(await hasValidPaths(plan), 'INVALID_INSTALL_ROOT')
 
   const parent = dirname(installRoot)
   await access(parent, constants.W_OK)
   const current = await installedManifest(installRoot, platform)
   const isCurrent = current.name === settings.packageName && current.version === currentVersion
-  must(isCurrent, 'INVALID_CURRENT_APPLICATION')
+  requireThat(isCurrent, 'INVALID_CURRENT_APPLICATION')
   const { bavail, bsize } = await statfs(parent)
-  must(bavail * bsize >= 5 * artifact.bytes + 256 * MIB, 'NOT_ENOUGH_SPACE')
+  requireThat(bavail * bsize >= 5 * artifact.bytes + 256 * MIB, 'NOT_ENOUGH_SPACE')
 
   const folder = await mkdtemp(join(parent, '.morvia-update-'))
-  traces.stage = folder
+  leftovers.stage = folder
   const staged = { plan, version, folder, previous: join(folder, 'previous'), next: join(folder, 'next.app') }
   if (platform === 'darwin') {
     // A program that runs from its disk image can't be replaced.
-    must(installRoot.endsWith('.app') && !installRoot.startsWith('/Volumes/'), 'INSTALL_APPLICATION_FIRST')
+    requireThat(installRoot.endsWith('.app') && !installRoot.startsWith('/Volumes/'), 'INSTALL_APPLICATION_FIRST')
     await stageImage(staged, preparation)
   } else {
     const executable = join(installRoot, `${settings.productName}.exe`)
-    must(plan.executable === executable, 'INVALID_WINDOWS_APPLICATION')
+    requireThat(plan.executable === executable, 'INVALID_WINDOWS_APPLICATION')
     const filter = () => !signal.aborted
-    const careful = { force: false, errorOnExist: true, verbatimSymlinks: true }
-    await cp(installRoot, staged.previous, { recursive: true, ...careful, filter })
+    const copyOptions = { force: false, errorOnExist: true, verbatimSymlinks: true }
+    await cp(installRoot, staged.previous, { recursive: true, ...copyOptions, filter })
   }
   return staged
 }
 
-async function hasSoundPlaces({ installRoot, userData, file, cache, executable }: HelperPlan): Promise<boolean> {
+async function hasValidPaths({ installRoot, userData, file, cache, executable }: HelperPlan): Promise<boolean> {
   const [root, data] = await Promise.all([realpath(installRoot), realpath(userData)])
   return (
     root === installRoot &&
@@ -86,12 +82,12 @@ const HDIUTIL = '/usr/bin/hdiutil'
 
 /** Mounts the disk image, verifies the new bundle and copies it. */
 async function stageImage({ plan, version, next }: Staged, preparation: Preparation): Promise<void> {
-  const { system, settings, traces, signal } = preparation
+  const { system, settings, leftovers, signal } = preparation
   const { run } = system
   const attached = await run(HDIUTIL, ['attach', '-readonly', '-nobrowse', '-plist', plan.file])
   const mount = await mountPoint(attached, join(plan.cache, 'mount.plist'), system)
-  must(mount !== null, 'MOUNT_FAILED')
-  traces.mount = mount
+  requireThat(mount !== null, 'MOUNT_FAILED')
+  leftovers.mount = mount
   signal.throwIfAborted()
 
   const bundle = join(mount, `${settings.productName}.app`)
@@ -103,14 +99,14 @@ async function stageImage({ plan, version, next }: Staged, preparation: Preparat
     manifest.version === version &&
     manifest.testLoginPackage === false &&
     identifier.trim() === settings.applicationId
-  must(isReleased, 'WRONG_BUNDLE')
+  requireThat(isReleased, 'WRONG_BUNDLE')
 
   const checkSignature = (path: string) => run('/usr/bin/codesign', ['--verify', '--deep', '--strict', path])
   await checkSignature(bundle)
   await run('/usr/bin/ditto', [bundle, next])
   await checkSignature(next)
   await run(HDIUTIL, ['detach', mount])
-  traces.mount = null
+  leftovers.mount = null
 }
 
 /** Parses the property list with the system's own tool, which needs a file. */

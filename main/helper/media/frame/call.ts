@@ -4,7 +4,7 @@ import type { CloudPath } from '#common/cloud/contract.ts'
 import { type CloudError, isCloudError } from '#common/cloud/exchange.ts'
 import { statusOf } from '#common/failure.ts'
 import { type SettleTable, settlementBy } from '#common/send-once.ts'
-import { accountCaller, asItCame, checkedBy, type Taking } from '../../../cloud/account-caller.ts'
+import { accountCaller, type CloudCall, checkedBy, unvalidated } from '../../../cloud/account-caller.ts'
 import type { CloudClient } from '../../../cloud/index.ts'
 import { type PublicError, ToolFailure } from './failure.ts'
 
@@ -46,7 +46,7 @@ export type MediaCall = {
    * The cloud's unvalidated answer: the tools check each member themselves, and tolerate missing ones. Refusals throw
    * the service's sentence with their status.
    */
-  request: Taking<Promise<unknown>>
+  request: CloudCall<Promise<unknown>>
   /**
    * Sends a paid request once, under its idempotency key. Neither checks nor throws, so that the outcome can be saved
    * before a cancel or a change of account ends the call.
@@ -90,7 +90,7 @@ export function openCall(
         const { message, code } = refused(error)
         return new ToolFailure(message, code, error.status)
       },
-      asItCame,
+      unvalidated,
     ),
 
     async submit(path, body, idempotencyKey) {

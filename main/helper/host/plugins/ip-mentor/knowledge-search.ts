@@ -107,7 +107,7 @@ function modeOf(answers: readonly { found: Found }[]): string {
 export function createKnowledgeSearch(lookup: Lookup) {
   const turns = new Map<string, Turn>()
   const inTurn = limiter(MOST_AT_ONCE)
-  let life = {}
+  let epoch = {}
 
   function turnOf(sessionId: string, key: string): Turn {
     const known = turns.get(sessionId)
@@ -118,9 +118,9 @@ export function createKnowledgeSearch(lookup: Lookup) {
   }
 
   function search(query: string, sessionId: string, signal: AbortSignal): Promise<Found> {
-    const begun = life
+    const startedIn = epoch
     const work = inTurn(async () => {
-      if (begun !== life) throw new Failure('导师连接已断开')
+      if (startedIn !== epoch) throw new Failure('导师连接已断开')
       if (signal.aborted) throw new Failure('检索已取消')
       return foundIn(await lookup(query, sessionId, signal))
     })
@@ -156,7 +156,7 @@ export function createKnowledgeSearch(lookup: Lookup) {
     },
     /** Clears all turns; pending searches answer nothing. */
     clear() {
-      life = {}
+      epoch = {}
       turns.clear()
     },
   }

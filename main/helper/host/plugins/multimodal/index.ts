@@ -6,7 +6,7 @@ import type { Execution, HostContext } from '#platform/agent/contract.ts'
 import { defineTool, FileSystemSkillProvider } from '#platform/agent/index.ts'
 import { processChannel } from '../../channel.ts'
 import { createMediaBridge } from './bridge.ts'
-import { createLooks } from './looks.ts'
+import { createPollThrottle } from './poll-throttle.ts'
 import { brandImageInstructions, mediaInstructions, videoWorkflowInstructions } from './prompts.ts'
 import { type MediaTool, mediaTools } from './tools/media-tools.ts'
 import { posterTool } from './tools/poster-tool.ts'
@@ -61,7 +61,7 @@ function render(_: unknown, answer: unknown) {
 export function apply(ctx: HostContext, _?: unknown, channel = processChannel()): void {
   const bridge = createMediaBridge(channel)
   ctx.effect(() => () => bridge.dispose(), 'morvia: media requests')
-  const look = createLooks()
+  const throttled = createPollThrottle()
 
   const toolOf = ({ operation, label, description, parameters }: MediaTool) =>
     defineTool<Record<string, unknown>, unknown>({
@@ -71,9 +71,9 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
       label: ({ action }) => (typeof label === 'string' ? label : (label[String(action)] ?? '制作图片和视频')),
       output: { render },
       async execute(args, exec) {
-        const looks = operation === 'assets' && args.action === 'get'
-        const attachments = looks ? await pictureStore(ctx, exec) : null
-        const answer = await look({ operation, args, exec }, () => bridge.request(operation, args, exec))
+        const showsPicture = operation === 'assets' && args.action === 'get'
+        const attachments = showsPicture ? await pictureStore(ctx, exec) : null
+        const answer = await throttled({ operation, args, exec }, () => bridge.request(operation, args, exec))
         const refusal = refusalOf(answer)
         if (refusal) throw refusal
         for (const path of savedFiles(answer)) exec.grant(path)

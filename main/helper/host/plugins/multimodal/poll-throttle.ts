@@ -6,7 +6,7 @@ import type { Execution, Session } from '#platform/agent/contract.ts'
 import { cancelled } from './bridge.ts'
 
 /** States that don't change by themselves, so that polling needs no delay. */
-const atRest: readonly unknown[] = ['ready', 'succeeded', 'failed', 'cancelled', 'rejected']
+const settledStates: readonly unknown[] = ['ready', 'succeeded', 'failed', 'cancelled', 'rejected']
 
 const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
@@ -21,19 +21,19 @@ function statesOf(answer: unknown): unknown[] {
 /** What a call polls; null for a call that does more than polling. */
 function subjectOf(operation: MediaOperation, args: PlainRecord): string | null {
   const { action, plan_id, job_id, flow_id, key } = args
-  const onlyLooks = operation === 'status' || action === 'status' || action === 'plan_status'
-  return onlyLooks ? JSON.stringify([action, plan_id, job_id, flow_id, key]) : null
+  const onlyPolls = operation === 'status' || action === 'status' || action === 'plan_status'
+  return onlyPolls ? JSON.stringify([action, plan_id, job_id, flow_id, key]) : null
 }
 
 /** The model gets no new messages during its turn, so the user would have to wait as long as a video takes. */
-const CALLED_AWAY =
+const USER_IS_WAITING =
   '用户又发来了消息，正在等你回答。任务照常进行，不用等它：先用一句话说明进度，结束这次回答；回答完新消息，再接着查。'
 
-type Asker = Pick<Execution, 'signal' | 'turn'> & { agent: { session: Pick<Session, 'snapshotEvents'> } }
-type Seen = { turn: number; states: Map<string, string>; calledAway: boolean }
+type Caller = Pick<Execution, 'signal' | 'turn'> & { agent: { session: Pick<Session, 'snapshotEvents'> } }
+type TurnPolls = { turn: number; states: Map<string, string>; wasInterrupted: boolean }
 
 /** Whether the user has sent something since the turn began. */
-const isAwaited = ({ agent }: Asker) =>
+const hasNewMessage = ({ agent }: Caller) =>
   agent.session.snapshotEvents().findLast(({ type }) => type === 'turn/start' || type === 'agent/inbox/spliced')
     ?.type === 'agent/inbox/spliced'
 
@@ -42,24 +42,24 @@ const isAwaited = ({ agent }: Asker) =>
  * conversation. The first poll of a turn is answered at once, later ones when something has changed. No request stays
  * open during the delay, so other conversations continue. A new message from the user ends the wait, once per turn.
  */
-export function createLooks({ everyMs = 2000, longestMs = 20_000 } = {}) {
-  const seen = new WeakMap<object, Seen>()
+export function createPollThrottle({ everyMs = 2000, longestMs = 20_000 } = {}) {
+  const polls = new WeakMap<object, TurnPolls>()
 
-  function seenIn({ agent, turn }: Asker): Seen {
-    const known = seen.get(agent)
+  function pollsOf({ agent, turn }: Caller): TurnPolls {
+    const known = polls.get(agent)
     if (known && known.turn === turn) return known
-    const fresh = { turn, states: new Map<string, string>(), calledAway: false }
-    seen.set(agent, fresh)
+    const fresh = { turn, states: new Map<string, string>(), wasInterrupted: false }
+    polls.set(agent, fresh)
     return fresh
   }
 
-  return async function look(
-    { operation, args, exec }: { operation: MediaOperation; args: PlainRecord; exec: Asker },
+  return async function throttledPoll(
+    { operation, args, exec }: { operation: MediaOperation; args: PlainRecord; exec: Caller },
     ask: () => Promise<unknown>,
   ): Promise<unknown> {
     const subject = subjectOf(operation, args)
     if (!subject) return ask()
-    const known = seenIn(exec)
+    const known = pollsOf(exec)
     const before = known.states.get(subject)
     const end = Date.now() + longestMs
     for (;;) {
@@ -67,10 +67,10 @@ export function createLooks({ everyMs = 2000, longestMs = 20_000 } = {}) {
       const states = statesOf(answer)
       const now = JSON.stringify(states)
       known.states.set(subject, now)
-      if (now !== before || states.every(state => atRest.includes(state))) return answer
-      if (!known.calledAway && isAwaited(exec)) {
-        known.calledAway = true
-        throw new Failure(CALLED_AWAY)
+      if (now !== before || states.every(state => settledStates.includes(state))) return answer
+      if (!known.wasInterrupted && hasNewMessage(exec)) {
+        known.wasInterrupted = true
+        throw new Failure(USER_IS_WAITING)
       }
       if (Date.now() + everyMs > end) return answer
       await pause(everyMs, exec.signal).catch(() => {

@@ -11,7 +11,7 @@ const fileTroubles = new Map([
 ])
 
 /** Runs `answer`, and replaces errors of the file system by sentences for the user. */
-export async function inWords<T>(answer: () => T): Promise<Awaited<T>> {
+export async function withReadableFailures<T>(answer: () => T): Promise<Awaited<T>> {
   try {
     return await answer()
   } catch (cause) {

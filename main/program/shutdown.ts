@@ -29,7 +29,7 @@ export function createShutdown({
   let quitPending = false
 
   /** Waits for all services, also when one fails; then rethrows. */
-  const rest = async (portrait: boolean, ms: number) => {
+  const drainWithin = async (portrait: boolean, ms: number) => {
     const settled = Promise.allSettled(drain({ portrait }))
     const outcomes = await within(ms, settled, () => new Error('当前任务尚未结束，请稍后重试'))
     for (const outcome of outcomes) if (outcome.status === 'rejected') throw outcome.reason
@@ -37,8 +37,8 @@ export function createShutdown({
   const end = async (portrait: boolean) => {
     const closed = Promise.resolve(closeInterface())
     // Limited: a running download of the interface may be aborted.
-    const interfaceRests = within(INTERFACE_MS, closed, () => new Error('界面资源未能及时停止'))
-    await Promise.allSettled([rest(portrait, QUIT_MS), interfaceRests])
+    const interfaceClosed = within(INTERFACE_MS, closed, () => new Error('界面资源未能及时停止'))
+    await Promise.allSettled([drainWithin(portrait, QUIT_MS), interfaceClosed])
     quitReady = true
     exit(0)
   }
@@ -60,7 +60,7 @@ export function createShutdown({
       await end(false)
     },
     /** Waits for all services before an update; fails when they take too long. */
-    quiesce: () => rest(true, QUIESCE_MS),
+    quiesce: () => drainWithin(true, QUIESCE_MS),
     /** Ends at once, without waiting: the new version takes over. */
     leaveNow() {
       quitReady = true
