@@ -12,7 +12,7 @@ import { initialCoverSelection } from './templates/cover-requests.ts'
 import { effectivePackagingInputSchema, needsInput } from './templates/input-schema.ts'
 import type { WorkflowState } from './workflow/state.ts'
 
-/** One value that a default setting can take. */
+/** A possible value of a default setting. */
 export type SettingChoice = {
   value: string | number | boolean | null
   name: string
@@ -22,7 +22,7 @@ export type SettingChoice = {
   disabled?: boolean
 }
 
-/** What a packaging template decides itself. */
+/** Settings that a packaging template overrides. */
 const handled: readonly DefaultSettingKey[] = ['grade', 'captions', 'style', 'pip', 'sound']
 
 export const isTemplateHandledSetting = ({ packaging }: SettingValues, key: DefaultSettingKey) =>
@@ -31,14 +31,14 @@ export const isTemplateHandledSetting = ({ packaging }: SettingValues, key: Defa
 const styleNames = new Map<string, string>(Object.entries(BUILT_IN_EFFECT_STYLES))
 const customStyleValue = (id: string) => `custom-${id}`
 
-/** The name of a style by its value, while it exists. */
+/** The name of a style by its value; undefined when the style was deleted. */
 const styleNameOf = (value: string, { options }: DefaultSettings): string | undefined =>
   styleNames.get(value) ?? options.custom_styles.find(({ id }) => customStyleValue(id) === value)?.name
 
 const coverName = ({ id, name }: CoverOption) => coverTemplateDisplayName(id, name)
 const onOff = (on: boolean) => (on ? '开启' : '关闭')
 
-/** What applies at present, as one line of text. */
+/** The current value as a line of text. */
 export function defaultSettingSummary(data: DefaultSettings, key: DefaultSettingKey): string {
   const { settings, options } = data
   const { packaging, cover, grade, style, music } = settings
@@ -71,7 +71,7 @@ export function defaultSettingSummary(data: DefaultSettings, key: DefaultSetting
   }
 }
 
-/** Everything that a setting can be changed to. */
+/** All possible values of a setting. */
 export function defaultSettingChoices({ options }: DefaultSettings, key: DefaultSettingKey): SettingChoice[] {
   switch (key) {
     case 'packaging':
@@ -122,7 +122,7 @@ export function defaultSettingChoices({ options }: DefaultSettings, key: Default
   }
 }
 
-/** The pictures that the screens of effects and covers have for what can be chosen. */
+/** The shipped example pictures of the choices. */
 export type SettingPictures = {
   /** By the number of an older cover style. */
   styleCovers: ReadonlyMap<number, string>
@@ -135,7 +135,7 @@ export type SettingPictures = {
   styles: ReadonlyMap<string, { poster: string; video: string }>
 }
 
-/** The choices as the panel shows them. */
+/** The choices with their example pictures. */
 export function optionsWithPictures(
   data: DefaultSettings,
   key: DefaultSettingKey,
@@ -168,15 +168,15 @@ export function optionsWithPictures(
   return defaultSettingChoices(data, key).map(choice => ({ ...choice, ...dress(choice) }))
 }
 
-/** The value that stands for a setting among its choices. */
+/** The current value, as it appears among the choices. */
 export const chosenSetting = ({ settings }: DefaultSettings, key: DefaultSettingKey): SettingChoice['value'] =>
   key === 'music' ? settings.music.id : settings[key]
 
-/** The categories with a complaint of the cloud, other than these. */
+/** The cloud's error messages about the settings, except for these categories. */
 export const issuesExcept = ({ issues }: DefaultSettings, ...except: readonly DefaultSettingKey[]): string[] =>
   DEFAULT_SETTING_KEYS.flatMap(key => (except.includes(key) ? [] : (issues[key] ?? [])))
 
-/** The effects that the account's default settings give a video. */
+/** The workflow's effects settings from the account's defaults. */
 export function applyEffectDefaults(data: DefaultSettings): Partial<WorkflowState> {
   const issues = issuesExcept(data, 'cover')
   if (issues.length > 0) throw new Error(issues.join('；'))
@@ -197,18 +197,18 @@ export function applyEffectDefaults(data: DefaultSettings): Partial<WorkflowStat
     customStyleId: style.startsWith('custom-') ? style.slice('custom-'.length) : undefined,
     gradeEnabled: grade !== null,
     colorGrade: grade === null ? '' : gradeValue(grade),
-    // The bindings stay for "自定义": they were made by hand, segment by segment.
+    // `pipConfig` stays: the user has bound the segments by hand and may switch back to "自定义".
     pip: false,
     bgm: music.id !== '',
     bgmId: music.id,
     bgmVolume: music.volume,
     bgmTrack: options.music.find(({ id }) => id === music.id)?.name ?? '',
-    // A template works on what is said, so it keeps the sound whatever the setting.
+    // A packaging template needs the speech, so it always keeps the sound.
     sourceMuted: !settings.sound && packaging === '',
   }
 }
 
-/** The cover that they give it. */
+/** The workflow's cover settings from the account's defaults. */
 export function applyCoverDefaults({ issues, settings, options }: DefaultSettings): Partial<WorkflowState> {
   if (issues.cover) throw new Error(issues.cover)
   const option = options.covers.find(({ id }) => id === settings.cover)

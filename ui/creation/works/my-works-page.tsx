@@ -48,12 +48,12 @@ const listOf = ({ ownerId }: SessionScope): WorksList =>
     withDraftCover: work => localCoverOverride(work, ownerId, draftStorage()),
   })
 
-/** Opening or deleting a project may mount the page anew. The fresh page goes on with the list that is on screen. */
+/** Opening or deleting a project remounts the page, which then reuses this list. */
 let shown: (SessionScope & { list: WorksList }) | null = null
 
 const changes = ['focus', GENERATED_SAVED, 'morvia-project-cover-changed']
 
-/** The works of an account, read again whenever something may have changed. */
+/** The list of an account's works, refreshed by focus and by changes elsewhere. */
 export function useWorksList({ ownerId, generation }: SessionScope) {
   const [list] = useState(() =>
     shown?.ownerId === ownerId && shown.generation === generation ? shown.list : listOf({ ownerId, generation }),
@@ -73,11 +73,11 @@ export function useWorksList({ ownerId, generation }: SessionScope) {
 }
 
 export type MyWorksPageProps = {
-  /** Lets the people agree who appear in a work; its code is loaded when it is needed. */
+  /** The dialog to authorise a person in a work; lazily loaded. */
   Authorisation?: ComponentType<{ note: AuthorisationNote }>
 }
 
-/** "我的作品": everything that the user has made or is having made. */
+/** "我的作品": all finished, running and failed works. */
 export function MyWorksPage({ Authorisation }: MyWorksPageProps) {
   const { user, generation } = useSession()
   if (!user) return <NoWorks />
@@ -90,7 +90,7 @@ export function MyWorksPage({ Authorisation }: MyWorksPageProps) {
   )
 }
 
-/** Comes up once the project of a work that needs somebody's agreement is open: that mounts the page anew. */
+/** Shown once the project of the work is open, which has remounted the page. */
 function AskedAuthorisation({ account, Authorisation }: Required<MyWorksPageProps> & { account: SessionScope }) {
   const { note } = useStore(authorisation)
   const projectId = useWorkspaceValue('active')?.id
@@ -119,7 +119,7 @@ function Works(account: SessionScope) {
     grid.current?.parentElement?.scrollIntoView()
   }
   const closeDialog = () => setAsked(null)
-  // A deleted work takes the button along that had the focus.
+  // The focused button disappears with a deleted work: moves the focus to the list.
   useEffect(() => (asked ? () => catchFocus(grid.current) : undefined), [asked])
 
   return (
@@ -233,7 +233,7 @@ function InPlaceOfWorks({ state, onRetry }: { state: WorksListState; onRetry(): 
 
 const filters = WORKS_STATUS_FILTERS.map(([value, label]) => ({ value, label }))
 
-/** Narrows the list down. */
+/** Filters and search. */
 export function WorksFilters({ list, state }: { list: WorksList; state: WorksListState }) {
   const { status, unsaved, keyword } = state
   const [text, setText] = useState(keyword)

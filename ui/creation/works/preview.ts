@@ -12,7 +12,7 @@ import {
 export type Preview = { work: WorksItem; file: WorksFile; url: string; error: string }
 export type WorkPreviewer = ReturnType<typeof createWorkPreviewer>
 
-/** The one work that is looked at in full. */
+/** The controller of the preview of a work. */
 export function createWorkPreviewer({
   availability,
   media,
@@ -22,7 +22,7 @@ export function createWorkPreviewer({
 }) {
   const store = createStore<{ preview: Preview | null }>({ preview: null })
   const set = (preview: Preview | null) => store.set({ preview })
-  /** Addresses that couldn't be played; a file that is gone from this machine may still be in the cloud. */
+  /** Local addresses that have failed: the file was deleted here, but may still be in the cloud. */
   let lost = new Set<string>()
   let newest = 0
 
@@ -55,7 +55,7 @@ export function createWorkPreviewer({
       const { preview } = store.read()
       if (preview) void load(preview)
     },
-    /** The picture or video couldn't be loaded from its address. */
+    /** Call it when the picture or video fails to load. */
     failed() {
       const { preview } = store.read()
       if (!preview) return

@@ -8,7 +8,7 @@ import type { Preview, WorkPreviewer } from './preview.ts'
 
 const upright = { width: 9, height: 16 }
 
-/** One work in place of the list. */
+/** The preview of a work, in place of the list. */
 export function WorkPreview({ preview, previewer }: { preview: Preview; previewer: WorkPreviewer }) {
   const { work, file, url, error } = preview
   const [dimensions, setDimensions] = useState(upright)
@@ -24,7 +24,7 @@ export function WorkPreview({ preview, previewer }: { preview: Preview; previewe
     window.addEventListener('keydown', onKey)
     return () => {
       window.removeEventListener('keydown', onKey)
-      // The list is visible again only after this.
+      // Deferred: the hidden list can't get the focus yet.
       requestAnimationFrame(() => before instanceof HTMLElement && before.focus())
     }
   }, [previewer])

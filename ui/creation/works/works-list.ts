@@ -13,19 +13,19 @@ const CLOCK_MS = 15_000
 
 export type WorksListState = {
   works: readonly WorksItem[]
-  /** All that match, on every page. */
+  /** The number of matches on all pages. */
   total: number
-  /** How many works lie on the pages before. */
+  /** The number of works on earlier pages. */
   offset: number
   keyword: string
   status: WorksStatusFilter
-  /** Shows only what isn't saved on this machine yet; it exists among the completed works. */
+  /** Shows only works that aren't on this machine; a filter of the completed works. */
   unsaved: boolean
   /** The works' files that are on this machine, by their ids. */
   saved: ReadonlyMap<string, SavedArtifact>
-  /** Grows when the list was read anew, and with it the pictures. */
+  /** Raised by every refresh, which also reloads the thumbnails. */
   refreshes: number
-  /** The user waits for this list; what the list does by itself isn't announced. */
+  /** Loading was started by the user; background refreshes don't set it. */
   loading: boolean
   error: string
   /** The cloud's time in Unix seconds: files expire by it. */
@@ -41,12 +41,12 @@ const failure = (error: unknown) =>
 
 const lastPageOf = (total: number) => Math.max(0, Math.ceil(total / WORKS_PER_PAGE) - 1) * WORKS_PER_PAGE
 
-/** One account's works as the user filters and leafs through them, kept up to date while they are shown. */
+/** The controller of the list: filters, pages and background refreshes. */
 export function createWorksList(needs: {
   ask(path: ReturnType<typeof worksPageUrl>): Promise<WorksPage>
   /** The files among these that are on this machine. */
   savedFiles(ids: string[]): Promise<readonly SavedArtifact[]>
-  /** Brings the open project's draft up to date, in which a new cover may stand. */
+  /** Stores the open project's draft, which may have a new cover. */
   saveDraft(): Promise<unknown>
   withDraftCover(work: WorksItem): WorksItem
   clock?(): number
@@ -66,10 +66,10 @@ export function createWorksList(needs: {
     now: clock() / 1000,
   })
   const { set } = store
-  /** How far the cloud's clock is ahead of this machine's, in seconds. */
+  /** The offset of the cloud's clock in seconds. */
   let ahead = 0
   const now = () => clock() / 1000 + ahead
-  /** Only the newest load writes. */
+  /** Cancel counter: only the newest load changes the state. */
   let newest = 0
   let running = false
 
@@ -81,7 +81,7 @@ export function createWorksList(needs: {
       return answer
     }
     if (!unsaved) return page(offset)
-    // Only this machine knows what it has saved, so all works are needed to tell which ones are left.
+    // The cloud doesn't know which files are on this machine, so all works are read and filtered here.
     const first = await page(0, WORKS_PER_SEARCH)
     const items = [...first.items]
     for (let { total } = first; items.length < total && isNewest(); ) {
@@ -90,7 +90,7 @@ export function createWorksList(needs: {
       items.push(...next.items)
       total = next.total
     }
-    // A work that came in meanwhile has pushed another one onto the next page.
+    // A new work may have shifted another one to the next page: removes duplicates.
     return { ...first, items: [...new Map(items.map(work => [work.id, work])).values()] }
   }
 
@@ -108,7 +108,7 @@ export function createWorksList(needs: {
     running = true
     set(quietly ? change : { ...change, loading: true, error: '' })
     try {
-      // A draft that can't be stored is the workspace's trouble; the works are there all the same.
+      // Ignored: the workspace reports a draft that can't be stored.
       await saveDraft().catch(() => {})
       const { items, total } = await readPages(isNewest)
       const works = items.map(withDraftCover)
@@ -119,7 +119,7 @@ export function createWorksList(needs: {
       const shown = unsaved
         ? { works: left.slice(offset, offset + WORKS_PER_PAGE), total: left.length }
         : { works: left, total }
-      // The page that was open has run empty.
+      // The current page is empty by now: loads the last one.
       if (shown.works.length === 0 && offset > lastPageOf(shown.total))
         return await load({ offset: lastPageOf(shown.total) }, quietly)
       running = false
@@ -134,7 +134,7 @@ export function createWorksList(needs: {
   return {
     store,
 
-    /** Reads the list and keeps it up to date until the answered function is called. */
+    /** Loads the list and refreshes it regularly. Answers how to stop. */
     start() {
       void load({}, store.read().works.length > 0)
       const clockTimer = setInterval(() => set({ now: now() }), CLOCK_MS)
@@ -149,13 +149,13 @@ export function createWorksList(needs: {
     filter: (status: WorksStatusFilter) => load({ status, unsaved: false, offset: 0 }),
     showUnsaved: (unsaved: boolean) => load({ unsaved, offset: 0 }),
     search: (keyword: string) => load({ keyword: keyword.trim(), offset: 0 }),
-    /** Pages count from 1. */
+    /** `page` starts at 1. */
     turnTo: (page: number) => load({ offset: (page - 1) * WORKS_PER_PAGE }),
     refresh: () => load(),
-    /** After something has changed elsewhere. */
+    /** A background refresh, after a change elsewhere. */
     refreshQuietly: () => load({}, true),
 
-    /** Takes out a work that was deleted. */
+    /** Removes a deleted work. */
     remove(id: string) {
       const { works, total, offset } = store.read()
       const left = Math.max(0, total - 1)

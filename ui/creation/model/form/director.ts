@@ -13,12 +13,12 @@ export type DirectorShot = {
   asset_ids: readonly string[]
 }
 
-/** The plan of a product or store video. */
+/** The script of a product or store video. */
 export type DirectorScript = {
   theme: string
   perspective: string
   music: string
-  /** What is left for the user to answer. */
+  /** Open questions to the user. */
   questions: readonly string[]
   shots: readonly DirectorShot[]
 }
@@ -31,7 +31,7 @@ type PictureFacts = {
   unknowns: readonly string[]
 }
 
-/** How far a planning request has come: first the pictures are looked at, then the script is written. */
+/** The state of a script request, which has two stages: the pictures are analysed, then the script is written. */
 export type DirectorResult = {
   requestKey: string
   stage: 'visual' | 'script'
@@ -49,7 +49,7 @@ const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && [...value].every(text => typeof text === 'string')
 const textsOf = (value: unknown) => (Array.isArray(value) ? value.filter(text => typeof text === 'string') : [])
 
-/** What the model has answered, taken out of the code fence that it may have put around it. */
+/** Parses the model's JSON answer, with or without a Markdown code fence around it. */
 function replyOf({ result }: TextRequestRecord): unknown {
   const outer: unknown = JSON.parse(String(isRecord(result) && result.text))
   const raw = String(isRecord(outer) && outer.raw).trim()
@@ -102,7 +102,7 @@ function readScript(record: TextRequestRecord): DirectorScript | undefined {
   }
 }
 
-/** Puts the two requests of one plan together. */
+/** Combines the records of both stages. */
 export function parseDirectorResult(
   requestKey: string,
   visual: TextRequestRecord,
@@ -119,7 +119,7 @@ export function parseDirectorResult(
     : { ...result, status: 'failed', message: '导演策划回执格式不完整，原始结果已保留，请主动重新策划' }
 }
 
-/** Why a script can't be filmed with the form as it is. */
+/** Why a script doesn't fit the current form. */
 export function directorScriptIssues(script: DirectorScript, mode: CreationMode, { refs }: CreationForm): string[] {
   const usable = refs.filter(({ role }) => role === subjectRole(mode)).map(({ id }) => id)
   if (script.shots.length === 0) return ['导演稿暂无镜头内容']
@@ -142,7 +142,7 @@ const fillsTime = (shots: readonly DirectorShot[], total: number) =>
 export function retimeShots(script: DirectorScript, total: number): DirectorScript {
   const { shots } = script
   const known = shots.every(({ start, end }) => Number.isFinite(start) && Number.isFinite(end))
-  // Every shot has one hundredth for certain; the rest is shared by length.
+  // Every shot gets at least one hundredth; the rest is distributed in proportion to the lengths.
   const rest = Math.round(total * 100) - shots.length
   if (shots.length === 0 || !(rest >= 0) || !Number.isFinite(total) || !known || fillsTime(shots, total)) return script
   const lengths = shots.map(({ start, end }) => Math.max(0, end - start))
@@ -164,10 +164,10 @@ export function retimeShots(script: DirectorScript, total: number): DirectorScri
   return { ...script, shots: timed }
 }
 
-/** How long a shot is, as it is shown. */
+/** The length of a shot in seconds, as text. */
 export const shotSeconds = ({ start, end }: DirectorShot) => String(Math.round((end - start) * 100) / 100)
 
-/** The script with one shot of another length; the shots behind it move along. */
+/** Changes the length of one shot and shifts the later ones. */
 export function resizeShot(script: DirectorScript, index: number, seconds: number): DirectorScript {
   const resized = script.shots[index]
   if (!resized || !(seconds > 0) || !Number.isFinite(seconds)) return script
@@ -180,7 +180,7 @@ export function resizeShot(script: DirectorScript, index: number, seconds: numbe
   return { ...script, shots }
 }
 
-/** What is said in the video. */
+/** The spoken text of the video. */
 export function directorSpeechText({ director, speechEnabled, speechText, description }: CommerceBrief): string {
   if (!director) return speechEnabled ? speechText : description
   return director.script.shots
@@ -189,7 +189,7 @@ export function directorSpeechText({ director, speechEnabled, speechText, descri
     .join('\n')
 }
 
-/** Changes with everything that a script was planned for. */
+/** The fingerprint of everything that a script depends on. */
 export function directorFingerprint(mode: CreationMode, form: CreationForm): string {
   const { modelId: model, resolution, duration, ratio, audio } = form
   const { director: _, ...brief } = form.commerce

@@ -19,7 +19,7 @@ export type Material = Pick<MediaAsset, 'id' | 'name' | 'expires_at'> & {
   portrait_status?: string
 }
 
-/** The video that is copied from. One that is still on this machine only has no codecs and no frame rate yet. */
+/** The reference video of a replica. Codecs and frame rate are unknown until it is uploaded. */
 export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expires_at'> & {
   kind?: string
   url?: string
@@ -28,7 +28,7 @@ export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expi
   width?: number
   height?: number
   size?: number
-  /** Format words, separated by commas. */
+  /** Container formats, separated by commas. */
   format?: string
   extension?: string
   fps?: number
@@ -48,13 +48,13 @@ export type CommerceBrief = {
   description: string
   speechEnabled: boolean
   speechText: string
-  /** A picture of somebody, or somebody described in words. */
+  /** The person comes from a picture, or from a description in words. */
   avatarMode: 'image' | 'custom'
   ethnicity: string
   gender: string
   age: string
   avatarDescription: string
-  /** A ready-made person. */
+  /** The id of a preset person. */
   presetId: string
   businessName?: string
   address?: string
@@ -70,7 +70,7 @@ export type FormShot = { id: string; prompt: string; duration: number }
 export type CreationForm = {
   commerce: CommerceBrief
   modelId: string
-  /** What the user wants, in the user's words. */
+  /** The user's own description, from which a prompt can be generated. */
   intent: string
   prompt: string
   /** The `promptFingerprint` that the prompt was written for. */
@@ -85,12 +85,12 @@ export type CreationForm = {
   ratio: string
   audio: boolean
   seed: string
-  /** Prompts name them by their places: the first one is picture 1. */
+  /** Prompts refer to them by position, from 1. */
   refs: readonly Material[]
   video: ReferenceVideo | null
   storyboard: 'single' | 'smart' | 'custom'
   shots: readonly FormShot[]
-  /** The video itself is changed, or only its movement and camera are followed. */
+  /** `base`: the reference video itself is edited. `feature`: only its motion and camera are copied. */
   videoPurpose: 'base' | 'feature'
   providerAudio: 'native' | 'original' | 'off'
   voiceMode: 'original' | 'template' | 'upload' | 'mute'
@@ -100,7 +100,7 @@ export type CreationForm = {
   preserveAmbient: boolean
   ambientVolume: number
   voiceVolume: number
-  /** A ready-made person of the platform. */
+  /** The id of a preset person of the video platform. */
   platformPortraitId?: string
   motionPromptInitialized?: boolean
   omniPromptInitialized?: boolean
@@ -149,7 +149,7 @@ export const creationFormDefaults = (model?: CreationModel): CreationForm => ({
   voiceVolume: 1,
 })
 
-/** The form that a screen starts from; a prompt that is ready-made for the mode is filled in once. */
+/** The initial form of a screen; the default prompt of the mode is filled in once. */
 export function initialCreationForm(
   model: CreationModel | undefined,
   mode: CreationMode,

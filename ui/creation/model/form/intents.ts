@@ -6,7 +6,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import type { CreationForm, Material } from './form.ts'
 import { followsReferenceVideo, hasExtraPortrait, hasFrameMaterial, usedMaterials } from './models.ts'
 
-/** Orders a video of the creation modes. The quote of the same body gives `expected_catalog_version`. */
+/** The request for a video of the creation modes. `expected_catalog_version` comes from the quote of the same body. */
 export function creationJobBody(
   { id, source_revision, mode }: Pick<CreationProject, 'id' | 'source_revision' | 'mode'>,
   form: CreationForm,
@@ -52,19 +52,19 @@ export function creationJobBody(
 
 export type CreationJobBody = ReturnType<typeof creationJobBody>
 
-/** A video that was ordered or is about to be. It stands in the project's draft before anything is sent. */
+/** An open order of a video. It is stored in the project's draft before anything is sent. */
 export type VideoIntent = {
   key: string
   body: CreationJobBody
-  /** The voice-over that is made first when the form asks for one. */
+  /** The request for the voice-over, which is generated first if the form has one. */
   voiceInput: GenerationRequest
   voiceJobId?: string
   jobId?: string
-  /** The job has ended and is no longer followed. */
+  /** The job has ended and is no longer polled. */
   terminal?: boolean
 }
 
-/** A prompt that is being written for the form as `fingerprint` says. */
+/** An open request for a prompt. `fingerprint` is the `promptFingerprint` of the form. */
 export type PromptIntent = {
   key: string
   fingerprint: string
@@ -73,15 +73,15 @@ export type PromptIntent = {
 
 const isRequest = (value: unknown) => isRecord(value) && isKey(value.key) && isRecord(value.body)
 
-/** The video that a project's draft waits for. */
+/** The open video order in a project's draft. */
 export const videoIntentOf = ({ draft: { videoIntent: intent } }: Pick<CreationProject, 'draft'>) =>
   isRequest(intent) ? (intent as VideoIntent) : undefined
 
-/** The prompt that it waits for. */
+/** The open prompt request in a project's draft. */
 export const promptIntentOf = ({ draft: { promptIntent: intent } }: Pick<CreationProject, 'draft'>) =>
   isRequest(intent) ? (intent as PromptIntent) : undefined
 
-/** The voice-over of a form that speaks its own text. */
+/** The request for the form's voice-over. */
 export const voiceOverBody = (
   { id, source_revision }: Pick<CreationProject, 'id' | 'source_revision'>,
   { voiceId, speechText }: CreationForm,
@@ -96,14 +96,14 @@ export const voiceOverBody = (
   source_revision,
 })
 
-/** Whether a project still waits for a video. */
+/** Whether a project has an open video order without a result. */
 export function hasPendingVideoIntent({ draft, outputs }: Pick<CreationProject, 'draft' | 'outputs'>): boolean {
   const intent = draft.videoIntent
   if (!isRecord(intent) || intent.terminal === true) return false
   return !intent.jobId || !outputs.some(({ role, job_id }) => role === 'source' && job_id === intent.jobId)
 }
 
-/** The reference video that a job was made from; `otherwise` for jobs that don't tell their materials. */
+/** The id of a job's reference video; `otherwise` for jobs without a list of materials. */
 export function referenceVideoIdOf(snapshot: unknown, otherwise?: string): string | undefined {
   const materials = isRecord(snapshot) ? snapshot.materials : undefined
   if (!Array.isArray(materials)) return otherwise
@@ -111,7 +111,7 @@ export function referenceVideoIdOf(snapshot: unknown, otherwise?: string): strin
   return typeof video?.asset_id === 'string' ? video.asset_id : undefined
 }
 
-/** Notes that the person on one of the form's pictures has agreed. */
+/** Stores the authorisation of the person on one of the form's pictures. */
 export function applyPortraitAuthorization(
   form: CreationForm,
   { id, portrait_id, portrait_status }: Pick<Material, 'id' | 'portrait_id' | 'portrait_status'>,
@@ -124,7 +124,7 @@ export function applyPortraitAuthorization(
   return { ...form, refs }
 }
 
-/** The form with a fresh address for one of its media. */
+/** Replaces the address of one of the form's media. */
 export function patchFormMediaUrl(form: CreationForm, id: string, url: string): CreationForm {
   const renewed = <Media extends { id: string } | null>(media: Media): Media =>
     media?.id === id ? { ...media, url } : media

@@ -31,14 +31,14 @@ const forCommerce = ({ capabilities, ...model }: CreationModel): CreationModel =
 /** The models that a mode offers. */
 export function modelsForScene({ models, scenes }: ModelCatalog, mode: CreationMode): CreationModel[] {
   const allowed = scenes.find(({ id }) => id === mode)?.allowed ?? []
-  // One that the cloud names without saying what it can do isn't connected yet.
+  // A model without capabilities isn't available yet.
   const offered = models.filter(({ id, capabilities }) => allowed.includes(id) && capabilities)
   return isCommerceMode(mode)
     ? offered.filter(({ capabilities }) => capabilities.family === 'seedance').map(forCommerce)
     : offered
 }
 
-/** What a reference picture can be used for. */
+/** The possible roles of a reference picture. */
 export function allowedMaterialRoles(
   mode: CreationMode,
   { adapter, lastFrame }: ModelCapabilities,
@@ -57,12 +57,12 @@ export function allowedMaterialRoles(
   return adapter === 'kling_omni' ? materialRoles : materialRoles.filter(role => !frames.includes(role))
 }
 
-/** Whether the result is as long and as wide as the reference video. */
+/** Whether the result takes its length and size from the reference video. */
 export const followsReferenceVideo = (mode: CreationMode, form: CreationForm, { adapter }: ModelCapabilities) =>
   mode === 'motion' ||
   (mode === 'omni' && adapter === 'kling_omni' && form.video !== null && form.videoPurpose === 'base')
 
-/** The picture that the video begins or ends with, and that gives it its proportions. */
+/** The first or last frame, which determines the aspect ratio. */
 export const frameMaterial = ({ refs }: Pick<CreationForm, 'refs'>, { tailOnly }: ModelCapabilities) =>
   refs.find(({ role }) => role === 'first_frame') ??
   (tailOnly ? refs.find(({ role }) => role === 'last_frame') : undefined)
@@ -70,7 +70,7 @@ export const frameMaterial = ({ refs }: Pick<CreationForm, 'refs'>, { tailOnly }
 export const hasFrameMaterial = (form: Pick<CreationForm, 'refs'>, capabilities: ModelCapabilities) =>
   frameMaterial(form, capabilities) !== undefined
 
-/** Where the video's proportions come from. */
+/** The aspect ratio, or where it comes from, as text. */
 export function ratioLabel(mode: CreationMode, form: CreationForm, capabilities: ModelCapabilities): string {
   if (mode === 'motion' && capabilities.adapter === 'kling_motion') return '跟随人物图'
   if (followsReferenceVideo(mode, form, capabilities)) return '跟随参考视频'
@@ -79,13 +79,13 @@ export function ratioLabel(mode: CreationMode, form: CreationForm, capabilities:
   return frame.role === 'first_frame' ? '跟随首帧' : '跟随尾帧'
 }
 
-/** A ready-made person of the platform counts as one more reference picture. */
+/** Whether a preset person of the platform is used, which counts as another reference picture. */
 export const hasExtraPortrait = ({ platformPortraitId }: CreationForm, { adapter }: ModelCapabilities) =>
   adapter === 'seedance' && Boolean(platformPortraitId)
 
 /** The role of the pictures that a product or store video is about. */
 export const subjectRole = (mode: CreationMode): MaterialRole => (mode === 'store_visit' ? 'background' : 'product')
 
-/** The pictures that count: a person who is described in words needs none. */
+/** The pictures that are used: pictures of a person are ignored if the person is described in words. */
 export const usedMaterials = (mode: CreationMode, { refs, commerce }: CreationForm) =>
   isCommerceMode(mode) && commerce.avatarMode === 'custom' ? refs.filter(({ role }) => role !== 'person') : refs

@@ -3,29 +3,28 @@ import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationForm, Material } from './form.ts'
 import { frameMaterial, hasExtraPortrait } from './models.ts'
 
-/** How prompts name reference pictures and videos: in words, as screens write them, or in a model's own syntax. */
-
-/** Stands in a prompt where a picture was that has been removed. */
+/** Replaces the reference to a removed picture in a prompt. */
 export const REMOVED_MATERIAL = '[已移除素材]'
 
+/** References in prompts, in words as the screens write them, or in the syntax of a model. */
 const picture = /(@?(?:图片|图像|图)\s*|@image_|<<<image_)(\d+)((?:>>>)?)/g
 const video = /(?:@视频\s*|@video_|<<<video_)(\d+)(?:>>>)?/g
 
 const numbersOf = (text: string, pattern: RegExp, group: number) =>
   Array.from(text.matchAll(pattern), match => Number(match[group]))
 
-/** The places of all pictures that a text names. */
+/** The numbers of all pictures that a text refers to. */
 export const pictureReferences = (text: string) => numbersOf(text, picture, 2)
 export const videoReferences = (text: string) => numbersOf(text, video, 1)
 
-/** The text with every picture at its new place; `placeOf` answers nothing for one that is gone. */
+/** Renumbers the picture references in a text; `placeOf` answers undefined for a removed picture. */
 const renumberPictures = (text: string, placeOf: (place: number) => number | undefined): string =>
   text.replace(picture, (_, before: string, number: string, after: string) => {
     const place = placeOf(Number(number))
     return place === undefined ? REMOVED_MATERIAL : `${before}${place}${after}`
   })
 
-/** The text with its references as the model's adapter writes them. */
+/** Converts the references in a text to the syntax of the model's adapter. */
 function toAdapterSyntax(text: string, adapter: string): string {
   if (adapter === 'seedance')
     return text
@@ -43,7 +42,7 @@ const noSubtitleClause =
 
 export const motionDefaultPrompt = `以人物图片为主体，保持人物的面部特征、发型、服装和场景一致。参考视频中的人物动作、姿态、表情、运动节奏与镜头运动，将其自然迁移到图片中的人物。动作连贯流畅，身体比例与肢体结构自然，画面稳定清晰，避免人物变形、肢体错位和画面闪烁。${noSubtitleClause}`
 
-/** The opening of a prompt that copies a video, or makes one from pictures alone. */
+/** The first paragraph of a replica's prompt, with or without a reference video. */
 export const basePromptLead = (hasVideo: boolean): string =>
   hasVideo
     ? `以参考视频为基础，保留原有的人物表演、动作、镜头、场景、节奏和背景音乐等未指定替换的内容。只替换下方明确指定的素材，保持画面自然连贯。${noSubtitleClause}`
@@ -62,7 +61,7 @@ const roleSentences: Record<MaterialRole, (pictures: string) => string> = {
 
 type Used = Pick<Material, 'id' | 'role'>
 
-/** What each reference picture is for, a line for every use. */
+/** Describes the roles of the reference pictures, one line each. */
 export function materialRoleText(materials: readonly Used[]): string {
   const byRole = new Map<MaterialRole, string[]>()
   materials.forEach(({ role }, index) => {
@@ -76,13 +75,13 @@ const lines = (...texts: readonly string[]) => texts.filter(text => text !== '')
 export const basePrompt = (materials: readonly Used[], video: unknown): string =>
   lines(basePromptLead(Boolean(video)), materialRoleText(materials))
 
-/** What a reference to a picture becomes when the pictures are others: its new place, or nothing when it is gone. */
+/** Maps the old number of a picture to its new one; undefined when the picture was removed. */
 const placesAfter = (before: readonly Used[], after: readonly Used[]) => (place: number) => {
   const id = before[place - 1]?.id
   return id === undefined ? place : after.findIndex(material => material.id === id) + 1 || undefined
 }
 
-/** The prompt of a copied video after a change of its pictures or its reference video. What the user wrote stays. */
+/** Updates the generated parts of a replica's prompt for other pictures or another video. The user's text stays. */
 export function rebaseOmniPrompt(
   { prompt, refs, video }: Pick<CreationForm, 'prompt' | 'refs' | 'video'>,
   newRefs: readonly Used[],
@@ -92,13 +91,13 @@ export function rebaseOmniPrompt(
   const led = prompt.replace(basePromptLead(Boolean(video)), () => basePromptLead(Boolean(newVideo)))
   const oldRoles = materialRoleText(refs)
   const place = placesAfter(refs, newRefs)
-  // Lines about the pictures that the user has rewritten are the user's: only their references follow.
+  // The user has edited the lines about the pictures: only their references are renumbered.
   if (!led.includes(oldRoles)) return renumberPictures(led, place)
   const own = oldRoles === '' ? led : led.replace(oldRoles, '').trimEnd()
   return lines(renumberPictures(own, place), materialRoleText(newRefs))
 }
 
-/** The form without one of its pictures; nothing when it has none of this id. */
+/** Removes a picture from the form; undefined when the form has none with this id. */
 export function removeMaterial(
   { refs, prompt, shots }: Pick<CreationForm, 'refs' | 'prompt' | 'shots'>,
   id: string,
@@ -109,7 +108,7 @@ export function removeMaterial(
   return { refs: left, prompt: adapt(prompt), shots: shots.map(shot => ({ ...shot, prompt: adapt(shot.prompt) })) }
 }
 
-/** Changes with everything that a prompt is optimised for. */
+/** The fingerprint of everything that a generated prompt depends on. */
 export const promptFingerprint = (form: CreationForm): string =>
   JSON.stringify([
     ...[form.intent.trim(), form.modelId, form.ratio, form.duration, form.resolution, form.audio],
@@ -123,7 +122,7 @@ const usedRoles = (form: CreationForm, capabilities: ModelCapabilities): Materia
   ...(hasExtraPortrait(form, capabilities) ? (['person'] as const) : []),
 ]
 
-/** What the cloud needs to know to write a prompt. */
+/** The context for generating a prompt, as JSON. */
 export function promptOptimizationContext(form: CreationForm, capabilities: ModelCapabilities): string {
   const frame = frameMaterial(form, capabilities)
   return JSON.stringify({
@@ -141,7 +140,7 @@ export function promptOptimizationContext(form: CreationForm, capabilities: Mode
   })
 }
 
-/** The prompt as the model will read it: the limits count this text. */
+/** The complete prompt that the model gets. Length limits apply to this text. */
 export function composeProviderPrompt(
   mode: CreationMode,
   form: CreationForm,

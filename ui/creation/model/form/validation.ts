@@ -20,7 +20,7 @@ import {
   videoReferences,
 } from './prompts.ts'
 
-/** What the rules look at. */
+/** The input of all rules, derived once. */
 function factsOf(mode: CreationMode, given: CreationForm, { capabilities }: CreationModel) {
   const form = { ...given, refs: usedMaterials(mode, given) }
   const extraPortrait = hasExtraPortrait(form, capabilities)
@@ -32,7 +32,7 @@ function factsOf(mode: CreationMode, given: CreationForm, { capabilities }: Crea
     refs: form.refs,
     byRole,
     extraPortrait,
-    /** How many pictures a prompt can name. */
+    /** How many pictures a prompt can refer to. */
     pictures: form.refs.length + (extraPortrait ? 1 : 0),
     follows: followsReferenceVideo(mode, form, capabilities),
   }
@@ -40,14 +40,14 @@ function factsOf(mode: CreationMode, given: CreationForm, { capabilities }: Crea
 
 type Facts = ReturnType<typeof factsOf>
 
-/** The sentences whose conditions hold. Every rule is a condition and its sentence, in the order in which users read them. */
+/** Rules as `condition && message`, in the order in which users read them. */
 type Problems = readonly (string | false | undefined)[]
 
-/** Whether a picture or video is neither too tall nor too wide for any model. */
+/** Whether the aspect ratio is accepted by all models. */
 const hasUsualRatio = (width = 0, height = 0) => width > 0 && width / height >= 0.4 && width / height <= 2.5
 
 const MEBIBYTE = 1024 * 1024
-/** What isn't known isn't too large. */
+/** False for an unknown size. */
 const isLarger = (bytes: number | undefined, limitMB: number) => bytes !== undefined && bytes > limitMB * MEBIBYTE
 
 function fitsAudioCodec({ audio_codec: codec = '', extension, name }: ReferenceVideo, codecs: readonly string[]) {
@@ -67,7 +67,7 @@ function videoDurations({ mode, capabilities }: Facts): [least: number, most: nu
 const fitsSize = (side: number | undefined, { videoMinDimension = 0, videoMaxDimension }: ModelCapabilities) =>
   isNumberWithin(side, videoMinDimension, videoMaxDimension ?? Number.POSITIVE_INFINITY)
 
-/** The reference video against what the model takes. Of one that is only on this machine some facts aren't known yet. */
+/** Checks the reference video against the model's limits. Facts that are unknown before the upload are skipped. */
 function videoProblems(facts: Facts): Problems {
   const { capabilities: model, form } = facts
   const { video } = form
@@ -113,7 +113,7 @@ const isSide = (pixels: number | undefined) => isNumberWithin(pixels, 300, 4096)
 const sizeProblem = ({ name, width, height }: Material) =>
   !(isSide(width) && isSide(height) && hasUsualRatio(width, height)) && `${name} 的图片尺寸不适用`
 
-/** The reference pictures, one by one and together. */
+/** Checks the reference pictures, each and all together. */
 function materialProblems({ mode, form, capabilities: model, refs, byRole, ...facts }: Facts): Problems {
   const first = byRole('first_frame').length
   const last = byRole('last_frame').length
@@ -137,7 +137,7 @@ function materialProblems({ mode, form, capabilities: model, refs, byRole, ...fa
   ]
 }
 
-/** What the prompts name must be there. */
+/** Checks that pictures and videos in the prompts exist. */
 const referenceProblems = ({ form, pictures }: Facts): Problems =>
   [form.prompt, ...form.shots.map(({ prompt }) => prompt)].flatMap(text => [
     (text.includes(REMOVED_MATERIAL) || pictureReferences(text).some(place => place < 1 || place > pictures)) &&
@@ -253,13 +253,13 @@ function settingProblems({ mode, form, capabilities, follows }: Facts, checkProm
   ]
 }
 
-/** Half a second goes to the even neighbour, as the service that cuts the video does it. */
+/** Rounds half to even, like the service that cuts the video. */
 function roundHalfEven(seconds: number): number {
   const below = Math.floor(seconds)
   return seconds - below === 0.5 ? below + (below % 2) : Math.round(seconds)
 }
 
-/** How long the video will be. */
+/** The length of the result. */
 function targetDuration({ mode, form, follows }: Facts): number {
   const { duration } = form.video ?? {}
   if (!duration || !follows) return form.duration
@@ -287,8 +287,8 @@ function soundProblems(facts: Facts): Problems {
 }
 
 /**
- * Why a video can't be ordered with this form, each reason once and the first one first; nothing when it can.
- * Without `checkPrompt` the prompt is still to be written, with `planning` the director's script.
+ * The problems that keep the form from being ordered, without duplicates; empty when it is valid. `checkPrompt` is false
+ * before the prompt is written, `planning` true before the director's script is.
  */
 export function validateCreation(
   mode: CreationMode,

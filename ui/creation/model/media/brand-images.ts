@@ -18,7 +18,7 @@ const MAX_BYTES = 10 * 1024 * 1024
 const ending = /\.(?:png|jpe?g|webp)$/i
 const types = ['image/png', 'image/jpeg', 'image/webp']
 
-/** Why a file can't be a brand image; nothing when it can. */
+/** Why a file is refused as brand image, or undefined. */
 export function checkBrandImageFile({ name, type, size }: Pick<File, 'name' | 'type' | 'size'>): string | undefined {
   if (size === 0) return '图片文件为空，请重新选择'
   if (size > MAX_BYTES) return '图片不得超过10MB'
@@ -35,7 +35,7 @@ const isBrandAsset = (item: unknown): item is BrandAsset =>
   item.asset.id === item.asset_id &&
   item.asset.kind === 'brand_image'
 
-/** The brand images as they were last listed; nothing without an account. */
+/** The cached list of brand images; undefined without an account. */
 export const readBrandCatalogCache = (
   owner: string | undefined,
   storage: Pick<KeyValueStore, 'getItem'>,
@@ -61,7 +61,7 @@ export function writeBrandCatalogCache(
   if (owner) writeCache(storage, storageKeys.brandCatalog(owner), { items }, now)
 }
 
-/** A picture that came as a data address, as the file that a file input would have given. */
+/** Converts a picture from a data URL to a file. */
 export function dataUrlToImageFile(name: string, dataUrl: string): File {
   const [, type, text] = /^data:(image\/(?:png|jpeg|webp));base64,([A-Za-z0-9+/]+={0,2})$/.exec(dataUrl) ?? []
   if (!type || !text || text.length > 14_680_064) throw new Error('图片格式或大小不支持')

@@ -14,10 +14,10 @@ type Writes = Pick<KeyValueStore, 'setItem'>
 const LONGEST_TEXT = 2_000_000
 const MOST_ENTRIES = 500
 const WEEK = 7 * 24 * 60 * 60 * 1000
-/** How far ahead of this machine's clock a record may be. */
+/** Tolerance for records from the future, after a change of the clock. */
 const AHEAD = 60_000
 
-/** What was stored under the key, if it is recent enough and passes the catalogue's own checks again. */
+/** Reads a cache entry; undefined when it is older than a week or invalid. */
 export function readCache<Data extends object>(
   storage: Reads,
   key: string,
@@ -33,7 +33,7 @@ export function readCache<Data extends object>(
     const data = savedAt <= now + AHEAD && savedAt >= now - WEEK ? parse(stored) : undefined
     return data && { ...data, savedAt }
   } catch {
-    // A cache that can't be read is no cache.
+    // An unreadable cache counts as empty.
     return undefined
   }
 }
@@ -42,7 +42,7 @@ export function writeCache(storage: Writes, key: string, record: object, now: nu
   try {
     storage.setItem(key, JSON.stringify({ schema: 1, savedAt: now, ...record }))
   } catch {
-    // The catalogue is read again at the next start.
+    // Without a cache the catalogue is loaded from the cloud.
   }
 }
 
@@ -76,7 +76,7 @@ export const writePackagingCatalogCache = (
 
 type Listed = { id: string | number; preview_url?: string; preview_sha256?: string; preview_refresh_url?: string }
 
-/** Keeps the address of a picture that was loaded before, as long as the picture is the same and still loads. */
+/** Keeps the old address of an unchanged picture, for the browser's cache, unless that address has failed. */
 function keepAddresses<Entry extends Listed>(
   fresh: readonly Entry[],
   cached: readonly Entry[],

@@ -12,14 +12,14 @@ const submissions = [
   /^\/v1\/templates\/[\w-]+\/apply$/,
 ]
 
-/** Whether a request uses media, so that what is only on this machine must be uploaded first. */
+/** Whether a request uses media, so that local ones must be uploaded first. */
 export const isMediaSubmission = (method: string, path: string) =>
   method === 'POST' && submissions.some(pattern => pattern.test(path))
 
-/** Whether a value names media of this machine anywhere: a quick look before anything is loaded for it. */
+/** Whether a value contains ids of local media: a cheap check before their code is loaded. */
 export const mentionsLocalMedia = (value: unknown) => /local-[0-9a-f]{32}/.test(JSON.stringify(value) ?? '')
 
-/** The ids of this machine's media in a value, each once, in the order of their first places. */
+/** Collects the ids of local media in a value, in order and without duplicates. */
 export function collectLocalMediaIds(value: unknown, found = new Set<string>()): Set<string> {
   if (isLocalMediaId(value)) found.add(value)
   else if (typeof value === 'object' && value !== null)
@@ -27,7 +27,7 @@ export function collectLocalMediaIds(value: unknown, found = new Set<string>()):
   return found
 }
 
-/** A copy of the value in which ids are replaced by others; names of members stay. */
+/** A deep copy of the value with ids replaced; keys stay. */
 export function replaceMediaIds<Value>(value: Value, ids: ReadonlyMap<string, string>): Value {
   const replace = (part: unknown): unknown => {
     if (typeof part === 'string') return ids.get(part) ?? part
@@ -48,7 +48,7 @@ const limits = new Map([
   ['pip_video', 100],
 ])
 
-/** How large a picked file may be, in MiB. */
+/** The size limit of a picked file in MiB. */
 export const localMediaLimit = (kind: string) => limits.get(kind) ?? 256
 
 const isType = (entry: string, file: { name: string; type: string }) => {
@@ -58,6 +58,6 @@ const isType = (entry: string, file: { name: string; type: string }) => {
   return wanted !== '' && wanted === file.type.toLowerCase()
 }
 
-/** Whether a file input that accepts these types takes the file. */
+/** Whether a file matches the `accept` attribute of a file input. */
 export const fileMatchesAccept = (accept: string, file: { name: string; type: string }) =>
   accept.split(',').some(entry => isType(entry, file))

@@ -4,15 +4,15 @@ import { hasExpired } from '#common/creation/media.ts'
 /** The current link of an asset; all times in Unix seconds. */
 export type SignedLink = {
   url: string
-  /** When this address ends; in five minutes if absent. */
+  /** When this address expires; in five minutes if absent. */
   ticket_expires_at?: number
-  /** When the asset itself ends. */
+  /** When the asset itself expires. */
   expires_at?: number | null
 }
 
 type RefresherOptions = {
   read(): Promise<SignedLink>
-  /** Told of every address that takes the place of another one, and of none once the asset is gone. */
+  /** Called with every new address, and with undefined once the asset is deleted. */
   publish(url: string | undefined, revision: number): void
   visible?(): boolean
   initial?: string
@@ -25,12 +25,12 @@ type RefresherOptions = {
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 const RETRY = 30 * SECOND
-/** Answers that say that the asset is gone for good, or was never the user's. */
+/** Statuses that end the refresh: the asset is deleted or inaccessible. */
 const definite = [401, 403, 404, 410]
 
 /**
- * Keeps a fresh link in reserve for something that plays. The address in use is replaced only when whoever plays it
- * asks for another one, so that playing never stops for a refresh.
+ * Prefetches fresh signed links for a playing medium. The address in use is replaced only when the player calls
+ * `recover`, so that a refresh never interrupts playback.
  */
 export function createSignedUrlRefresher(options: RefresherOptions) {
   const { read, publish, visible = () => true, now = Date.now } = options
@@ -45,7 +45,7 @@ export function createSignedUrlRefresher(options: RefresherOptions) {
   let timer: unknown
   let reading: Promise<boolean> | undefined
   let recovering: Promise<boolean> | undefined
-  /** A recovery found no link: the next one that is read is shown at once. */
+  /** `recover` has failed to get a link: the next one is published at once. */
   let wanted = false
   let recoveries: number[] = []
 
@@ -57,7 +57,7 @@ export function createSignedUrlRefresher(options: RefresherOptions) {
     url = next
     publish(url, ++revision)
   }
-  /** Withdraws the address once the asset is gone. */
+  /** Whether the asset has expired; then its address is withdrawn. */
   function hasEnded(): boolean {
     if (!ended && hasExpired(expiresAt, now())) {
       stop()
@@ -133,14 +133,14 @@ export function createSignedUrlRefresher(options: RefresherOptions) {
   publish(url, revision)
   void refresh()
   return {
-    /** Asks for another address after a failure to load; answers whether there is one. */
+    /** Call it when the address fails to load; answers whether there is a new one. */
     recover(): Promise<boolean> {
       recovering ??= renew().finally(() => {
         recovering = undefined
       })
       return recovering
     },
-    /** Catches up after the page was hidden. */
+    /** Call it when the page becomes visible again. */
     wake: tick,
     stop,
   }

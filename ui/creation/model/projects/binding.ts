@@ -14,23 +14,23 @@ import {
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** The remix that the user has confirmed, as long as it is the project's source. */
+/** The confirmed remix, if it is the project's source. */
 export function confirmedRemix({ draft, source }: CreationProject): PlainRecord | undefined {
   const remix = draft.remixConfirmed
   return isRecord(remix) && source !== null && remix.assetId === source.id ? remix : undefined
 }
 
-/** Whether a project of filmed footage goes on without its own sound. */
+/** Whether the source's own sound is switched off in a project of filmed footage. */
 export const projectSourceMuted = (project: CreationProject) =>
   project.mode === 'live' && !confirmedRemix(project) && project.draft.keepSound === false
 
-/** The copy that stands for a project whose mode has none of its own: titles are written from it. */
+/** The text that titles are generated from, for projects whose mode has no copy. */
 export function titleSourceText(project: CreationProject): string {
   const { mode, draft, source } = project
   if (mode === 'heartfelt') return textOf(recordOf(draft.heartfelt).text)
   const written = recordOf(draft.titleSourceCopy)
   if (source && written.sourceId === source.id && typeof written.text === 'string') return written.text
-  // A replica's form tells the model how to copy the reference, not what the video is about.
+  // The form of a replica is skipped: it describes how to copy the reference, not the content.
   const form = mode === 'motion' || mode === 'omni' ? {} : recordOf(draft.form)
   const brief = recordOf(form.commerce)
   const candidates = [
@@ -43,10 +43,10 @@ export function titleSourceText(project: CreationProject): string {
   return candidates.map(textOf).find(text => text !== '') ?? ''
 }
 
-/** Under which kind the workflow holds the project's source. */
+/** The artifact kind of the project's source in the workflow. */
 const boundKind = ({ mode }: CreationProject): ArtifactKind => (mode === 'digital' ? 'avatar' : 'source')
 
-/** The project's source as the workflow holds it, as long as the cloud has it. */
+/** The project's source as an artifact; empty when the cloud has deleted it. */
 function sourceArtifacts(project: CreationProject): Artifacts {
   const { id, source_revision, source } = project
   if (!source || source.available === false) return {}
@@ -66,8 +66,8 @@ function sourceArtifacts(project: CreationProject): Artifacts {
 }
 
 /**
- * Whether the user has put the project's digital human away, for another voice or another person, and is on the way to
- * a new one. The old one stays the project's source until then; it doesn't fit what was made and ordered since.
+ * Whether the user has dropped the project's digital human by choosing another voice or person. Until a new one is made
+ * the old one stays the project's source, but it must not come back into the workflow.
  */
 const hasLeftSource = ({ projectId, sourceRevision, artifacts }: WorkflowState, project: CreationProject) =>
   project.mode === 'digital' &&
@@ -75,27 +75,27 @@ const hasLeftSource = ({ projectId, sourceRevision, artifacts }: WorkflowState, 
   sourceRevision === project.source_revision &&
   artifacts.avatar === undefined
 
-/** The video decides, not the project's revision: that grows with every look at another version. */
+/** Compares the source's id, not the project's revision: that grows whenever the user switches between videos. */
 const holdsOtherSource = (state: WorkflowState, project: CreationProject) =>
   !hasLeftSource(state, project) &&
   (project.source?.available === false || state.artifacts[boundKind(project)]?.id !== project.source?.id)
 
-/** The project can switch its sound off; where the account's default settings did, binding doesn't bring it back. */
+/** The sound is off by the project's own setting, or by the account's defaults in the workflow. */
 const isMuted = ({ automaticDefaultsApplied, sourceMuted }: WorkflowState, project: CreationProject) =>
   projectSourceMuted(project) || (automaticDefaultsApplied && sourceMuted)
 
-/** Whether the project has moved on since the workflow was bound to it. */
+/** Whether the project has changed since it was merged into the workflow. */
 export const projectNeedsMerge = (state: WorkflowState, project: CreationProject) =>
   state.projectId !== project.id ||
   state.sourceRevision !== project.source_revision ||
   holdsOtherSource(state, project) ||
   state.sourceMuted !== isMuted(state, project)
 
-/** Binds the workflow to a project: what was made from another source goes, and comes back with that source. */
+/** Merges a project into the workflow. Results of another source are put away, and come back with that source. */
 export function mergeProjectIntoWorkflow(state: WorkflowState, project: CreationProject): WorkflowState {
   const { id: projectId, mode: creationMode, source_revision: sourceRevision } = project
   const isDigital = creationMode === 'digital'
-  // A finished heartfelt video stays: its draft tells whether it still fits, and an order that fails costs nothing.
+  // A finished heartfelt video is kept here: `useHeartfeltOutputSync` decides whether it is stale.
   const isJudgedByDraft = creationMode === 'heartfelt' && state.projectId === projectId
   const changed = !isJudgedByDraft && holdsOtherSource(state, project)
   const base = changed
@@ -114,10 +114,10 @@ export function mergeProjectIntoWorkflow(state: WorkflowState, project: Creation
   const merged = invalidateEffects(state, bound)
   if (isDigital || !changed || state.projectId !== projectId) return merged
   const exchanged = exchangePackaging(state, merged)
-  // The project may have switched its sound off or on since.
+  // The sound setting may have changed since that packaging was put away.
   return invalidateEffects(exchanged, { ...exchanged, sourceMuted: isMuted(exchanged, project) })
 }
 
-/** Whether the project keeps a copy for its present source: the user has been in packaging with it. */
+/** Whether the project has a stored copy for its current source, which means that the source was packaged before. */
 export const hasCopyOfSource = ({ draft, source }: CreationProject) =>
   source !== null && recordOf(draft.titleSourceCopy).sourceId === source.id

@@ -2,7 +2,7 @@ import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import { draftedProjects } from './drafts.ts'
 import { collectHexIds, type KeyValueStore, storageKeys, workflowBrowserKey } from './storage.ts'
 
-/** The assets that still have to be removed from this machine, by their projects. */
+/** Local assets that still have to be deleted, by project. */
 type CleanupLedger = Readonly<Record<string, unknown>>
 
 const parsed = (text: string | null): unknown => {
@@ -20,14 +20,14 @@ export function readCleanupLedger(storage: Pick<KeyValueStore, 'getItem'>, userI
 
 const isIdList = (value: unknown): value is string[] => Array.isArray(value) && [...value].every(isId)
 
-/** The assets of a deleted work, from the cloud's receipt. */
+/** The assets of a deleted work, from the cloud's answer. */
 export function parseDeleteReceipt(receipt: unknown, projectId: string): string[] {
   const fits = isRecord(receipt) && receipt.deleted === true && receipt.project_id === projectId
   if (!fits || !isIdList(receipt.asset_ids)) throw new Error('删除回执异常，请刷新后重试')
   return receipt.asset_ids
 }
 
-/** Forgets a project that was deleted in the cloud, and notes for removal what only it used on this machine. */
+/** Deletes the local data of a deleted project, and schedules the deletion of assets that no other project uses. */
 export function forgetLocalProject(
   storage: KeyValueStore,
   userId: string,
@@ -41,7 +41,7 @@ export function forgetLocalProject(
   const unused = [...new Set([...assetIds, ...idsOf(projectId)])].filter(id => id !== projectId && !inUse.has(id))
   const ledger = { ...readCleanupLedger(storage, userId), [projectId]: unused }
 
-  // Deleting works is how a full storage gets room again, so the draft makes room for the notes.
+  // The draft goes first: in a full storage there would be no room for the ledger.
   storage.removeItem(storageKeys.projectDraft(userId, projectId))
   storage.setItem(storageKeys.cleanup(userId), JSON.stringify(ledger))
   storage.setItem(storageKeys.deletedWork(userId, projectId), '1')
@@ -55,7 +55,7 @@ export function forgetLocalProject(
 
 const SLICE = 1000
 
-/** Removes what the ledger names. An entry stays until all of it is gone; the next sign-in goes on with the rest. */
+/** Deletes the assets in the ledger. An entry stays until all of its assets are deleted; the next sign-in retries. */
 export async function drainProjectCleanup(
   storage: KeyValueStore,
   userId: string,
@@ -66,7 +66,7 @@ export async function drainProjectCleanup(
   if (!remove) throw new Error('请更新桌面客户端后完成本机工程清理')
   for (const [projectId, ids] of entries) {
     if (!isId(projectId) || !isIdList(ids)) continue
-    // An entry without ids makes one call, too: the project's own folder may hold more.
+    // One call even without ids: the project's folder is deleted, too.
     for (let at = 0; at === 0 || at < ids.length; at += SLICE)
       await remove({ ownerId: userId, projectId, ids: ids.slice(at, at + SLICE) })
     const { [projectId]: _, ...rest }: PlainRecord = readCleanupLedger(storage, userId)

@@ -7,13 +7,13 @@ type AvatarMode = WorkflowState['avatarMode']
 
 export const avatarModeLabel = (mode: AvatarMode) => (mode === 'image' ? '图片数字人' : '免训练数字人')
 
-/** How a new digital-human project is called. */
+/** The name of a new digital-human project. */
 export const digitalProjectName = (mode: AvatarMode, now: Date) => {
   const parts = { month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
   return `${avatarModeLabel(mode)} ${now.toLocaleString('zh-CN', parts)}`
 }
 
-/** The first draft of a digital-human project, with what it takes along from another one. */
+/** The first draft of a digital-human project, with the `spokenPartOf` another one. */
 export const digitalProjectDraft = (avatarMode: AvatarMode, spoken: PlainRecord = {}) => ({
   digitalProject: { avatarMode, lastStep: '/copy' },
   workflow: { ...spoken, avatarMode },
@@ -22,7 +22,7 @@ export const digitalProjectDraft = (avatarMode: AvatarMode, spoken: PlainRecord 
 export const digitalProjectAvatarMode = ({ draft }: Pick<CreationProject, 'draft'>): AvatarMode =>
   isRecord(draft.workflow) && draft.workflow.avatarMode === 'image' ? 'image' : 'video'
 
-/** What the person says, how the text came about, and the voice that says it. */
+/** The fields for the copy, its origin and the voice. */
 const spokenFields = [
   ...['industry', 'industryStatus', 'textProvider', 'companionReference'],
   ...['copy', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyIntent', 'copyUseContext'],
@@ -39,7 +39,7 @@ const dubbingOf = (project: Pick<CreationProject, 'draft'>): PlainRecord | undef
   return isRecord(artifacts) && isRecord(artifacts.audio) ? artifacts.audio : undefined
 }
 
-/** What a project of the other kind of digital human goes on with: the text, the voice and the dubbing that is paid for. */
+/** What a project of the other kind of digital human takes over: copy, voice and the paid dubbing. */
 export function spokenPartOf(project: Pick<CreationProject, 'draft'>): PlainRecord {
   const workflow = workflowOf(project)
   const audio = dubbingOf(project)
@@ -47,7 +47,7 @@ export function spokenPartOf(project: Pick<CreationProject, 'draft'>): PlainReco
   return { ...Object.fromEntries(fields), ...(audio && { artifacts: { audio } }) }
 }
 
-/** Whether `other` says the same text, and no dubbing would have to be paid for again there. */
+/** Whether `other` has the same copy, and the same dubbing if there is one. */
 export function saysTheSame(project: Pick<CreationProject, 'draft'>, other: Pick<CreationProject, 'draft'>): boolean {
   const [text, otherText] = [project, other].map(each => String(workflowOf(each).copy ?? '').trim())
   const dubbing = dubbingOf(project)
@@ -63,7 +63,7 @@ const archiveKinds = new Map<string, ArchiveItem['kind']>([
   ['video', 'video'],
 ])
 
-/** The media of a project that this machine keeps a copy of. */
+/** The media of a project that are backed up on this machine. */
 export function workflowMediaItems({
   artifacts,
   voicePreview,
@@ -79,7 +79,7 @@ export function workflowMediaItems({
   )
 }
 
-/** Keeps all of them; counts in its failure how many are missing. */
+/** Backs up all media of a project. The error names the number of failures. */
 export async function archiveWorkflowMedia(
   state: Parameters<typeof workflowMediaItems>[0],
   ownerId: string,
@@ -99,7 +99,7 @@ type KeeperNeeds = {
   sayIncomplete(sentence: string): void
 }
 
-/** Copies the media of a project to this machine as they come up; each is tried once. */
+/** Backs up new media of a project after every change; each is tried once. */
 export function createMediaKeeper({ userId: ownerId, bridge, sayIncomplete }: KeeperNeeds) {
   const tried = new Set<string>()
   return (state: WorkflowState): void => {

@@ -17,7 +17,7 @@ export function parseStoredDraft(text: string | null): StoredDraft {
 
 export const draftText = (draft: PlainRecord) => textWithoutMediaUrls({ schema: 2, draft })
 
-/** The draft for screens that begin or go on with a project; nothing when it has none. */
+/** The stored draft of a project, if there is one. Fails when it can't be read. */
 export function readProjectDraft(
   storage: Pick<KeyValueStore, 'getItem'>,
   userId: string,
@@ -28,7 +28,7 @@ export function readProjectDraft(
   return stored.state === 'read' ? stored.draft : undefined
 }
 
-/** Gives a new project its first draft; one that is there stays. */
+/** Stores the first draft of a new project. An existing one stays. */
 export function seedProjectDraft(
   storage: Pick<KeyValueStore, 'getItem' | 'setItem'>,
   userId: string,
@@ -47,17 +47,17 @@ export function draftedProjects(storage: KeyValueStore, userId: string): string[
     .map(key => key.slice(prefix.length))
 }
 
-/** How many projects keep their place in the order. */
+/** How many projects are remembered in the order of their use. */
 const MOST_RECENT = 200
 
 const recentProjects = (storage: KeyValueStore, userId?: string): string[] =>
   storage.getItem(storageKeys.recentProjects(userId))?.split(',') ?? []
 
-/** The order of the projects as it is stored once this one has been opened. */
+/** The stored order of projects after opening this one. */
 export const recentProjectsText = (storage: KeyValueStore, userId: string | undefined, opened: string): string =>
   [...new Set([opened, ...recentProjects(storage, userId)])].slice(0, MOST_RECENT).join(',')
 
-/** The projects of this machine, the one that was open last first. */
+/** The ids of this machine's projects, most recently opened first. */
 export function knownProjects(storage: KeyValueStore, userId: string): string[] {
   const selected = storage.getItem(storageKeys.selectedProject(userId)) ?? ''
   const drafted = draftedProjects(storage, userId)

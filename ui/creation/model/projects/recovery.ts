@@ -12,7 +12,7 @@ type Candidate = {
   state: WorkflowState
   output: ProjectOutput
   job: GenerationJob
-  /** What the workflow would order now. */
+  /** The request that the workflow would order now. */
   request: GenerationRequest
 }
 
@@ -20,8 +20,8 @@ type Candidate = {
 const sourceId = ({ source }: CreationProject) => (source?.available === false ? undefined : source?.id)
 
 /**
- * Whether the job made this output of the subject, for a workflow that lacks it. The project's revision doesn't count:
- * it grows when another video is looked at, and what was made of this one stays paid for.
+ * Whether the workflow lacks this output and the job made it from the same video. The revision in the job's request is
+ * ignored: it grows whenever the user switches between videos.
  */
 function belongs({ project, state, output, job, request }: Candidate, role: 'video' | 'cover', subject?: string) {
   const { id, source_revision: revision } = project
@@ -46,13 +46,13 @@ function belongs({ project, state, output, job, request }: Candidate, role: 'vid
   )
 }
 
-/** What must be the same in a request and in what a job was made from. */
+/** The fields that are compared between a request and a job's snapshot. */
 export const effectsSnapshotKeys = [
   ...['portrait_config', 'mute_source', 'big_text', 'remix', 'style', 'custom_style_id', 'grade', 'pip'],
   ...['bgm_id', 'bgm_volume', 'packaging_template', 'packaging_inputs'],
 ]
 
-/** The music of a template's own package when the request leaves it open. */
+/** The music settings with the defaults of a template's package. */
 const packageMusic = ({ bgm_id, bgm_volume = 0.12, music_enabled = Boolean(bgm_id) }: PlainRecord) => ({
   bgm_id,
   bgm_volume,
@@ -77,8 +77,8 @@ function madeByPackage(request: PlainRecord, snapshot: PlainRecord): boolean {
 }
 
 /**
- * Whether a finished video that the project knows is the one that the workflow would order now.
- * Request and snapshot must name media in the same way: materials that were picked on this machine have two ids.
+ * Whether a finished video of the project matches the current request of the workflow. Picked materials have a local id
+ * and one of the cloud: request and snapshot must both use the same kind.
  */
 export function canRecoverVideoOutput(candidate: Candidate): boolean {
   const { project, job, request } = candidate

@@ -9,10 +9,10 @@ export const digitalStepRoutes = ['/industry', '/copy', '/voice', '/avatar', '/e
 /** Steps that only make sense in a digital-human project. */
 export const copyAndVoiceRoutes: readonly string[] = digitalStepRoutes.slice(0, 4)
 
-/** Screens whose unsaved work lives in the page itself: the project that is opened at the start has to wait for it. */
+/** Screens with unsaved work in the page itself: opening a project would remount them, so it is postponed. */
 export const holdsWorkOfItsOwn = (route: string) => route.startsWith('/poster/')
 
-/** Where each way of making a video begins. */
+/** The first screen of each creation mode. */
 export const creationModeRoutes = {
   heartfelt: '/heartfelt',
   digital: '/industry',
@@ -25,10 +25,10 @@ export const creationModeRoutes = {
   store_visit: '/store-visit',
 } as const satisfies Record<CreationMode, string>
 
-/** Where a saved piece of work opens again. */
+/** The screen on which a project of each mode is reopened by default. */
 export const reopenRoutes: Readonly<Record<CreationMode, string>> = { ...creationModeRoutes, digital: '/copy' }
 
-/** Where a project gets the video that it is packaged from. */
+/** The screen on which a project gets its source video. */
 export function sourceRouteFor(
   { mode, draft, outputs }: Pick<CreationProject, 'mode' | 'draft' | 'outputs'>,
   isDubbed: boolean,
@@ -41,7 +41,7 @@ export function sourceRouteFor(
 
 type Reopened = Pick<CreationProject, 'id' | 'mode' | 'draft'>
 
-/** The screen on which a piece of work was left; nothing when it has no project that could be opened. */
+/** The screen on which a project was left; undefined when there is no project to open. */
 export function reopenRouteFor(
   id: string,
   projects: readonly Reopened[],
@@ -62,7 +62,7 @@ export function reopenRouteFor(
   return Object.hasOwn(reopenRoutes, mode) ? reopenRoutes[mode] : undefined
 }
 
-/** Which known project a start opens, or the mode of the one to create. */
+/** The project to open at the start, or the mode of the one to create. */
 export function projectToOpen(
   route: string,
   projects: readonly CreationProject[],

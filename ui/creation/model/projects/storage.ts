@@ -3,16 +3,16 @@ import { isId } from '#common/checks.ts'
 /** The part of the page's storage that is used here. */
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
 
-/** Whose records these are: the user, with the project if there is one. */
+/** The owner part of storage keys: the user, with the project if there is one. */
 export const ownerScope = (userId: string, projectId?: string) => (projectId ? `${userId}:${projectId}` : userId)
 
-/** Where things lie in the page's storage. A user that is absent is the preview's. */
+/** All keys in the page's storage. Without a user they belong to the signed-out preview. */
 export const storageKeys = {
   projectDraft: (userId = 'preview', projectId = '') => `morvia-project-draft:v1:${userId}:${projectId}`,
-  /** A draft that this program couldn't read, kept before it was written over. */
+  /** The backup of an unreadable draft. */
   unreadDraft: (userId = 'preview', projectId = '') => `morvia-unread-draft:v1:${userId}:${projectId}`,
   selectedProject: (userId = 'preview') => `morvia-creation-selected:v1:${userId}`,
-  /** The ids of the projects in the order in which they were last opened: the storage keeps its keys in none. */
+  /** The ids of the projects, most recently opened first. */
   recentProjects: (userId = 'preview') => `morvia-creation-recent:v1:${userId}`,
   projectsMigrated: (userId = 'preview') => `morvia-local-projects-migrated:v1:${userId}`,
   deletedWork: (userId: string, projectId: string) => `morvia-work-deleted:v1:${userId}:${projectId}`,
@@ -33,10 +33,10 @@ export const storageKeys = {
 export const workflowBrowserKey = (userId = 'preview', projectId?: string) =>
   `dovrel-agent-cloud:v1:${ownerScope(userId, projectId)}`
 
-/** What can be read again from the cloud. */
+/** Caches that can be loaded from the cloud again. */
 const caches = [storageKeys.coverCatalog(''), storageKeys.packagingCatalog(''), storageKeys.brandCatalog('')]
 
-/** The page's storage for drafts and open requests: when it is full, the cached catalogues make room. */
+/** The page's storage; when it is full, the cached catalogues are evicted. */
 export function roomyStorage(storage: KeyValueStore): KeyValueStore {
   function makeRoom(): boolean {
     const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '')
@@ -67,7 +67,7 @@ const textOmitting =
   (value: unknown): string =>
     JSON.stringify(value, (name, member) => (names.includes(name) ? undefined : member))
 
-/** The text of a draft as it is stored and compared: the addresses of media expire. */
+/** The JSON of a draft for storing and comparing, without the addresses of media, which expire. */
 export const textWithoutMediaUrls = textOmitting('url', 'dataUrl')
 export const stripMediaUrls = <Value>(value: Value): Value => JSON.parse(textWithoutMediaUrls(value))
 

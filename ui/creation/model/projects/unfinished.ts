@@ -9,34 +9,34 @@ const isWritten = (value: unknown) => typeof value === 'string' && value.trim() 
 const anyWritten = (record: PlainRecord, ...names: readonly string[]) => names.some(name => isWritten(record[name]))
 
 /**
- * "我的作品" shows its film, from the order on: what the cloud finishes later doesn't reach the list of known projects.
- * The video of a heartfelt project is only what it begins with.
+ * Whether "我的作品" lists the project's video. An order counts, since the result may not have reached the list of
+ * projects. The source of a heartfelt project is only its input.
  */
 const hasFilm = ({ mode, outputs, draft }: CreationProject) =>
   outputs.some(({ role }) => role === 'video' || (role === 'source' && mode !== 'heartfelt')) ||
   recordOf(draft.videoIntent).jobId !== undefined
 
-/** A new text, voice or person has put the digital human away: what is paid for since then belongs to no film yet. */
+/** Whether the user has dropped the digital human for a new text, voice or person, and has no new video yet. */
 function hasBegunAnew({ mode, source, draft }: CreationProject): boolean {
   const { artifacts, pendingJobs } = recordOf(draft.workflow)
   const isThere = source !== null && source.available !== false
   return mode === 'digital' && isThere && !recordOf(artifacts).avatar && !recordOf(pendingJobs).avatar
 }
 
-/** The steps of a digital human: its copy, what the copy is written from, and what is paid for before the film. */
+/** Whether a digital-human project holds a copy, inputs for one, or paid results before the video. */
 function holdsCopy({ workflow }: PlainRecord): boolean {
   const { copy, copyHistory, copyCreation, copyCreationResult, voicePreview, artifacts } = recordOf(workflow)
   const { audio, outfit } = recordOf(artifacts)
   return (
     isWritten(copy) ||
-    // Paid texts that the history dialog hasn't taken to the cloud yet.
+    // Paid texts that aren't in the cloud's history yet.
     (Array.isArray(copyHistory) && copyHistory.length > 0) ||
     anyWritten(recordOf(copyCreation), 'topic', 'idea', 'hook') ||
     Boolean(copyCreationResult || voicePreview || audio || outfit)
   )
 }
 
-/** The form of the generated videos. What the program has filled in by itself is no work of the user's. */
+/** Whether the user has filled in the video form. Texts that were filled in automatically don't count. */
 function holdsBrief(mode: CreationMode, draft: PlainRecord): boolean {
   const form = recordOf(draft.form)
   const { prompt, refs, video, shots } = form
@@ -60,7 +60,7 @@ function holdsRemix({ intelligentRemix }: PlainRecord): boolean {
   return anyWritten(remix, 'script', 'brief', 'aiSuggestion', 'jobId') || isRecord(remix.pending)
 }
 
-/** Whether a project holds text or something paid for, but no film, ready or ordered: no list of works leads back to it. */
+/** Whether a project holds the user's work but no finished or ordered video, so that "我的作品" doesn't list it. */
 export function isUnfinished(project: CreationProject): boolean {
   const { mode, draft } = project
   if (hasFilm(project) && !hasBegunAnew(project)) return false
@@ -70,11 +70,11 @@ export function isUnfinished(project: CreationProject): boolean {
   return holdsBrief(mode, draft) || hasPendingVideoIntent(project)
 }
 
-/** When the user last changed something, in milliseconds; nothing for drafts from before this was noted. */
+/** The time of the last change in milliseconds; undefined for drafts of older versions. */
 export const lastChangeOf = ({ draft: { changedAt } }: Pick<CreationProject, 'draft'>): number | undefined =>
   typeof changedAt === 'number' ? changedAt : undefined
 
-/** The unfinished projects of a mode, the one that was changed last first. */
+/** The unfinished projects of a mode, most recently changed first. */
 export const unfinishedProjects = (projects: readonly CreationProject[], mode: CreationMode): CreationProject[] =>
   projects
     .filter(project => project.mode === mode && isUnfinished(project))

@@ -16,7 +16,7 @@ const BUILTIN_NAME = '利落红'
 const ownPreview = /^(?:\.\/|\/static\/)?template-previews\/[a-z0-9-]+\.(?:webp|jpg|png|mp4)$/
 const localPreview = /^\/v1\/templates\/[a-z][a-z0-9-]{0,127}\/preview\/(?:poster|video)$/
 
-/** Whether a preview may be loaded from an address: one of the program's own, a secure one, or a cloud on this machine. */
+/** Whether a preview may be loaded from an address: a shipped file, HTTPS, or a local cloud. */
 export function isTemplatePreviewUrl(value: unknown): value is string {
   if (!isFilledText(value, 4096) || /[\s\\\0-\x1f\x7f]/.test(value)) return false
   if (ownPreview.test(value)) return true
@@ -27,7 +27,7 @@ export function isTemplatePreviewUrl(value: unknown): value is string {
   return protocol === 'https:' || (protocol === 'http:' && isLocal && localPreview.test(pathname))
 }
 
-/** A template's own picture and clip, if it brings any. */
+/** The preview of a template, if it has its own. */
 export function parseTemplatePreview(value: unknown): TemplatePreview | undefined {
   if (value === undefined) return undefined
   const fits =
@@ -57,7 +57,7 @@ const isTextList = (value: unknown): value is string[] =>
 const isKeyList = (value: unknown): value is string[] =>
   isTextList(value) && value.every(isPackagingInputKey) && new Set(value).size === value.length
 
-/** The built-in template is known by more than its id. */
+/** Additional checks of the built-in template. */
 const fitsBuiltin = ({ id, version, name, supported_aspects: aspects, requires_speech: speech }: PlainRecord) =>
   id !== BUILTIN_PACKAGING_TEMPLATE_ID ||
   (version === 1 && name === BUILTIN_NAME && isTextList(aspects) && aspects.includes('9:16') && speech === true)
@@ -101,7 +101,7 @@ function parseTemplate(entry: unknown): PackagingTemplate {
   }
 }
 
-/** The catalogue of packaging templates. One bad entry refuses the whole answer; its own output is accepted again. */
+/** Parses the catalogue of packaging templates. One invalid entry refuses the whole answer. Accepts its own output. */
 export function parsePackagingTemplateCatalog(answer: unknown): PackagingTemplate[] {
   if (!isRecord(answer) || answer.schema_version !== 1 || !Array.isArray(answer.templates)) throw malformed()
   const templates = [...answer.templates].map(parseTemplate)
@@ -109,7 +109,7 @@ export function parsePackagingTemplateCatalog(answer: unknown): PackagingTemplat
   return templates
 }
 
-/** Whether a template can be put over a vertical video of somebody speaking. */
+/** Whether a template can be applied to a vertical talking-head video. */
 export const isUsablePackagingTemplate = (template: PackagingTemplate | undefined): template is PackagingTemplate =>
   template?.available === true &&
   template.client_supported !== false &&
@@ -117,7 +117,7 @@ export const isUsablePackagingTemplate = (template: PackagingTemplate | undefine
   template.requires_speech === true &&
   effectivePackagingInputSchema(template) !== undefined
 
-/** Where the pictures of a template are. `base` leads to those that the program brings. */
+/** The addresses of a template's preview. `base` is the path of shipped ones. */
 export function templatePreviewSources(
   { id, preview }: Pick<PackagingTemplate, 'id' | 'preview'>,
   base = './',
@@ -128,11 +128,11 @@ export function templatePreviewSources(
   return name === undefined ? undefined : { poster_url: `${file}.webp`, video_url: `${file}.mp4` }
 }
 
-/** Whether a template or another revision of its design is the chosen one. */
+/** Whether the chosen template is this one or another revision of it. */
 export const isSameTemplateChoice = ({ id }: Pick<PackagingTemplate, 'id'>, chosen: string | undefined) =>
   id === chosen || (chosen !== undefined && packagingTemplateFamily(id)?.includes(chosen) === true)
 
-/** One choice for each design: its newest revision that can be used, where the first one stood. */
+/** Reduces the revisions of each template to the newest usable one, at the position of the first. */
 export function collapsePackagingFamilies(templates: readonly PackagingTemplate[]): PackagingTemplate[] {
   const byId = new Map(templates.map(template => [template.id, template]))
   const newest = (family: readonly string[]) => {
@@ -148,7 +148,7 @@ export function collapsePackagingFamilies(templates: readonly PackagingTemplate[
     const choice = newest(family) ?? template
     return family === BUILTIN_TEMPLATE_FAMILY ? { ...choice, name: BUILTIN_NAME } : choice
   })
-  // Templates are applied without inputs, so one that must have some is only shown.
+  // Templates are applied without inputs, so one with required inputs can't be chosen.
   return choices.map(template =>
     effectivePackagingInputSchema(template)?.fields.some(needsInput)
       ? { ...template, client_supported: false }

@@ -16,7 +16,7 @@ import type {
   StaticCoverTemplate,
 } from '#common/creation/templates.ts'
 
-/** What a cover is filled in with. */
+/** The definition of a cover template, without its preview. */
 export type CoverSchema = Omit<StaticCoverTemplate, 'preview_url' | 'preview_refresh_url'>
 
 export const isCoverRecipeId = matches(
@@ -38,7 +38,7 @@ const isPreviewUrl = (url: unknown, origin: DevelopmentOrigin): url is string =>
 
 const malformed = () => new Error('原图封面目录响应异常')
 
-/** What both kinds of cover say about their place in the list. An odd address only costs the picture. */
+/** Parses the common fields of both kinds of cover. An invalid preview address is dropped. */
 function parseCoverListingFields(entry: PlainRecord, origin: DevelopmentOrigin): CoverListing {
   const { featured, categories, template_id, preview_sha256, preview_expires_at, preview_url } = entry
   if (featured !== undefined && typeof featured !== 'boolean') throw new Error('封面精品标记响应异常')
@@ -129,7 +129,7 @@ function parseTemplate(entry: unknown, origin: DevelopmentOrigin): StaticCoverTe
   }
 }
 
-/** The covers that can be made. One bad entry refuses the whole answer; its own output is accepted again. */
+/** Parses the catalogue of covers. One invalid entry refuses the whole answer. Accepts its own output. */
 export function parseStaticCoverCatalog(answer: unknown, origin: DevelopmentOrigin = null): StaticCoverTemplate[] {
   if (!isRecord(answer) || answer.schema_version !== 1 || !Array.isArray(answer.templates)) throw malformed()
   const templates = [...answer.templates].map(entry => parseTemplate(entry, origin))
@@ -137,7 +137,7 @@ export function parseStaticCoverCatalog(answer: unknown, origin: DevelopmentOrig
   return templates
 }
 
-/** The numbered styles of the same answer; nothing when the cloud sends none. */
+/** Parses the numbered styles of the same answer; undefined when the cloud sends none. */
 export function parseLegacyCoverTemplates(
   answer: unknown,
   origin: DevelopmentOrigin = null,
@@ -153,13 +153,13 @@ export function parseLegacyCoverTemplates(
   return templates
 }
 
-/** A cover without the addresses of its picture, which expire. */
+/** A cover without the addresses of its preview, which expire. */
 export function withoutPreviewUrl(template: StaticCoverTemplate): CoverSchema {
   const { preview_url: _, preview_refresh_url: __, ...schema } = template
   return schema
 }
 
-/** A cover that lay in a draft: what is wrong with it is as good as nothing. */
+/** Parses a cover from a draft; undefined when it is invalid. */
 export function parseStoredCoverSchema(value: unknown): CoverSchema | undefined {
   try {
     const [template] = parseStaticCoverCatalog({ schema_version: 1, templates: [value] })
@@ -171,7 +171,7 @@ export function parseStoredCoverSchema(value: unknown): CoverSchema | undefined 
 
 const coversPath = '/v1/cover-templates/static'
 
-/** Reads the catalogue with `get`; a main process that doesn't know the covers' newer runtime gets the plain address. */
+/** Reads the catalogue with `get`. An older main process refuses the `runtime` parameter: retries without it. */
 export async function fetchStaticCoverCatalog(
   get: (path: typeof coversPath | `${typeof coversPath}?runtime=durazu-v1`) => Promise<unknown>,
 ): Promise<unknown> {

@@ -1,6 +1,6 @@
 import type { CoverTextSlot } from '#common/creation/templates.ts'
 
-/** What the texts of a cover are called, by their keys. */
+/** The labels of a cover's texts, by key. */
 const COVER_SLOT_LABELS = new Map([
   ['headline', '主标题'],
   ['headline_lead', '副标题'],
@@ -39,7 +39,7 @@ const COVER_SLOT_LABELS = new Map([
   ['support_3', '补充说明'],
 ])
 
-/** Covers whose name in the catalogue is missing or technical. */
+/** Names for covers whose name in the catalogue is missing or technical. */
 const COVER_TEMPLATE_NAMES = new Map([
   ['purchased-cover-67-s02-v1', '金字侧排'],
   ['purchased-cover-67-s03-v1', '宋韵侧排'],
@@ -64,7 +64,7 @@ const COVER_TEMPLATE_NAMES = new Map([
   ['purchased-cover-68-s09-v1', '白青黑底'],
 ])
 
-/** The name of a text of the cover. A technical label is no name. */
+/** The label of a cover's text, with a fallback for technical labels. */
 export const coverSlotLabel = ({ key, label }: Pick<CoverTextSlot, 'key' | 'label'>) =>
   COVER_SLOT_LABELS.get(key) ?? (/^[A-Za-z0-9 _-]+$/.test(label) ? '封面文字' : label)
 

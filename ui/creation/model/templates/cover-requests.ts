@@ -18,13 +18,13 @@ import {
 } from './cover-catalog.ts'
 import { coverSlotLabel } from './cover-names.ts'
 
-/** The first picture of the video, whole. */
+/** The first frame of the video, uncropped. */
 export const defaultCoverSource = (): CoverSource => ({ frame_time_s: 0, crop_focus: { x: 0.5, y: 0.5 }, crop_zoom: 1 })
 
-/** The first picture of the video, cut as the template suggests. */
+/** The first frame of the video, cropped as the template suggests. */
 export const automaticCoverSource = (): CoverSource => ({ ...defaultCoverSource(), crop_intent: 'automatic' })
 
-/** A whole framing made of anything: what doesn't fit takes its default. */
+/** Normalises a stored framing; invalid fields get their default. */
 export function normalizeCoverSource(value: unknown): CoverSource {
   const usual = defaultCoverSource()
   if (!isRecord(value)) return usual
@@ -38,7 +38,7 @@ export function normalizeCoverSource(value: unknown): CoverSource {
   }
 }
 
-/** One step of the user's framing. Whoever moves or enlarges the cut frames by hand from then on. */
+/** Applies a change by the user. Moving or zooming turns the automatic crop off. */
 export function updateCoverSource(source: CoverSource, part: 'time' | 'zoom' | 'x' | 'y', value: number): CoverSource {
   if (part === 'time') return { ...source, frame_time_s: value }
   if (part === 'zoom') return { ...source, crop_zoom: value, crop_intent: 'manual' }
@@ -50,7 +50,7 @@ export type CoverContent = Readonly<Record<string, string>>
 /** Pictures of a cover by their slots, as ids of assets. */
 export type CoverImages = Readonly<Record<string, string>>
 
-/** What a cover request says about its template. */
+/** The fields of a cover request for its template. */
 export type CoverRequest = {
   cover_recipe: string
   cover_content: CoverContent
@@ -62,21 +62,21 @@ export type CoverRequest = {
 const keep = (value: unknown, fits: (key: string, entry: unknown) => boolean) =>
   Object.fromEntries(isRecord(value) ? Object.entries(value).filter(([key, entry]) => fits(key, entry)) : [])
 
-/** What of stored texts can be used. */
+/** Drops invalid entries of stored texts. */
 export const sanitizeCoverContent = (value: unknown) =>
   keep(value, (key, text) => isCoverSlotKey(key) && typeof text === 'string' && text.length <= 500) as CoverContent
 
 export const sanitizeCoverImageAssets = (value: unknown) =>
   keep(value, (key, id) => isCoverImageKey(key) && isId(id)) as CoverImages
 
-/** Whether the cloud writes the texts: as long as the user has neither said otherwise nor written any. */
+/** Whether the cloud writes the texts: by default, until the user has written one. */
 export const isCoverAutomatic = (automatic: boolean | undefined, content: CoverContent = {}) =>
   automatic ?? Object.values(content).every(text => text === '')
 
-/** What the workflow keeps when the user picks a cover. */
+/** The workflow's settings for a chosen cover. */
 export type CoverSelection = { recipe: string; schema: CoverSchema; source: CoverSource; content: CoverContent }
 
-/** Picks a cover. Texts for slots that it has, too, are taken over. */
+/** The settings for a newly chosen cover. Texts are kept for slots with the same key. */
 export function initialCoverSelection(
   template: StaticCoverTemplate,
   content: CoverContent = {},
@@ -128,7 +128,7 @@ function checkImages({ image_slots: slots = [] }: CoverSchema, images: CoverImag
   }
 }
 
-/** The template's part of a cover request. Fails with the sentence about what is missing. */
+/** Builds the template's part of a cover request. Fails with a message for the user when something is missing. */
 export function buildCoverRequest(
   recipe: string,
   content: CoverContent,
@@ -151,7 +151,7 @@ export function buildCoverRequest(
   }
 }
 
-/** The video says enough: the project's revision grows whenever another one is looked at. */
+/** Without `source_revision`, which grows whenever the user switches between videos. */
 const always = ['reference_id', 'project_id']
 const ofRecipes = [
   ...['cover_recipe', 'cover_document', 'cover_photo_job_id', 'cover_candidate_count'],
@@ -160,7 +160,7 @@ const ofRecipes = [
 
 const withZoom = (source: unknown) => (isRecord(source) ? { ...source, crop_zoom: source.crop_zoom ?? 1 } : source)
 
-/** Whether two cover requests ask for the same cover; one that a job was resolved from counts as the job's own. */
+/** Whether two requests or job snapshots mean the same cover. A snapshot's resolved request counts, too. */
 export function sameCoverRequest(a: unknown, b: unknown): boolean {
   if (!isRecord(a) || !isRecord(b)) return false
   if (isRecord(a.cover_result_request) && sameCoverRequest(a.cover_result_request, b)) return true

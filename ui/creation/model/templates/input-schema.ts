@@ -3,7 +3,7 @@ import type { PackagingInputField, PackagingInputSchema, PackagingTemplate } fro
 
 export const BUILTIN_PACKAGING_TEMPLATE_ID = 'morvia-rodovavav-20261005-r1'
 
-/** The form of the one template for which the program brings its own. */
+/** The input schema of the built-in template. */
 export const BUILTIN_PACKAGING_INPUT_SCHEMA: PackagingInputSchema = {
   schema_version: 1,
   fields: [
@@ -28,7 +28,7 @@ export const BUILTIN_PACKAGING_INPUT_SCHEMA: PackagingInputSchema = {
   ],
 }
 
-/** Names that every object has without being given them. */
+/** Names that are inherited by every object, so they can't be keys. */
 const inherited = ['constructor', 'prototype']
 
 const named =
@@ -94,7 +94,7 @@ function parseField(field: unknown): PackagingInputField {
   return { ...field, label } as PackagingInputField
 }
 
-/** Every field that another one needs exists, and none needs itself in the end. */
+/** Checks that dependencies between fields exist and have no cycle. */
 function checkDependencies(fields: readonly PackagingInputField[]) {
   const byKey = new Map(fields.map(field => [field.key, field]))
   if (byKey.size < fields.length) throw malformed()
@@ -107,7 +107,7 @@ function checkDependencies(fields: readonly PackagingInputField[]) {
   }
 }
 
-/** The form of a template; nothing when it asks for something that this program doesn't know. Fails for a malformed one. */
+/** Parses the inputs of a template; undefined for unknown field types of a later version. Fails when malformed. */
 export function parsePackagingInputSchema(value: unknown): PackagingInputSchema | undefined {
   if (!isRecord(value) || value.schema_version !== 1 || !Array.isArray(value.fields)) return undefined
   const fields: unknown[] = value.fields
@@ -120,7 +120,7 @@ export function parsePackagingInputSchema(value: unknown): PackagingInputSchema 
   return { schema_version: 1, fields: checked }
 }
 
-/** The same for a form that lay in a draft: what is wrong with it is as good as nothing. */
+/** The same for a schema from a draft: undefined when it is malformed. */
 export function parseStoredPackagingSchema(value: unknown): PackagingInputSchema | undefined {
   try {
     return parsePackagingInputSchema(value)
@@ -132,7 +132,7 @@ export function parseStoredPackagingSchema(value: unknown): PackagingInputSchema
 export const builtinPackagingInputSchema = (id: string | undefined) =>
   id === BUILTIN_PACKAGING_TEMPLATE_ID ? BUILTIN_PACKAGING_INPUT_SCHEMA : undefined
 
-/** The form that applies to a template of the catalogue. */
+/** The input schema of a template: its own, or the built-in one. */
 export function effectivePackagingInputSchema(
   template: Pick<PackagingTemplate, 'id' | 'version' | 'client_supported' | 'input_schema'> | undefined,
 ): PackagingInputSchema | undefined {
@@ -141,6 +141,6 @@ export function effectivePackagingInputSchema(
   return template.input_schema ?? (builtin ? builtinPackagingInputSchema(template.id) : undefined)
 }
 
-/** Whether the user has to fill a field in. */
+/** Whether a field is required and has no default. */
 export const needsInput = (field: PackagingInputField) =>
   field.required && !(field.type === 'choice' && field.default !== undefined)

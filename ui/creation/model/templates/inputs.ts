@@ -15,7 +15,7 @@ import {
 
 const inputOf = (inputs: PlainRecord, key: string) => (Object.hasOwn(inputs, key) ? inputs[key] : undefined)
 
-/** One line of an input, trimmed; `most` counts code points. */
+/** Trims and checks a line of text; `most` counts code points. */
 export function checkPackagingText(value: unknown, most: number, label: string): string {
   const text = isPlainLine(value) ? value.trim() : ''
   if (text === '' || codePointLength(text) > most) throw new Error(`${label}须为1至${most}字，且不能换行`)
@@ -36,7 +36,7 @@ function checkedValue(field: PackagingInputField, value: unknown): string | stri
   return [...value].map((line, index) => checkPackagingText(line, most, names?.[index] ?? `${label}第${index + 1}行`))
 }
 
-/** What was filled in, trimmed. Fails with the sentence about the first field that doesn't fit. */
+/** Validates and trims the inputs. Fails with a message about the first invalid field. */
 export function validatePackagingInputs(
   inputs: unknown = {},
   schema: unknown = BUILTIN_PACKAGING_INPUT_SCHEMA,
@@ -64,7 +64,7 @@ export function validatePackagingInputs(
 
 const isStoredText = (value: unknown): value is string => typeof value === 'string' && value.length <= 8192
 
-/** What of stored inputs can be used. */
+/** Drops invalid entries of stored inputs. */
 export function sanitizePackagingInputs(value: unknown): PackagingInputs {
   if (!isRecord(value)) return {}
   const fits = ([key, input]: [string, unknown]) =>
@@ -76,7 +76,7 @@ export function sanitizePackagingInputs(value: unknown): PackagingInputs {
 export const isSanitizedPackagingInputs = (value: unknown): value is PackagingInputs =>
   isRecord(value) && JSON.stringify(sanitizePackagingInputs(value)) === JSON.stringify(value)
 
-/** Validates what isn't blank; of a field with several lines all count as soon as one is filled in. */
+/** Validates the fields that aren't blank. A field with several lines is checked as soon as one is filled in. */
 export function validateFilledPackagingInputs(
   inputs: unknown,
   schema: PackagingInputSchema | undefined = BUILTIN_PACKAGING_INPUT_SCHEMA,
@@ -87,7 +87,7 @@ export function validateFilledPackagingInputs(
   return validatePackagingInputs(Object.fromEntries(filled), schema)
 }
 
-/** What was filled in for one template while the user tries others. */
+/** The inputs for one template, kept while the user tries others. */
 export type PackagingDraft = { inputs: PackagingInputs; schema?: PackagingInputSchema }
 export type PackagingDrafts = Readonly<Record<string, PackagingDraft>>
 
@@ -103,7 +103,7 @@ export function sanitizePackagingDrafts(value: unknown): PackagingDrafts {
   return Object.fromEntries(drafts)
 }
 
-/** The chosen template with what is filled in for it. */
+/** The chosen template with its inputs. */
 type PackagingChoice = {
   packagingTemplate: string
   packagingInputs: PackagingInputs
@@ -111,7 +111,7 @@ type PackagingChoice = {
   packagingDrafts: PackagingDrafts
 }
 
-/** Chooses another template: what was filled in for the old one is put away, and for the new one taken out again. */
+/** Chooses another template: stores the inputs of the old one as a draft, and restores those of the new one. */
 export function switchPackagingTemplate(
   state: PackagingChoice,
   id: string,
@@ -130,7 +130,7 @@ export function switchPackagingTemplate(
   }
 }
 
-/** Values that are the same for the same template with the same inputs, in whatever order these were filled in. */
+/** Fingerprint values of a template with its inputs, independent of the order of the keys. */
 export function packagingInputsFingerprint(id: string, value: unknown): readonly unknown[] {
   const inputs = sanitizePackagingInputs(value)
   if (id !== BUILTIN_PACKAGING_TEMPLATE_ID) {

@@ -6,7 +6,7 @@ import { isUsablePackagingTemplate } from './catalog.ts'
 import { builtinPackagingInputSchema, effectivePackagingInputSchema, isPackagingTemplateId } from './input-schema.ts'
 import { validateFilledPackagingInputs, validatePackagingInputs } from './inputs.ts'
 
-/** What an effects request says about its packaging template. */
+/** The fields of an effects request for its packaging template. */
 export function buildPackagingFields(
   id: string,
   inputs: unknown,
@@ -16,14 +16,14 @@ export function buildPackagingFields(
   return { packaging_template: id, packaging_inputs: validateFilledPackagingInputs(inputs, schema) }
 }
 
-/** The template, if it can still be used. */
+/** The template with this id. Fails when it can't be used any more. */
 export function requireUsablePackagingTemplate(catalog: readonly PackagingTemplate[], id: unknown): PackagingTemplate {
   const template = isPackagingTemplateId(id) ? catalog.find(entry => entry.id === id) : undefined
   if (!isUsablePackagingTemplate(template)) throw new Error('所选网感包装模板暂不可用，草稿已保留，请稍后重新查询')
   return template
 }
 
-/** The template, if it can still be used with these inputs. */
+/** The same, with its inputs validated. */
 export function checkPackagingSelection(
   catalog: readonly PackagingTemplate[],
   id: unknown,
@@ -34,7 +34,7 @@ export function checkPackagingSelection(
   return template
 }
 
-/** Members that an effects request may have when a standard template decides the rest. */
+/** The fields of an effects request that are allowed with a standard template. */
 const STANDARD_APPLY_ACCEPTED_KEYS = new Set([
   ...['kind', 'reference_id', 'packaging_template', 'packaging_inputs', 'big_text', 'expected_sha256'],
   ...['bgm_id', 'bgm_volume', 'music_enabled', 'project_id', 'source_revision', 'portrait_config', 'portrait_asset_id'],
@@ -43,10 +43,10 @@ const copied = ['bgm_id', 'bgm_volume', 'project_id', 'source_revision', 'portra
 
 type ApplyPath = `/v1/templates/${string}/apply`
 export type StandardPackagingApply = CloudBody<'POST', ApplyPath>
-/** The path names the template, and its package decides what the body doesn't say. */
+/** The request for a standard template, which has a path of its own. */
 export type StandardPackagingOrder = { path: ApplyPath; body: StandardPackagingApply }
 
-/** The request that a standard template takes in place of the usual effects request. */
+/** Converts an effects request to the request for a standard template. */
 export function buildStandardPackagingApply(
   { id, standard }: PackagingTemplate,
   body: PlainRecord,
@@ -70,7 +70,7 @@ export function buildStandardPackagingApply(
   }
 }
 
-/** The package that a job was made with; nothing when it is none of a kind that is known. */
+/** The manifest of a job's template package; undefined for an unknown format. */
 export function standardManifest(snapshot: unknown): PlainRecord | undefined {
   const pack = isRecord(snapshot) ? snapshot.standard_package : undefined
   const manifest = isRecord(pack) ? pack.manifest : undefined
@@ -78,7 +78,7 @@ export function standardManifest(snapshot: unknown): PlainRecord | undefined {
   return known ? manifest : undefined
 }
 
-/** Whether a job answers a request. Effects may come back as a job of the template's own package. */
+/** Whether a job belongs to a request. An effects request may be answered by a job of kind `standard_packaging`. */
 export function jobMatchesRequest(job: unknown, body: unknown, kind: string): boolean {
   if (!isRecord(job)) return false
   if (job.kind === kind) return true

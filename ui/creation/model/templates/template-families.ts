@@ -52,7 +52,7 @@ export const packagingTemplateFamily = (id: string) => families.get(id)
 
 export const BUILTIN_TEMPLATE_FAMILY = packagingTemplateFamily(BUILTIN_PACKAGING_TEMPLATE_ID)
 
-/** Templates that are shown with the pictures of another revision, or with pictures of a shorter name. */
+/** Templates whose preview files have the name of another revision, or a shorter one. */
 const PACKAGING_PREVIEW_ALIASES = new Map([
   ['morvia-rodovavav-20261005-r1', 'rodovavav-r1'],
   ['morvia-rodovavav-20261006-r2', 'rodovavav-r2'],
@@ -75,6 +75,6 @@ const PACKAGING_PREVIEW_ALIASES = new Map([
   ['morvia-zhuanyeshenzong-20261027-r4', 'morvia-zhuanyeshenzong-20261006-r3'],
 ])
 
-/** The name of the picture and the clip that the program brings for a template, without their endings. */
+/** The file name of a template's shipped preview, without extension. */
 export const packagingPreviewName = (id: string) =>
   PACKAGING_PREVIEW_ALIASES.get(id) ?? (families.has(id) ? id : undefined)

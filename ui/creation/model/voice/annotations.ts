@@ -15,11 +15,11 @@ const labels = new Map<string, (mark: VoiceAnnotation) => string>([
 
 export const annotationLabel = (mark: VoiceAnnotation): string => labels.get(mark.type)?.(mark) ?? mark.type
 
-/** Whether a mark still lies over the words that it was made for. */
+/** Whether the text under a mark is still the one that it was made for. */
 export const fitsText = ({ start, end, source }: VoiceAnnotation, letters: readonly string[]) =>
   letters.slice(start, end).join('') === source
 
-/** The part of the text that an edit replaced: where it begins, and where it ends before and after. */
+/** The range that an edit has replaced: its start, and its end in the old and the new text. */
 function editedSpan(before: readonly string[], after: readonly string[]) {
   const shorter = Math.min(before.length, after.length)
   let start = 0
@@ -29,7 +29,7 @@ function editedSpan(before: readonly string[], after: readonly string[]) {
   return { start, end: before.length - same, newEnd: after.length - same }
 }
 
-/** The marks after an edit of the copy: those behind it move along, those whose words it touched are gone. */
+/** Adjusts the marks to an edited text: later marks are shifted, marks on changed text are dropped. */
 export function shiftAnnotations(
   oldText: string,
   newText: string,
@@ -41,7 +41,7 @@ export function shiftAnnotations(
   const change = edit.newEnd - edit.end
   const move = (mark: VoiceAnnotation): VoiceAnnotation | undefined => {
     const isBehind = mark.start >= edit.end
-    // Where text is only inserted, a mark between two characters is behind it as well as before it: it moves.
+    // An empty mark exactly at an insertion is shifted.
     const isPoint = mark.start === mark.end
     if (mark.end <= edit.start && !(isPoint && isBehind)) return mark
     return isBehind ? { ...mark, start: mark.start + change, end: mark.end + change } : undefined

@@ -1,4 +1,4 @@
-/** Ways to say it, offered beside the delivery note. */
+/** Suggestions for the delivery note. */
 export const voiceNotes = [
   '像与朋友面对面说话',
   '温柔地讲述但吐字清楚',
@@ -8,7 +8,7 @@ export const voiceNotes = [
   '稍慢一些，保持连贯',
 ]
 
-/** Voices that can be created from a description. */
+/** Example descriptions for creating a voice. */
 export const voiceCreationTemplates = [
   {
     id: 'gentle-female',
@@ -38,7 +38,7 @@ export function referenceLanguage(choice: unknown, detected: unknown): string {
   return language
 }
 
-/** Whether a part of a recording can serve as reference; all in seconds. */
+/** Whether a range of a recording can be used as reference; in seconds. */
 export function isValidClipRange(start: number, end: number, duration: number): boolean {
   const milliseconds = Math.round((end - start) * 1000)
   return (

@@ -13,7 +13,7 @@ import { codePoints, firstCodePoints, snapToGraphemes } from './text-offsets.ts'
 
 const NATURAL: EmotionFile = '自然.mp3'
 
-/** Whether an emotion can be stronger or weaker. */
+/** Whether an emotion has degrees. */
 export const emotionHasDegree = (emotion: string) => !['自然.mp3', '平静.wav', '轻声细语.mp3'].includes(emotion)
 
 export const defaultVoiceDesign = (emotion: EmotionFile = NATURAL): VoiceDesign => ({
@@ -44,7 +44,7 @@ function normalizeDelivery(value: unknown, usual: VoiceDelivery): VoiceDelivery 
   }
 }
 
-/** The marks that fit the copy. Members that this program doesn't know stay with them. */
+/** The marks that fit the copy. Unknown fields of later versions are kept. */
 function fittingAnnotations(value: unknown, copy: string): VoiceAnnotation[] {
   if (!Array.isArray(value) || value.length === 0) return []
   const letters = codePoints(copy)
@@ -56,7 +56,7 @@ function fittingAnnotations(value: unknown, copy: string): VoiceAnnotation[] {
   return value.filter(fits)
 }
 
-/** A usable design made of whatever was stored for this copy. */
+/** Normalises a stored voice design for this copy. */
 export function normalizeVoiceDesign(design: unknown, copy: string, emotion: string): VoiceDesign {
   const usual = defaultVoiceDesign(oneOf(emotionFiles, emotion, NATURAL))
   if (!isRecord(design) || design.schema_version !== 1) return usual
@@ -69,7 +69,7 @@ export function normalizeVoiceDesign(design: unknown, copy: string, emotion: str
   }
 }
 
-/** The design for the whole copy: presets and pace belong to earlier versions of the voice screen. */
+/** The design for the dubbing. Presets and pace of earlier versions are reset. */
 export const finalVoiceDesign = (design: VoiceDesign): VoiceDesign => ({
   ...design,
   preset_id: 'natural',
@@ -79,7 +79,7 @@ export const finalVoiceDesign = (design: VoiceDesign): VoiceDesign => ({
 
 const endsSentence = (letter: string | undefined) => letter !== undefined && '。！？.!?\n'.includes(letter)
 
-/** The part of the copy that a trial speaks: whole sentences around the selection, or the first sentence. */
+/** The range that a voice preview speaks: the sentences around the selection, or the first sentence. */
 export function previewRange(copy: string, selection?: TextRange): TextRange {
   const letters = codePoints(copy)
   let { start, end } = selection ?? { start: 0, end: 0 }
@@ -94,7 +94,7 @@ export function previewRange(copy: string, selection?: TextRange): TextRange {
   return snapToGraphemes(copy, start, end)
 }
 
-/** The design as requests carry it. */
+/** The voice design in a request. */
 export function requestVoiceDesign(
   design: VoiceDesign,
   copy: string,

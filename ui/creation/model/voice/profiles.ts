@@ -20,7 +20,7 @@ export const initialCapabilitiesState = (ownerId: string): SpeechCapabilityState
   phase: ownerId ? 'loading' : 'preview',
 })
 
-/** A profile as drafts keep it: one that isn't text is kept as invalid, so that the user is told. */
+/** Normalises a stored profile. A malformed one becomes an invalid id, so that the user gets an error. */
 export function normalizeSpeechProfile(value: unknown): string {
   if (value === undefined || value === null) return DEFAULT_SPEECH_PROFILE
   return typeof value === 'string' ? value : 'invalid-profile'
@@ -30,11 +30,11 @@ const isSelectable = (id: string) => Object.hasOwn(offeredSpeechProfiles, id)
 const order = [...speechProfileLabels.keys()]
 const placeOf = (id: string) => (speechProfileLabels.has(id) ? order.indexOf(id) : order.length)
 
-/** In the order of the table; what it doesn't know comes last. */
+/** Sorted like `speechProfileLabels`, unknown ones last. */
 export const sortSpeechItems = <Item extends { id: string }>(items: readonly Item[]): Item[] =>
   [...items].sort((a, b) => placeOf(a.id) - placeOf(b.id))
 
-/** What the user can choose from. */
+/** The profiles that the user can choose. */
 export const selectableSpeechProfiles = ({ items }: SpeechCapabilities): SpeechItem[] =>
   sortSpeechItems(items.filter(({ id, available }) => available && isSelectable(id)))
 
@@ -63,7 +63,7 @@ export function isSpeechCapabilities(answer: unknown): answer is SpeechCapabilit
   )
 }
 
-/** Why a copy can't be spoken in this profile; empty when it can. */
+/** The error message for an unavailable profile; empty when it is available. */
 export function speechProfileIssue({ phase, response }: SpeechCapabilityState, profile: unknown): string {
   const id = normalizeSpeechProfile(profile)
   if (!speechProfileLabels.has(id)) return '已保存的方言或语种无法识别，请重新选择。'
@@ -73,7 +73,7 @@ export function speechProfileIssue({ phase, response }: SpeechCapabilityState, p
   return id === DEFAULT_SPEECH_PROFILE ? '' : '语种信息未能读取，请重新打开页面。'
 }
 
-/** Reads the capabilities of one account and tells what is known at every change. */
+/** Loads the capabilities of an account, and publishes every change of state. */
 export function createSpeechCapabilityLoader(
   ownerId: string,
   read: () => Promise<unknown>,
@@ -92,7 +92,7 @@ export function createSpeechCapabilityLoader(
   }
   return {
     ownerId,
-    /** Joins a read that is under way. */
+    /** Concurrent calls share one read. */
     async refresh(): Promise<void> {
       if (disposed || !ownerId) return
       running ??= load()

@@ -7,10 +7,10 @@ export const codePoints = (text: string): readonly string[] => Array.from(text)
 /** The text cut to at most `count` code points. */
 export const firstCodePoints = (text: string, count: number) => codePoints(text).slice(0, count).join('')
 
-/** The number of code points before a place in a JavaScript string. */
+/** Converts an index in UTF-16 code units to code points. */
 export const codePointOffset = (text: string, index: number) => codePoints(text.slice(0, index)).length
 
-/** The place in a JavaScript string after the first `count` code points. */
+/** Converts an offset in code points to UTF-16 code units. */
 export const codeUnitOffset = (text: string, count: number) => firstCodePoints(text, count).length
 
 const segmenter = onFirstUse(() => ('Segmenter' in Intl ? new Intl.Segmenter() : null))
@@ -19,7 +19,7 @@ function clustersOf(text: string): readonly string[] {
   return segments ? Array.from(segments, ({ segment }) => segment) : clustersByRule(text)
 }
 
-/** What a Chinese copy is mostly made of. None of these joins its neighbours, so the slow segmenter needn't see them. */
+/** Most characters of a Chinese copy. They never combine with their neighbours, so the slow segmenter can skip them. */
 const plain = '\\n -~—‘’“”…、-】一-鿿！-～'
 const joining = new RegExp(`(?:[${plain}]?[^${plain}]+)+[${plain}]?`, 'gu')
 
@@ -42,19 +42,19 @@ function divide(text: string): ReadonlySet<number> {
   return boundaries
 }
 
-/** Every key asks several times about the same copy. */
+/** Cache of the last text: every keystroke asks several times about the same one. */
 let last = { text: '', boundaries: divide('') }
 
-/** Where a character that the reader sees begins, in code points; the beginning and the end of the text are among them. */
+/** The offsets of all grapheme boundaries in code points, including start and end of the text. */
 export function graphemeBoundaries(text: string): ReadonlySet<number> {
   if (text !== last.text) last = { text, boundaries: divide(text) }
   return last.boundaries
 }
 
-/** The range widened so that it cuts no character in two. */
+/** Widens a range to grapheme boundaries. */
 export function snapToGraphemes(text: string, start: number, end: number): TextRange {
   const boundaries = graphemeBoundaries(text)
-  // A caret mostly stands between two characters already, and every key asks.
+  // Fast path: carets are mostly on a boundary already.
   if (boundaries.has(start) && boundaries.has(end)) return { start, end }
   const all = [...boundaries]
   return {
@@ -63,7 +63,7 @@ export function snapToGraphemes(text: string, start: number, end: number): TextR
   }
 }
 
-/** Signs that join the letter after them to the one before. */
+/** Viramas: signs that join the next letter to the previous one. */
 const viramas = new Set(
   [
     '094D 09CD 0A4D 0ACD 0B4D 0BCD 0C4D 0CCD 0D3B 0D3C 0D4D 0DCA 0E3A 0EBA 0F84 1039 103A 1714 1715 1734 17D2 1A60 1B44',
@@ -77,7 +77,7 @@ const extending = /^(?:\p{M}|\u200c|[\u{1f3fb}-\u{1f3ff}]|[\u{e0020}-\u{e007f}])
 const regional = /^[\u{1f1e6}-\u{1f1ff}]$/u
 const JOINER = '\u200d'
 
-/** The parts of a Korean syllable: those that may follow each other stay together. */
+/** The type of a Hangul jamo or syllable, for the rules which of them stay together. */
 function hangul(letter: string): 'L' | 'V' | 'T' | 'LV' | 'LVT' | undefined {
   if (/[\u1100-\u115f\ua960-\ua97c]/.test(letter)) return 'L'
   if (/[\u1160-\u11a7\ud7b0-\ud7c6]/.test(letter)) return 'V'
@@ -98,7 +98,7 @@ function continuesSyllable(previous: string, letter: string) {
   return before !== undefined && followers[before].includes(hangul(letter) ?? '')
 }
 
-/** The characters of a text as a reader sees them, where the platform can't tell. */
+/** Splits a text into grapheme clusters, where `Intl.Segmenter` is missing. */
 export function clustersByRule(text: string): string[] {
   const clusters: string[] = []
   let previous = ''

@@ -6,7 +6,7 @@ import { invalidate } from './invalidation.ts'
 import type { CopyOrigin, WorkflowState } from './state.ts'
 import { withTitleRevision } from './title.ts'
 
-/** The voice design after the copy or the emotion was changed elsewhere. */
+/** Adjusts the voice design to a changed copy or emotion. */
 function followDesign(previous: WorkflowState, next: WorkflowState): WorkflowState {
   const { voiceDesign: design, copy, emotion } = next
   if (!design || design !== previous.voiceDesign) return next
@@ -25,23 +25,23 @@ function followDesign(previous: WorkflowState, next: WorkflowState): WorkflowSta
   }
 }
 
-/** The one way in which a change is accepted: everything that hangs on what changed follows. */
+/** Applies a change with all its consequences. Every change of the workflow goes through here. */
 export function commitWorkflow(previous: WorkflowState, next: WorkflowState, defaults = false): WorkflowState {
   const { packagingTemplate: template, packagingInputs: inputs } = next
-  // A change that brings no inputs of its own takes those that were filled in for the new template before.
+  // Without inputs in the change, those that were entered for this template before are restored.
   const switched = template !== previous.packagingTemplate && inputs === previous.packagingInputs
   const candidate = switched ? { ...next, ...switchPackagingTemplate(previous, template) } : next
   const settled = (defaults ? applyDefaultsPatch : invalidateEffects)(previous, candidate)
   return withTitleRevision(previous, followDesign(previous, settled))
 }
 
-/** The user has changed the copy by hand. */
+/** The user edits the copy. */
 export function editCopy(state: WorkflowState, copy: string): WorkflowState {
   if (copy === state.copy) return state
   return { ...invalidate(state, state.voiceDesign ? 'copyEditedWithDesign' : 'copyEdited'), copy }
 }
 
-/** Another copy takes the place of the current one, or the same with another origin. */
+/** Replaces the copy, or only its origin when the text is the same. */
 export function replaceCopy(
   state: WorkflowState,
   copy: string,
@@ -50,7 +50,7 @@ export function replaceCopy(
   return { ...invalidate(state, copy === state.copy ? 'copyRelabelled' : 'copyReplaced'), copy, ...origin }
 }
 
-/** Whether another copy would cost the user something. */
+/** Whether replacing the copy would drop texts, results or jobs. */
 export function copyReplacementNeedsConfirm(state: WorkflowState, copy: string): boolean {
   const { artifacts, pendingJobs } = state
   if (copy === state.copy) return false
@@ -64,12 +64,12 @@ export function copyReplacementNeedsConfirm(state: WorkflowState, copy: string):
   ].some(Boolean)
 }
 
-/** Another language or dialect. With a voice design the old voice stays until a new one is ordered. */
+/** Changes the language or dialect. With a voice design the old dubbing stays until a new one is finished. */
 export function changeSpeechProfile(state: WorkflowState, speechProfile: string): WorkflowState {
   if (normalizeSpeechProfile(state.speechProfile) === speechProfile) return state
   return { ...(state.voiceDesign ? state : invalidate(state, 'speechProfileChanged')), speechProfile }
 }
 
-/** The user begins again from a step. */
+/** Drops the results after a step, from which the user starts again. */
 export const clearDownstream = (state: WorkflowState, step: string) =>
   invalidate(state, step === 'copy' ? 'clearedFromCopy' : 'clearedFromLaterStep')

@@ -4,26 +4,26 @@ import type { CloudPath } from '#common/cloud/contract.ts'
 
 export type TextPath = Extract<CloudPath<'POST'>, '/v1/text/generate' | '/v1/copy/generate'>
 
-/** The request that wrote a copy, as it was or would be sent. `kind` is that of its answer. */
+/** The request that a copy was generated with. `kind` is the kind of its answer. */
 export type CopyIntent = { path: TextPath; kind: string; body: PlainRecord }
 
 export type CopyCreationMode = 'hooks' | 'idea'
 
-/** What the user has put into the forms for a hook and for an idea. */
+/** The inputs of the forms for hooks and ideas. */
 export type CopyCreation = { topic: string; idea: string; hook: string; expanded: boolean; useContext: boolean }
 
-/** The last copy that these forms have had written. */
+/** The last copy that was generated with these forms. */
 export type CopyCreationResult = {
   mode: CopyCreationMode
   id: string
   text: string
-  /** It has been made the project's copy. */
+  /** The user has accepted it as the project's copy. */
   accepted: boolean
   useContext: boolean
   intent?: CopyIntent
 }
 
-/** What a topic of the content calendar brings along to be written from. */
+/** A topic of the content calendar, as the source of a copy. */
 export type CompanionReference = {
   topicId: string
   title: string
@@ -43,7 +43,7 @@ const shapes: Record<string, Shape> = {
   companionReference: recordOf({ title: text, text, instructions: text, mode: text }),
 }
 
-/** Laid over a stored workflow, it takes away those of these records that can't be read. */
+/** A patch for a stored workflow that sets malformed records to undefined. */
 export const withoutBrokenCopyRecords = (stored: PlainRecord): Record<string, undefined> =>
   Object.fromEntries(
     Object.entries(shapes)

@@ -5,7 +5,7 @@ import type { CoverDocument, WorkflowState } from './state.ts'
 const isPrompt = (value: unknown) =>
   typeof value === 'string' && value.length <= 1500 && !/[\0-\x08\x0b-\x1f\x7f]/.test(value)
 
-/** A copy of what the user has changed in a cover, or nothing when it isn't that. */
+/** Parses and copies the user's edits of a cover; undefined when malformed. */
 export function parseCoverDocument(value: unknown): CoverDocument | undefined {
   if (!isRecord(value) || value.version !== 1) return undefined
   const { style = 0, edits = {}, photo = {} } = value
@@ -19,7 +19,7 @@ export function parseCoverDocument(value: unknown): CoverDocument | undefined {
   return fits ? structuredClone({ version: 1, style, edits, photo }) : undefined
 }
 
-/** What a cover job tells the editor of its result. */
+/** The data of a finished cover for the cover editor. */
 export type CoverEditorDocument = PlainRecord & {
   version: 1
   canvas: { width: number; height: number }
@@ -39,7 +39,7 @@ export function coverEditorDocument({ cover_editor: editor }: PlainRecord): Cove
   return fits ? (editor as CoverEditorDocument) : undefined
 }
 
-/** The editor's document as a request carries it: of the photo only how it is treated. */
+/** The editor's document for a request, with only the effects of the photo. */
 export function coverDocumentForRequest({
   document,
 }: Pick<CoverEditorDocument, 'document'>): CoverDocument | undefined {
@@ -48,7 +48,7 @@ export function coverDocumentForRequest({
   return parsed && { ...parsed, photo: { blur: blur === true, darken: darken === true } }
 }
 
-/** The cover settings that a finished job was resolved to, where the cloud chose texts or photo. */
+/** The final cover settings of a job whose texts or photo were chosen by the cloud. */
 export function coverResultFields(snapshot: PlainRecord): Partial<WorkflowState> {
   const { cover_result_request: request, cover_smart: smart, cover_photo_binding: binding } = snapshot
   if (!isRecord(request) || !(smart === true || binding)) return {}

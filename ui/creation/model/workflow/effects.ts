@@ -4,7 +4,7 @@ import { packagingInputsFingerprint } from '../templates/inputs.ts'
 import { invalidate } from './invalidation.ts'
 import { sourceVideoArtifact, type WorkflowState } from './state.ts'
 
-/** Whether the video gets a style; automatic effects have one until the account's defaults say otherwise. */
+/** Whether a style is applied. In automatic mode it is, until the account's defaults are applied. */
 export const wantsStyle = ({ styleEnabled, effectsMode, automaticDefaultsApplied }: WorkflowState) =>
   styleEnabled || (effectsMode === 'auto' && !automaticDefaultsApplied)
 
@@ -17,7 +17,7 @@ export function captionRecipeFor(state: WorkflowState, remix = false): Partial<C
   return newest && !remix && !packagingTemplate && bigText && !drawn ? { ...newest } : {}
 }
 
-/** The known recipe that a request carries. */
+/** The known caption recipe in a request, if there is one. */
 export const matchCaptionRecipe = (body: Record<string, unknown>) =>
   captionRecipes.find(
     recipe =>
@@ -25,7 +25,7 @@ export const matchCaptionRecipe = (body: Record<string, unknown>) =>
       recipe.emphasis_planning_policy === body.emphasis_planning_policy,
   )
 
-/** Changes with every setting that shapes the finished video. */
+/** The fingerprint of all settings that affect the finished video. */
 export const effectsFingerprint = (state: WorkflowState): string =>
   JSON.stringify([
     restorePortraitConfig(state.portraitConfig),
@@ -38,7 +38,7 @@ export const effectsFingerprint = (state: WorkflowState): string =>
     state.colorGrade,
     state.bigText,
     state.pip,
-    // Bindings that are kept while picture-in-picture is off show in no video.
+    // Stored bindings have no effect while picture-in-picture is off.
     state.pip ? state.pipConfig : undefined,
     state.bgm,
     state.bgmId,
@@ -54,11 +54,11 @@ export const effectsFingerprint = (state: WorkflowState): string =>
 
 const withoutMusic = (state: WorkflowState) => effectsFingerprint({ ...state, bgm: false, bgmId: '', bgmVolume: 0 })
 
-/** What a finished video shows of the settings: music alone can be replaced in it, but not under a template. */
+/** The fingerprint for `videoStale`. Without a template, music is left out: it can be replaced in the finished video. */
 const shownSettings = (state: WorkflowState) =>
   state.packagingTemplate ? effectsFingerprint(state) : withoutMusic(state)
 
-/** A finished video is stale while it doesn't show what is set. */
+/** Marks a finished video as stale while the settings differ from those that it was made with. */
 function judgeVideo(previous: WorkflowState, next: WorkflowState): WorkflowState {
   const hasVideo = next.artifacts.video !== undefined
   const videoSettings = previous.videoStale ? previous.videoSettings : shownSettings(previous)
@@ -66,7 +66,7 @@ function judgeVideo(previous: WorkflowState, next: WorkflowState): WorkflowState
   return { ...next, videoStale: next.videoStale || hasVideo, videoSettings }
 }
 
-/** What a change of the effects settings, of the source or of the project costs. */
+/** Invalidates results after a change of effects settings, source or project. */
 export function invalidateEffects(previous: WorkflowState, next: WorkflowState): WorkflowState {
   if (effectsFingerprint(previous) === effectsFingerprint(next)) return next
   const isPackaged = Boolean(previous.packagingTemplate || next.packagingTemplate)
@@ -80,13 +80,13 @@ export function invalidateEffects(previous: WorkflowState, next: WorkflowState):
     : judgeVideo(previous, invalidate(next, 'effectsChanged'))
 }
 
-/** Takes over default settings: results, jobs and title stay, only a finished video may no longer fit. */
+/** Applies default settings: results, jobs and title stay, a finished video may become stale. */
 export function applyDefaultsPatch(previous: WorkflowState, next: WorkflowState): WorkflowState {
   const { artifacts, pendingJobs, title, videoStale } = previous
   const merged = { ...next, artifacts, pendingJobs, title, videoStale }
   return effectsFingerprint(previous) === effectsFingerprint(merged) ? merged : judgeVideo(previous, merged)
 }
 
-/** What the button that makes the finished video says. */
+/** The label of the button that generates the finished video. */
 export const videoButtonLabel = ({ artifacts, videoStale }: Pick<WorkflowState, 'artifacts' | 'videoStale'>) =>
   artifacts.video && !videoStale ? '重新生成' : '生成成片'

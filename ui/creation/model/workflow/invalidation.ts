@@ -3,11 +3,11 @@ import type { ArtifactKind, WorkflowState } from './state.ts'
 
 type Kept<Kind> = { only: readonly Kind[] } | { without: readonly Kind[] }
 
-/** What a change costs. Where a row says nothing of results or jobs, all of them stay. Failures go with their jobs. */
+/** Which results and jobs a change keeps; all by default. Errors of dropped jobs are dropped, too. */
 type Consequence = {
   artifacts?: Kept<ArtifactKind>
   jobs?: Kept<GenerationKind>
-  /** Fields that begin anew. */
+  /** Fields that are reset. */
   reset?: Partial<WorkflowState>
 }
 
@@ -22,11 +22,11 @@ const spoken = ['avatar', 'video', 'cover'] as const
 const finished = ['video', 'cover'] as const
 
 /**
- * What each change does to the results and jobs that were made from the old state.
- * The copy feeds the voice, the voice the digital human, that the finished video, and that the cover and the title.
+ * The consequences of each change for results and jobs that were made from the old state. They depend on each other in
+ * this order: copy, voice, digital human, finished video, cover and title.
  */
 export const consequences = {
-  /** With a voice design its marks follow the text, and the voice is ordered anew when the user wants it. */
+  /** With a voice design the dubbing stays: its marks are shifted, and the user orders a new one when needed. */
   copyEditedWithDesign: { reset: origin },
   copyEdited: { artifacts: { only: ['outfit'] }, jobs: { only: ['outfit'] }, reset: { ...origin, title: '' } },
   copyRelabelled: { reset: { ...origin, copyIntent: undefined } },
@@ -111,7 +111,7 @@ function keep<Values extends object>(values: Values, kept: Kept<string> | undefi
   return Object.fromEntries(Object.entries(values).filter(([kind]) => stays(kind))) as Values
 }
 
-/** The state after one of these changes. */
+/** Applies the consequences of a change. */
 export function invalidate(state: WorkflowState, change: keyof typeof consequences): WorkflowState {
   const { artifacts, jobs, reset }: Consequence = consequences[change]
   return {

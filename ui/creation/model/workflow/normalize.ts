@@ -33,7 +33,7 @@ const isFlag = (value: unknown): value is boolean => typeof value === 'boolean'
 
 const typeOf = (value: unknown) => (Array.isArray(value) ? 'list' : value === null ? 'null' : typeof value)
 
-/** The stored members that have the type of the base's own; of those that the base lacks, all. */
+/** The stored fields with the same type as in `base`, and all fields that `base` lacks. */
 const sound = (base: WorkflowState, stored: PlainRecord) =>
   Object.fromEntries(
     Object.entries(stored).filter(([name, value]) => {
@@ -42,7 +42,7 @@ const sound = (base: WorkflowState, stored: PlainRecord) =>
     }),
   ) as Partial<WorkflowState>
 
-/** A result as it was stored; nothing when it can't be one. */
+/** A stored result; undefined when malformed. */
 const artifactOf = (value: unknown): WorkflowArtifact | undefined =>
   isRecord(value) && isText(value.id)
     ? ({ ...value, snapshot: isRecord(value.snapshot) ? value.snapshot : {} } as WorkflowArtifact)
@@ -56,7 +56,7 @@ function soundArtifacts(artifacts: Artifacts): Artifacts {
   return Object.fromEntries(known)
 }
 
-/** Drafts from before this flag had chosen a cover when they say anything of one. */
+/** Older drafts lack `coverDefaultsApplied`: there, any cover setting counts as chosen. */
 const coverWasChosen = (stored: PlainRecord, { artifacts, pendingJobs }: WorkflowState) =>
   Object.hasOwn(stored, 'coverDefaultsApplied')
     ? stored.coverDefaultsApplied === true
@@ -76,10 +76,7 @@ const orderErrorsOf = (stored: unknown) =>
       ) as WorkflowState['orderErrors'])
     : undefined
 
-/**
- * A usable state made of one that was stored, by whatever version of the program. Nothing in it makes reading fail;
- * what isn't there comes from the base.
- */
+/** Normalises a stored workflow of any version. It never fails: missing and malformed fields come from `base`. */
 export function normalizeWorkflowState(base: WorkflowState, stored: unknown): WorkflowState {
   if (!isRecord(stored)) return base
   const state: WorkflowState = { ...base, ...sound(base, stored) }

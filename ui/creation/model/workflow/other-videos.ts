@@ -1,6 +1,6 @@
 import type { WorkflowState } from './state.ts'
 
-/** What packaging, cover and publishing have set for one video. */
+/** The settings of packaging, cover and publishing, which belong to one source video. */
 const settings = [
   ...(['copy', 'title', 'effectsMode', 'automaticDefaultsApplied', 'sourceMuted'] as const),
   ...(['portraitEnabled', 'portraitConfig', 'colorGrade', 'gradeEnabled', 'bigText'] as const),
@@ -28,8 +28,8 @@ export function packagingOf(state: WorkflowState): Partial<WorkflowState> {
 }
 
 /**
- * The workflow after another video has become the project's source. The packaging of the one that is left is kept for
- * its return, and a video that was packaged before comes back as it was left.
+ * Exchanges the packaging when another video has become the project's source: stores that of the old source, and
+ * restores that of the new one if it was packaged before.
  */
 export function exchangePackaging(previous: WorkflowState, next: WorkflowState): WorkflowState {
   const left = previous.artifacts.source?.id

@@ -9,15 +9,15 @@ import {
   type WorkflowState,
 } from './state.ts'
 
-/** How many edits of one photo are followed back. */
+/** The longest chain of edits of one photo. */
 const MOST_EDITS = 8
 
-/** A photo of the user's library that was made from another one. */
+/** A photo of the user's library; `photo_edit` names the photo that it was made from. */
 export type PhotoAsset = MediaAsset & { photo_edit?: { reference_id: string; edit_target?: string } }
 
 const targetOf = (value: unknown): PhotoEditTarget => (value === 'background' ? 'background' : 'outfit')
 
-/** What the user wants the next edit to do. */
+/** The user's input for the next edit. */
 export function currentPhotoEditDraft({
   photoEditTarget = 'outfit',
   photoEditDrafts,
@@ -26,7 +26,7 @@ export function currentPhotoEditDraft({
   return photoEditDrafts?.[photoEditTarget] ?? { mode: 'library', text: outfitText }
 }
 
-/** The edited photo, while it belongs to the chosen person. */
+/** The edited photo, if it was made from the chosen one. */
 export function currentOutfitArtifact({
   avatarMode,
   avatarId,
@@ -36,11 +36,11 @@ export function currentOutfitArtifact({
   return avatarMode === 'image' && root === avatarId ? outfit : undefined
 }
 
-/** The picture or video that a digital human is made from. */
+/** The id of the photo or video that a digital human is made from. */
 export const effectiveAvatarId = (state: Pick<WorkflowState, 'avatarMode' | 'avatarId' | 'artifacts'>) =>
   currentOutfitArtifact(state)?.id ?? state.avatarId
 
-/** The same for the same photo edit. */
+/** The fingerprint of a photo edit. */
 export const photoEditFingerprint = (state: WorkflowState) =>
   JSON.stringify([
     state.avatarMode,
@@ -50,14 +50,14 @@ export const photoEditFingerprint = (state: WorkflowState) =>
     currentPhotoEditDraft(state),
   ])
 
-/** Goes back one edit, or to the photo that no edit has touched. */
+/** Undoes the last edit, or all edits. */
 export function undoPhotoEdit(state: WorkflowState, toOriginal = false): WorkflowState {
   const undone = invalidate(state, 'photoEditUndone')
   const outfit = toOriginal ? undefined : state.photoEditPrevious
   return outfit ? { ...undone, artifacts: { ...undone.artifacts, outfit } } : undone
 }
 
-/** Takes over an edited photo, if the photo that it was made from is still the current one. */
+/** Applies an edited photo, if it was made from the current one. */
 export function applyOutfitResult(state: WorkflowState, result: WorkflowArtifact): WorkflowState {
   if (state.avatarMode !== 'image' || result.snapshot.reference_id !== effectiveAvatarId(state)) return state
   const current = currentOutfitArtifact(state)
@@ -71,7 +71,7 @@ export function applyOutfitResult(state: WorkflowState, result: WorkflowArtifact
   return { ...next, artifacts: { ...next.artifacts, outfit: { ...result, snapshot } }, photoEditPrevious: current }
 }
 
-/** The edits that led to a photo, oldest first, behind the photo that they began with; nothing when they can't be followed. */
+/** The original photo, followed by its edits up to this one; undefined when the chain is broken. */
 function editChain(id: string, photos: readonly PhotoAsset[]): PhotoAsset[] | undefined {
   const chain: PhotoAsset[] = []
   for (let next: string | undefined = id; next !== undefined; next = chain[0]?.photo_edit?.reference_id) {
@@ -82,7 +82,7 @@ function editChain(id: string, photos: readonly PhotoAsset[]): PhotoAsset[] | un
   return chain[0]?.kind === 'photo' && chain.length > 1 ? chain : undefined
 }
 
-/** Finds the edits of a chosen photo again in the user's library, so that they can be undone and gone on with. */
+/** Restores the edits of a chosen photo from the user's library, so that they can be undone. */
 export function rebuildPhotoEditChain(state: WorkflowState, photos: readonly PhotoAsset[]): WorkflowState {
   const [root, ...edits] = (state.avatarMode === 'image' && editChain(state.avatarId, photos)) || []
   if (!root) return state

@@ -18,22 +18,22 @@ import type { CompanionReference, CopyCreation, CopyCreationResult, CopyIntent }
 export const artifactKinds = ['audio', 'avatar', 'video', 'cover', 'outfit', 'source'] as const
 export type ArtifactKind = (typeof artifactKinds)[number]
 
-/** Something that the workflow has made, or the video that it started from. */
+/** A result of the workflow, or its source video. */
 export type WorkflowArtifact = {
   id: string
   kind: ArtifactKind
   label: string
-  /** A sample of the signed-out preview: it is in no cloud. */
+  /** A sample of the signed-out preview, which isn't in the cloud. */
   demo: boolean
   downloadable: boolean
   /** A date and time that `Date` can read. */
   createdAt: string
   duration?: number
-  /** Where it can be played for a while; never stored. */
+  /** A temporary address; never stored. */
   dataUrl?: string
   /** Unix seconds. */
   expiresAt?: number
-  /** What it was ordered with. */
+  /** The request that it was ordered with. */
   snapshot: PlainRecord
 }
 
@@ -48,12 +48,12 @@ export type PhotoEditDraft = {
   systemMaterialId?: string
 }
 
-/** A stretch of a video, in seconds, and what is said in it. */
+/** A segment of a video with its spoken text; in seconds. */
 export type TimelineSegment = { start: number; end: number; text: string }
 
 export type PipBinding = { asset_id: string; name: string; segments: readonly number[] }
 
-/** Materials shown over parts of one video; the parts are numbers in its timeline. */
+/** Picture-in-picture of one video: materials bound to segments, by their numbers in the timeline. */
 export type PipConfig = {
   sourceId: string
   timelineId: string
@@ -63,26 +63,26 @@ export type PipConfig = {
   bindings: readonly PipBinding[]
 }
 
-/** What the user has changed in a finished cover. */
+/** The user's edits of a finished cover. */
 export type CoverDocument = { version: 1; style: number; edits: PlainRecord; photo: PlainRecord }
 
 export type CopyHistoryEntry = { id: string; title: string; content: string; createdAt: string }
 
-/** How a copy came about. Editing it keeps the request behind it, replacing it doesn't. */
+/** The origin of a copy. Editing the copy keeps `copyIntent`, replacing it doesn't. */
 export type CopyOrigin = {
   copyTitle?: string
   copyLabel?: string
   copyGeneration?: SourceGeneration
-  /** The request that wrote the copy; its revisions are asked for in the same way. */
+  /** The request that generated the copy; revisions repeat it. */
   copyIntent?: CopyIntent
 }
 
-/** Everything that the steps of a digital-human video share. One belongs to each project. */
+/** The state that all steps of a video share. Every project has its own. */
 export type WorkflowState = CopyOrigin & {
   industry: string
   industryStatus: 'idle' | 'loading' | 'done' | 'error'
   copy: string
-  /** Absent: yes. */
+  /** Absent means true. */
   copyUseContext?: boolean
   copyHistory: readonly CopyHistoryEntry[]
   copyCreation?: Partial<CopyCreation>
@@ -91,12 +91,12 @@ export type WorkflowState = CopyOrigin & {
   textProvider: 'deepseek' | 'qwen'
   /** The title for publishing; topics follow from the first "#" on. */
   title: string
-  /** Grows whenever the copy, the title or the provider of texts changes. */
+  /** Revision counter of copy, title and text provider. */
   titleRevision: number
 
   voiceId: string
   voiceSearch: string
-  /** Any text: one that isn't known any more is reported, not replaced. */
+  /** May be an unknown id: the user gets an error then, and it isn't replaced silently. */
   speechProfile: string
   emotion: EmotionFile
   speed: number
@@ -105,9 +105,9 @@ export type WorkflowState = CopyOrigin & {
   pendingVoicePreview?: PlainRecord
   voicePreviewFingerprint?: string
 
-  /** A person filmed, or a photo brought to life. */
+  /** `video`: a filmed person. `image`: an animated photo. */
   avatarMode: 'video' | 'image'
-  /** For a photo, the one that no edit has touched. */
+  /** For a photo, the id of the original without edits. */
   avatarId: string
   avatarPrompt: string
   avatarResolution: '720P' | '1080P'
@@ -126,16 +126,16 @@ export type WorkflowState = CopyOrigin & {
 
   effectsMode: 'custom' | 'auto'
   effectsTab: EffectsTab
-  /** The account's default settings were taken over. */
+  /** The account's default settings were applied. */
   automaticDefaultsApplied: boolean
   packagingTemplate: string
-  /** What the chooser shows as chosen, also while no template applies. */
+  /** The selection in the template chooser, which stays while no template is applied. */
   packagingSelectedTemplate: string
   packagingContentSha256?: string
   packagingInputs: PackagingInputs
   packagingInputSchema?: PackagingInputSchema
   packagingDrafts: PackagingDrafts
-  /** The name of a built-in style or of one of the user's own. */
+  /** The name of a built-in or custom style. */
   effectStyle: string
   styleEnabled: boolean
   customStyleId?: string
@@ -154,9 +154,9 @@ export type WorkflowState = CopyOrigin & {
   bgmTrack: string
   /** Percent. */
   bgmVolume: number
-  /** The finished video was made with other settings. */
+  /** The finished video was made with other settings than the current ones. */
   videoStale: boolean
-  /** Those that it was made with: whoever goes back to them needn't pay for it anew. */
+  /** The fingerprint of the settings that it was made with: it is up to date again when they are restored. */
   videoSettings?: string
   effectsError?: string
 
@@ -164,31 +164,31 @@ export type WorkflowState = CopyOrigin & {
   coverDefaultsApplied: boolean
   coverRecipe: string
   coverContent: CoverContent
-  /** Absent: as long as the user has written no text. */
+  /** Absent: true until the user has written a text (`isCoverAutomatic`). */
   coverAutomatic?: boolean
-  /** What an automatic cover is written from, if not from the copy. */
+  /** The text for an automatic cover, if not the copy. */
   coverBrief?: string
   coverDocument?: CoverDocument
   coverPhotoJobId?: string
   coverImageAssets: CoverImages
   coverSource?: CoverSource
   coverInputSchema?: CoverSchema
-  /** Absent: four. */
+  /** Absent means four. */
   coverCandidateCount?: 1 | 4
-  /** Null: the user has put the candidates away. */
+  /** Null: the user has dismissed the candidates. */
   coverCandidateRoot?: WorkflowArtifact | null
 
   projectId?: string
-  /** Absent: a digital-human video. */
+  /** Absent means `digital`. */
   creationMode?: CreationMode
   sourceRevision?: number
-  /** The project's own sound is off. */
+  /** The source video's own sound is off. */
   sourceMuted: boolean
   artifacts: Artifacts
   pendingJobs: PendingJobs
-  /** Why the last order of a step has no result, until the next one. Packaging has `effectsError`. */
+  /** The error of a step's last order, until the next one. That of the effects is `effectsError`. */
   orderErrors?: Readonly<Partial<Record<GenerationKind, string>>>
-  /** How packaging has left the other videos that were the project's source, by their ids. */
+  /** The stored packaging of earlier source videos, by their ids (`exchangePackaging`). */
   otherVideos?: Readonly<Record<string, Partial<WorkflowState>>>
 }
 
@@ -198,7 +198,7 @@ export type EffectsTab = (typeof effectsTabs)[number]
 export const defaultAvatarPrompt =
   '人物自然地跟随音频说话，表情放松，带轻微微笑，自然眨眼，伴随少量轻微的头部动作；手部在原画面可见时，偶尔做幅度较小的自然手势，不遮挡面部。保持原有姿态和人物形象，动作平稳连贯，镜头固定。'
 
-/** Where a signed-in user's new project begins. */
+/** The initial state of a new project. */
 export const signedInWorkflowState: WorkflowState = {
   industry: '',
   industryStatus: 'idle',
@@ -254,7 +254,7 @@ export const signedInWorkflowState: WorkflowState = {
 const sampleCopy =
   '结婚前，先看看他家的厨房。不是为了挑剔，而是想知道未来的日子里，他会不会把共同生活当成两个人的事。真正舒服的关系，不是一个人默默收拾，而是彼此都愿意把家放在心上。'
 
-/** What somebody sees who isn't signed in. */
+/** The sample state of the signed-out preview. */
 export const defaultWorkflowState: WorkflowState = {
   ...signedInWorkflowState,
   copy: sampleCopy,
@@ -270,7 +270,7 @@ export const defaultWorkflowState: WorkflowState = {
   ],
 }
 
-/** What the result of each step is in the workflow. */
+/** The artifact kind of each step's result. */
 export const resultKinds = {
   voice: 'audio',
   avatar: 'avatar',
@@ -279,10 +279,10 @@ export const resultKinds = {
   outfit: 'outfit',
 } as const satisfies Record<GenerationKind, ArtifactKind>
 
-/** Unix seconds as the workflow keeps a time. */
+/** Converts Unix seconds to the workflow's time format. */
 export const timeText = (seconds: number | undefined) => new Date((seconds || 0) * 1000).toISOString()
 
-/** A result made of what the cloud tells about its media. */
+/** Creates a result from the cloud's media link. */
 export function artifactFromMedia(
   kind: ArtifactKind,
   { asset, url, expires_at: expiresAt }: MediaLink,
@@ -306,6 +306,6 @@ export function artifactFromMedia(
 export const sourceVideoArtifact = ({ creationMode = 'digital', artifacts }: WorkflowState) =>
   creationMode === 'digital' ? artifacts.avatar : artifacts.source
 
-/** How requests name the workflow's project. */
+/** The fields of a request for the workflow's project. */
 export const projectRef = ({ projectId, sourceRevision = 0 }: Pick<WorkflowState, 'projectId' | 'sourceRevision'>) =>
   projectId ? { project_id: projectId, source_revision: sourceRevision } : {}

@@ -1,9 +1,9 @@
-/** Lets one task at a time hold it: others are turned away, they don't wait. */
+/** A non-blocking lock: `acquire` fails at once while another task holds it. */
 export function createTaskLock(onBusyChange: (busy: boolean) => void) {
   let holder: symbol | undefined
   return {
     isBusy: () => holder !== undefined,
-    /** The way to release it, or nothing while somebody else holds it. Releasing twice does nothing. */
+    /** Answers how to release the lock, or undefined while it is held. Releasing is idempotent. */
     acquire(): (() => void) | undefined {
       if (holder) return undefined
       const mine = Symbol('task')

@@ -1,7 +1,7 @@
 import { isFilledText, isId, isKey, isRecord, isWhole } from '#common/checks.ts'
 import type { WorkflowState } from './state.ts'
 
-/** What a title is written from. A title is taken over only while all of it is unchanged. */
+/** The input of a title. A generated title is applied only if all of it is unchanged. */
 export type TitleDraft = Pick<WorkflowState, 'copy' | 'title' | 'textProvider' | 'titleRevision'>
 
 export const titleDraftOf = ({ copy, title, textProvider, titleRevision }: WorkflowState): TitleDraft => ({
@@ -16,7 +16,7 @@ const sameTexts = (a: TitleDraft, b: TitleDraft) =>
 
 export const sameTitleDraft = (a: TitleDraft, b: TitleDraft) => sameTexts(a, b) && a.titleRevision === b.titleRevision
 
-/** Counts a change of what titles are written from, so that changing it back and forth isn't mistaken for no change. */
+/** Raises the revision with every change of a title's input: changing it back and forth still counts as a change. */
 export const withTitleRevision = (previous: WorkflowState, next: WorkflowState): WorkflowState => ({
   ...next,
   titleRevision: previous.titleRevision + (sameTexts(previous, next) ? 0 : 1),
@@ -40,7 +40,7 @@ export const isTitleResult = (value: unknown): value is TitleResult =>
   isProvider(value.provider) &&
   isFilledText(value.text, Number.POSITIVE_INFINITY)
 
-/** A title that was ordered, as it waits for its end. `owner` is the user, with the project if there is one. */
+/** A stored title request whose outcome is open. `owner` is the `ownerScope` of user and project. */
 export type TitleRequest = { version: 1; owner: string; key: string; draft: TitleDraft; result?: TitleResult }
 
 export const isTitleRequest = (value: unknown, owner: string): value is TitleRequest =>

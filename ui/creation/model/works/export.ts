@@ -7,11 +7,11 @@ type ExportItem = {
   error?: string
 }
 
-/** How far the user is with taking a finished video to another platform. */
+/** The progress of exporting a finished video for another platform. */
 export type ExportState = {
   copied: boolean
   coverPresent: boolean
-  /** The video was saved before, and the user doesn't want it again. */
+  /** The user has declined to save the video a second time. */
   repeatCancelled: boolean
   cover: ExportItem
   video: ExportItem
@@ -45,7 +45,7 @@ export function exportStatusText({ status, error }: ExportItem, kind: 'cover' | 
   }
 }
 
-/** Why a result couldn't be saved. */
+/** The error message for a result that couldn't be saved. */
 export function exportErrorMessage(error: unknown): string {
   const { status, code, message } = isRecord(error) ? error : {}
   if (status === 410) return '素材已过期，请重新生成'
@@ -57,12 +57,12 @@ export function exportErrorMessage(error: unknown): string {
 type ExportKind = 'cover' | 'video'
 type ExportInput = { title: string } & Partial<Record<ExportKind, WorkflowArtifact>>
 type ExportNeeds = {
-  /** Puts the text on the clipboard and answers whether it did. */
+  /** Copies the text to the clipboard; answers whether that succeeded. */
   copy(text: string): Promise<boolean>
   copied?(): void
-  /** The videos that were saved before. It outlives the exporter. */
+  /** The ids of videos that were saved before; shared between exporters. */
   downloadedVideos: Set<string>
-  /** Asks whether a video that was saved before is wanted again. */
+  /** Asks whether to save a video again. */
   confirmRepeat(): Promise<boolean>
   media(id: string): Promise<{ url: string }>
   download(input: {
@@ -75,7 +75,7 @@ type ExportNeeds = {
 
 const exportNames = { cover: 'Morvia封面.png', video: 'Morvia视频.mp4' }
 
-/** Copies the text for publishing, then saves cover and video; one run at a time, none once its screen is gone. */
+/** Copies the text for publishing, then saves cover and video. One run at a time, none after `dispose`. */
 export function exportResult(needs: ExportNeeds, onBusy: (busy: boolean) => void) {
   const { downloadedVideos } = needs
   let running = false
@@ -89,7 +89,7 @@ export function exportResult(needs: ExportNeeds, onBusy: (busy: boolean) => void
     try {
       const { url } = await needs.media(artifactId)
       if (disposed) return undefined
-      // The cover goes into the download folder without a question.
+      // The cover is saved to the download folder without a dialog.
       const automatic = kind === 'cover' && { automatic: true }
       const outcome = await needs.download({ url, suggestedName: exportNames[kind], artifactId, ...automatic })
       if (outcome.canceled) return { status: 'cancelled' }
@@ -123,7 +123,7 @@ export function exportResult(needs: ExportNeeds, onBusy: (busy: boolean) => void
   }
 
   return {
-    /** Answers with nothing while another run goes on, and once it was disposed. */
+    /** Answers undefined while another run is active, and after `dispose`. */
     async run(input: ExportInput): Promise<ExportState | undefined> {
       if (disposed || running) return undefined
       running = true

@@ -13,7 +13,7 @@ const isCandidate = (candidate: unknown, developmentOrigin: string | null): cand
   isMediaTransport(new URL(candidate.url), developmentOrigin) &&
   isNumberWithin(candidate.ticket_expires_at, 0, Number.POSITIVE_INFINITY)
 
-/** The pictures that can stand for a work, the best first. A development run's own cloud may send them, too. */
+/** Parses the candidates for a work's thumbnail, best first. In development they may come from a local cloud. */
 export function parseThumbnailCandidates(answer: unknown, developmentOrigin: string | null): ThumbnailCandidate[] {
   const candidates = isRecord(answer) ? answer.candidates : undefined
   const fits =
@@ -28,7 +28,7 @@ const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 
 const LONGEST_DRAFT = 10_000_000
 
-/** The cover that the user has chosen in the project's draft, where the cloud doesn't know of it yet. */
+/** The work with the cover from the project's local draft, which the cloud may not know yet. */
 export function localCoverOverride(
   work: WorksItem,
   userId: string,
@@ -41,7 +41,7 @@ export function localCoverOverride(
   const { cover } = artifacts
   if (!isRecord(cover)) return work
   const { project_id: project, reference_id: subject } = recordOf(cover.snapshot)
-  // A digital human is its project's source, and a heartfelt video has its cover made from the finished one.
+  // The cover of a digital human is made from `avatar`, that of a heartfelt video from `video`.
   const videos = [artifacts.source, artifacts.avatar, artifacts.video].map(video => recordOf(video).id)
   const isOtherSource = subject !== undefined && !videos.includes(subject)
   const isShown = cover.kind === 'cover' && cover.demo !== true && cover.downloadable === true

@@ -11,7 +11,7 @@ export const WORKS_STATUS_FILTERS = [
 ] as const
 export type WorksStatusFilter = (typeof WORKS_STATUS_FILTERS)[number][0]
 
-/** Half of a character that lies outside the basic plane can't be encoded. */
+/** Drops half of a surrogate pair at the end, which `encodeURIComponent` would refuse. */
 const withoutHalfPair = (text: string) => text.replace(/[\ud800-\udbff]$/, '')
 
 export function worksPageUrl(
@@ -42,10 +42,10 @@ const any: Accepts = () => true
 export const isFileUsable = ({ available, expires_at }: WorksFile, now = Date.now() / 1000) =>
   available && !hasExpired(expires_at, now * 1000)
 
-/** The files that are on this machine, by their ids, and the cloud's time in Unix seconds: its own files expire by it. */
+/** What decides whether a file is available: the files on this machine by id, and the cloud's time in Unix seconds. */
 export type Availability = { saved: ReadonlyMap<string, SavedArtifact>; now: number }
 
-/** Whether a file can be had: from this machine, or still from the cloud. */
+/** Whether a file is available, on this machine or in the cloud. */
 export const isAvailable =
   ({ saved, now }: Availability) =>
   (file: WorksFile): boolean =>
@@ -53,18 +53,18 @@ export const isAvailable =
 
 export const isImageFile = ({ kind }: Pick<WorksFile, 'kind'>) => kind === 'cover' || kind === 'image'
 
-/** The file that stands for its kind: the cover that the user has chosen, else the newest. */
+/** The preferred file of a kind: the chosen cover, else the newest. */
 export const preferredFile = ({ files, cover_asset_id }: WorksItem, kind: WorksFileKind): WorksFile | undefined =>
   (kind === 'cover' ? files.find(file => file.kind === 'cover' && file.id === cover_asset_id) : undefined) ??
   files.findLast(file => file.kind === kind)
 
-/** At most one file of each kind. */
+/** The preferred file of each kind. */
 export const preferredFiles = (work: WorksItem, kind: WorksFileKind | 'all' = 'all', accepts = any): WorksFile[] =>
   WORKS_FILE_KINDS.filter(name => kind === 'all' || name === kind)
     .flatMap(name => preferredFile(work, name) ?? [])
     .filter(accepts)
 
-/** What a click on a work shows. */
+/** The file that a click on a work opens. */
 export function firstPreviewableFile(work: WorksItem, accepts = any): WorksFile | undefined {
   const newest = (kind: WorksFileKind) => work.files.findLast(file => file.kind === kind && accepts(file))
   return newest('video') ?? newest('avatar') ?? newest('image') ?? preferredFiles(work, 'cover', accepts)[0]
@@ -82,7 +82,7 @@ export const allFilesExpired = ({ files }: WorksItem, now?: number) =>
 /** The ids of the files on this machine. */
 type Saved = Pick<ReadonlySet<string>, 'has'>
 
-/** How much of a work is saved on this machine. */
+/** Whether all, some or none of a work's preferred files are on this machine. */
 export function workDownloadState(work: WorksItem, saved: Saved): 'none' | 'partial' | 'downloaded' {
   const files = preferredFiles(work)
   const count = files.filter(({ id }) => saved.has(id)).length
@@ -92,7 +92,7 @@ export function workDownloadState(work: WorksItem, saved: Saved): 'none' | 'part
 
 export const isWorkDownloaded = (work: WorksItem, saved: Saved) => workDownloadState(work, saved) === 'downloaded'
 
-/** The same for two works that look the same on a card. */
+/** The fingerprint of everything that a card shows. */
 export const workFingerprint = (work: WorksItem): string =>
   JSON.stringify([
     work.updated_at,
@@ -105,12 +105,12 @@ export const workFingerprint = (work: WorksItem): string =>
 export type DownloadChoice = {
   value: WorksFileKind | 'all'
   label: string
-  /** How many files there are, or why there is none. */
+  /** The number of files, or why there is none. */
   note: string
   files: readonly WorksFile[]
 }
 
-/** What can be downloaded of a work. */
+/** The choices of the download dialog. */
 export function downloadChoices(work: WorksItem, availability: Availability): DownloadChoice[] {
   const filesOf = (kind: DownloadChoice['value']) => preferredFiles(work, kind, isAvailable(availability))
   const all = filesOf('all')
@@ -139,7 +139,7 @@ const two = (value: number) => String(value).padStart(2, '0')
 const dateText = (time: Date) => `${time.getFullYear()}${two(time.getMonth() + 1)}${two(time.getDate())}`
 const clockText = (time: Date) => `${two(time.getHours())}${two(time.getMinutes())}${two(time.getSeconds())}`
 
-/** A title that every file system takes. */
+/** A title without characters that are invalid in file names. */
 function fileTitle(title: string): string {
   const safe = title
     .normalize('NFC')
@@ -149,7 +149,7 @@ function fileTitle(title: string): string {
   return Array.from(safe).slice(0, 60).join('') || UNNAMED
 }
 
-/** How a downloaded result is called: its work, what it is, and when it was made. */
+/** The file name of a downloaded result: title, kind and time. */
 export function downloadFileName(
   { kind, createdAt }: Pick<WorkflowArtifact, 'kind' | 'createdAt'>,
   title: string,

@@ -11,7 +11,7 @@ import { deleteWork } from './work-actions.ts'
 
 type DeleteDialogProps = { work: WorksItem; account: SessionScope; list: WorksList; onClose(): void }
 
-/** Asks before a work is deleted, and stays until it is. */
+/** The confirmation for deleting a work; stays open until the work is deleted. */
 export function DeleteDialog({ work: { id, title }, account, list, onClose }: DeleteDialogProps) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')

@@ -16,13 +16,13 @@ import { authoriseWork, openWork, RETRY_KEYS, retryWork } from './work-actions.t
 
 const retryKeys = createUploadKeys(RETRY_KEYS)
 
-/** What can be done with the works one at a time. All of it may outlive the page, which another project mounts anew. */
+/** The actions on a single work. They may outlive the page, since opening a project remounts it. */
 export function useWorkActions(account: SessionScope, list: WorksList) {
   const router = useRouter()
   const { loading } = useCreationWorkspace()
   const shellBusy = useShellBusy()
   const [opening, setOpening] = useState(false)
-  /** The job that is being done again. */
+  /** The id of the job that is being retried. */
   const [retrying, setRetrying] = useState<string | null>(null)
   const locked = shellBusy || loading || opening
 
@@ -31,7 +31,7 @@ export function useWorkActions(account: SessionScope, list: WorksList) {
   }
 
   return {
-    /** Another project can't be opened now. */
+    /** No project can be opened at the moment. */
     locked,
     retrying,
 

@@ -10,10 +10,10 @@ import type { UploadKeys } from '../../cloud/upload-keys.ts'
 import { parseDeleteReceipt } from '../../model/projects/cleanup.ts'
 import { reopenRouteFor } from '../../model/projects/routes.ts'
 
-/** A work that waits for the agreement of the person in its pictures. */
+/** A work that needs the authorisation of the person in its pictures. */
 export type AuthorisationNote = SessionScope & { projectId: string; jobId: string | null }
 
-/** Opening the work's project mounts the page anew; the fresh page finds here what it was opened for. */
+/** Module-level, because opening the work's project remounts the page, which then reads it. */
 export const authorisation = createStore<{ note: AuthorisationNote | null }>({ note: null })
 
 type SelectProject = (id: string, jobId?: string) => Promise<CreationProject | null>
@@ -30,7 +30,7 @@ export async function openWork(
   go(route)
 }
 
-/** Opens a work's project and asks for the agreement of the person in its pictures. */
+/** Opens a work's project, and then the authorisation dialog. */
 export async function authoriseWork(
   { id, job_id: jobId = null }: WorksItem,
   { selectProject, account }: { selectProject: SelectProject; account: SessionScope },
@@ -38,12 +38,12 @@ export async function authoriseWork(
   if (await selectProject(id)) authorisation.set({ note: { ...account, projectId: id, jobId } })
 }
 
-/** Where the keys of retries lie until they are answered; the user and the job follow. */
+/** The storage prefix for the idempotency keys of retries; followed by user and job. */
 export const RETRY_KEYS = 'morvia-video-retry:'
 
 /**
- * Has a failed job done again. Its key is safe before the request leaves and is forgotten only with the answer, so that
- * pressing again after a lost answer, or after a restart, orders nothing twice.
+ * Retries a failed job. The idempotency key is stored before the request is sent and removed after the answer, so that
+ * another press after a lost answer or a restart doesn't order twice.
  */
 export async function retryWork(
   { id, job_id: jobId, job_kind: kind, mode }: WorksItem,
@@ -57,7 +57,7 @@ export async function retryWork(
   if (!jobId) return
   const { userId, keys, ask, trackRetriedJob } = needs
   if (kind === 'poster') {
-    // Nothing is made anew: the cloud fetches the picture that is there, however often it is asked.
+    // Idempotent without a key: the cloud only downloads the finished picture again.
     await ask('POST', `/v1/posters/jobs/${jobId}/recover`, {})
     return
   }
@@ -67,14 +67,14 @@ export async function retryWork(
   })
   const family = kind === 'video_generate' ? '/v1/creation/jobs' : '/v1/jobs'
   const job = await ask('POST', `${family}/${jobId}/retry`, undefined, key)
-  // The job runs whether or not its project hears of it now; opening the project finds it, too.
+  // Errors are ignored: the project finds the job when it is opened, too.
   if (mode === 'heartfelt') await trackRetriedJob(id, job).catch(() => {})
   await keys.forget(slot, key)
 }
 
 /**
- * Deletes a work in the cloud and then here. The end of the open project mounts the page anew, so nothing in here
- * belongs to the page. A failure is the cloud's: the work is still there.
+ * Deletes a work in the cloud, then its local data. Deleting the open project remounts the page, so this depends on no
+ * component. It fails only when the cloud does: the work then still exists.
  */
 export async function deleteWork(
   id: string,
@@ -83,7 +83,7 @@ export async function deleteWork(
     forgetProject(id: string, assetIds: readonly string[]): Promise<void>
     /** Whether the work's owner is still signed in. */
     holds(): boolean
-    /** Takes the work out of the list. */
+    /** Removes the work from the list. */
     gone(): void
   },
 ): Promise<void> {

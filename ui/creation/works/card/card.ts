@@ -17,7 +17,7 @@ import type { DownloadTask } from '../downloads/downloads.ts'
 export type CardStatus = {
   text: string
   look: 'running' | 'waiting' | 'saved' | 'completed' | 'expired' | 'failed'
-  /** The job that is making the work: how far it is stands beside the text. */
+  /** The running job, whose percentage is shown beside the text. */
   jobId?: string
 }
 
@@ -35,12 +35,12 @@ function statusOf(work: WorksItem, { saved, now }: Availability, tasks: readonly
   return { text: worksStatusLabel(status), look: 'running', ...(work.job_id && { jobId: work.job_id }) }
 }
 
-/** A poster that was made and paid for, and only has to be fetched once more. */
+/** A finished, paid poster whose download has failed in the cloud. */
 const isUnfetched = ({ job_kind, error }: WorksItem) => job_kind === 'poster' && error === 'IMAGE_DOWNLOAD_FAILED'
 
 export type WorkCardView = ReturnType<typeof describeWork>
 
-/** Everything that a work's card shows and allows. */
+/** The content and the enabled actions of a work's card. */
 export function describeWork(
   work: WorksItem,
   availability: Availability,
@@ -51,16 +51,16 @@ export function describeWork(
   const picture = preferredFile(work, 'image') ?? preferredFile(work, 'cover')
   return {
     status: statusOf(work, availability, tasks),
-    /** What a click shows; nothing when all of it is gone. */
+    /** The file that a click opens; undefined when none is available. */
     preview: firstPreviewableFile(work, isAvailable(availability)),
-    /** The picture on this machine that can stand for the work. */
+    /** The thumbnail on this machine, if there is one. */
     picture: picture && availability.saved.get(picture.id),
     canRetry:
       work.status === 'failed' &&
       (work.retryable === true || isUnfetched(work)) &&
       Boolean(work.job_id) &&
       !needsAuthorisation,
-    /** A poster has no project that could ever be opened. */
+    /** Posters have no project. */
     hasProject: work.job_kind !== 'poster',
     canEdit: reopenRouteFor(work.id, projects, work) !== undefined,
     needsAuthorisation,

@@ -5,10 +5,10 @@ import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
 
 type ThumbnailPath = `/v1/projects/${string}/thumbnail`
 
-/** A ticket that ends this soon may have ended on the picture's way. */
+/** An address that expires this soon may have expired while the picture was loading. */
 const SHORT_S = 5
 
-/** Finds a picture for one work: the one on this machine, else what the cloud offers, the best first. */
+/** Finds the thumbnail of a work: the local one, else the cloud's candidates, best first. */
 export function createThumbnail({
   ask,
   developmentOrigin,
@@ -23,7 +23,7 @@ export function createThumbnail({
   const show = (url: string | undefined) => store.set({ url })
   let work: WorksItem | undefined
   let localUrl: string | undefined
-  /** The file of this address is gone from the machine. */
+  /** A local address that has failed: the file was deleted. */
   let lostUrl: string | undefined
   let candidates: readonly ThumbnailCandidate[] = []
   let askedAgain = { afterFailure: false, afterExpiry: false }
@@ -39,7 +39,7 @@ export function createThumbnail({
       const answer = await ask(cover ? `${path}?cover_asset_id=${cover}` : path)
       const [best, ...others] = parseThumbnailCandidates(answer, developmentOrigin)
       if (mine !== newest) return
-      // Every answer has new addresses. The picture that is shown stays, or it would be fetched anew each time.
+      // Every answer has new addresses. The one of an unchanged picture is kept, or it would be loaded again.
       const shown = candidates.find(candidate => candidate.url === store.read().url)
       const isShown = best && shown?.asset_id === best.asset_id && shown.source === best.source
       candidates = best ? [isShown ? shown : best, ...others] : []
@@ -55,7 +55,7 @@ export function createThumbnail({
   return {
     store,
 
-    /** Called for a work, and again whenever the list was read anew. */
+    /** Called for a work, and again after every refresh of the list. */
     show(next: WorksItem, local: string | undefined) {
       if (work?.cover_asset_id !== next.cover_asset_id) {
         candidates = []
@@ -68,7 +68,7 @@ export function createThumbnail({
       void load()
     },
 
-    /** The picture at this address couldn't be loaded. */
+    /** Call it when the picture at this address fails to load. */
     failed(address: string) {
       if (address !== store.read().url) return
       if (address === localUrl) {

@@ -38,11 +38,11 @@ type WorkCardProps = {
   work: WorksItem
   view: WorkCardView
   refreshes: number
-  /** Something runs that another project would disturb. */
+  /** Work is running, so no project can be opened. */
   locked: boolean
-  /** A failed work is being done again: this one, or another. */
+  /** Whether this work or another one is being retried. */
   retrying: 'this' | 'other' | null
-  /** The job that was making the work has ended: the list doesn't know yet. */
+  /** Called when the work's job has ended, to refresh the list. */
   onMade(): void
   onPreview(): void
   onRetry(): void
@@ -58,7 +58,7 @@ export function WorkCard(props: WorkCardProps) {
   const cantEdit = locked || !view.canEdit
   return (
     <li className="sheet work-card" aria-labelledby={heading} title={title}>
-      {/* The button covers the whole card, below the other buttons. */}
+      {/* Covers the whole card, below the other buttons. */}
       <button
         type="button"
         className="preview"
@@ -73,7 +73,7 @@ export function WorkCard(props: WorkCardProps) {
       </button>
       <h2 id={heading}>{title}</h2>
       <Status {...view.status} onMade={props.onMade} />
-      {/* These have tips of their own. */}
+      {/* No title here: the buttons have tooltips of their own. */}
       <div className="tools" title="">
         {view.canRetry && (
           <Button
@@ -106,7 +106,7 @@ export function WorkCard(props: WorkCardProps) {
 }
 
 function WorkMenu({ title, onDelete }: { title: string; onDelete(): void }) {
-  // The question waits for the menu to be gone; the two would take the focus from each other.
+  // The dialog opens only after the menu has closed: their focus traps would conflict.
   const chosen = useRef(false)
   return (
     <Menu>
@@ -136,7 +136,7 @@ function WorkMenu({ title, onDelete }: { title: string; onDelete(): void }) {
   )
 }
 
-/** In the place of a card that is on its way. */
+/** The skeleton of a loading card. */
 export const WaitingCard = () => (
   <li className="sheet work-card" aria-hidden="true">
     <span className="skeleton" />
@@ -145,14 +145,14 @@ export const WaitingCard = () => (
   </li>
 )
 
-/** The picture of a work: `local` when it is on this machine, else from the cloud, asked anew with every `refreshToken`. */
+/** The thumbnail of a work: `local`, else the cloud's. Another `refreshToken` reads it again. */
 export function WorkThumbnail(props: { project: WorksItem; local?: SavedArtifact; refreshToken: number }) {
   const { project, local, refreshToken } = props
   const [thumbnail] = useState(() =>
     createThumbnail({ ask: path => callCloud('GET', path), developmentOrigin: developmentOrigin() }),
   )
   const { url } = useStore(thumbnail.store)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the token only says when
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the token only triggers the effect
   useEffect(() => {
     thumbnail.show(project, local?.url)
     return thumbnail.close

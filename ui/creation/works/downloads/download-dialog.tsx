@@ -16,7 +16,7 @@ import {
 import { type Availability, type DownloadChoice, downloadChoices } from '../../model/works/works.ts'
 import { useDownloadQueue } from './download-queue.tsx'
 
-/** Asks which files of a work are wanted and hands them to the download queue. */
+/** Lets the user choose files of a work, and adds them to the download queue. */
 export function DownloadDialog({
   work,
   availability,

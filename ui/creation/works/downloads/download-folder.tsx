@@ -10,12 +10,12 @@ import { openDownloadFolder } from './download-queue.tsx'
 
 type Desktop = Pick<DovrelDesktop, 'getSettings' | 'getDownloadDirectory' | 'chooseDirectory' | 'saveSettings'>
 
-/** The folder into which results are saved. */
+/** The controller of the download folder setting. */
 function createDownloadFolder(desktop: () => Desktop) {
-  /** `chosen`: by the user; otherwise it is the system's own. */
+  /** `chosen`: by the user; otherwise it is the system's default. */
   const store = createStore({ folder: '', chosen: false, busy: false })
 
-  /** One thing at a time; answers whether it was done. */
+  /** Runs one operation at a time; answers whether it succeeded. */
   async function alone(work: () => Promise<boolean>): Promise<boolean> {
     if (store.read().busy) return false
     store.set({ busy: true })
@@ -66,7 +66,7 @@ function createDownloadFolder(desktop: () => Desktop) {
   }
 }
 
-/** Opens and changes the folder into which works are saved. */
+/** Buttons to open and to change the download folder. */
 export function DownloadFolderSettings() {
   const [settings] = useState(() => createDownloadFolder(getDesktopBridge))
   const { folder, chosen, busy } = useStore(settings.store)
@@ -76,7 +76,7 @@ export function DownloadFolderSettings() {
     if (await work()) setOpen(false)
   }
   const away = !isDesktopShell()
-  // While something runs the buttons aren't `disabled`: the one that began it would lose the focus.
+  // `aria-disabled` while busy, since a `disabled` button would lose the focus.
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
     <div role="group" aria-label="下载设置">

@@ -27,10 +27,10 @@ export const DownloadQueueContext = createContext<Downloads>({
   },
 })
 
-/** The downloads of whoever is signed in. `enqueue` answers how many of the files weren't waiting already. */
+/** The signed-in account's downloads. `enqueue` answers how many files were added. */
 export const useDownloadQueue = () => useContext(DownloadQueueContext)
 
-/** Shows the downloads that go on in the background, and lets every screen add to them. */
+/** Provides the download queue, and shows its list. */
 export function DownloadQueueProvider({ children }: { children: ReactNode }) {
   const { user, generation } = useSession()
   const ownerId = user?.id ?? null
@@ -74,7 +74,7 @@ export async function openDownloadFolder(): Promise<void> {
   }
 }
 
-/** The downloads of this window, over every screen. */
+/** The list of background downloads, over every screen. */
 function DownloadList({ tasks }: { tasks: readonly DownloadTask[] }) {
   const status = useId()
   return (

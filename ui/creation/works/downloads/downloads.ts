@@ -6,9 +6,9 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { worksKindLabel } from '../../model/works/works.ts'
 
-/** One file that is being saved on this machine. */
+/** The download of one file. */
 export type DownloadTask = {
-  /** The file's id; a file has one task at most. */
+  /** The file's id, unique in the queue. */
   artifactId: string
   kind: WorksFileKind
   projectId: string
@@ -18,14 +18,14 @@ export type DownloadTask = {
   error?: string
 }
 
-/** Replaced as a whole at every change. */
+/** Immutable: every change creates a new one. */
 type DownloadSnapshot = { ownerId: string | null; generation: number; tasks: readonly DownloadTask[] }
 
 export type DownloadQueue = ReturnType<typeof createDownloadQueue>
 
 export const isUnfinished = ({ status }: DownloadTask) => status === 'queued' || status === 'downloading'
 
-/** Saves files one after another, for one account at a time. */
+/** A sequential download queue for one account at a time. */
 export function createDownloadQueue({
   save,
   onSaved = () => {},
@@ -42,7 +42,7 @@ export function createDownloadQueue({
 }) {
   const store = createStore<DownloadSnapshot>({ ownerId: null, generation: 0, tasks: [] })
   const tasksNow = () => store.read().tasks
-  /** Grows with every change of account: work of an earlier one ends without a trace. */
+  /** Cancel counter: raised by a change of account, which drops the results of running downloads. */
   let epoch = 0
   let workingFor: number | null = null
   let run = Promise.resolve()
@@ -86,7 +86,7 @@ export function createDownloadQueue({
     run = Promise.resolve().then(() => work(ownerId, mine))
   }
 
-  /** Answers how many of the files weren't waiting already. */
+  /** Answers how many files were added; those that are already queued are skipped. */
   function enqueue({ id, title }: Pick<WorksItem, 'id' | 'title'>, files: readonly Pick<WorksFile, 'id' | 'kind'>[]) {
     if (store.read().ownerId === null) throw new Error('请先登录后下载')
     const waiting = new Set(
@@ -108,7 +108,7 @@ export function createDownloadQueue({
   return {
     getSnapshot: store.read,
     subscribe: store.subscribe,
-    /** Another account begins with an empty list. */
+    /** A change of account clears the queue. */
     setAccount(ownerId: string | null, generation: number) {
       const before = store.read()
       if (ownerId === before.ownerId && generation === before.generation) return
@@ -126,19 +126,19 @@ export function createDownloadQueue({
   }
 }
 
-/** What the button of the download list says. */
+/** The label of the download list's button. */
 export function downloadsLabel(tasks: readonly DownloadTask[]): string {
   const count = (wanted: DownloadTask['status']) => tasks.filter(({ status }) => status === wanted).length
   if (tasks.some(isUnfinished)) return `下载中 ${count('completed')}/${tasks.length}`
   return count('failed') > 0 ? `${count('failed')} 个下载未完成` : '下载完成'
 }
 
-/** Told to the window when a file was saved on this machine. */
+/** The window event after a file was saved. */
 export const GENERATED_SAVED = 'morvia-generated-saved'
 
 const nameOf = ({ title, kind }: DownloadTask) => `${title} · ${worksKindLabel(kind)}`
 
-/** The page's one queue. It lives outside the components, which are mounted anew with every change of project. */
+/** The page's one queue, module-level because a change of project remounts the components. */
 export const downloads = createDownloadQueue({
   save: input => getDesktopBridge().saveGeneratedArtifact(input),
   onSaved(task) {
@@ -150,14 +150,14 @@ export const downloads = createDownloadQueue({
 
 let following = false
 
-/** Signing out takes every component away, so the queue hears from the main process whose it is. */
+/** Subscribes the queue to account changes from the main process: after signing out, no component is mounted. */
 export function followAccount(): void {
   if (following) return
   following = true
   getDesktopBridge().onSessionChanged(({ user, generation }) => downloads.setAccount(user?.id ?? null, generation))
 }
 
-/** Whether this account is still signed in, for work that outlives its screen. */
+/** Whether this account is still signed in, for asynchronous code outside the components. */
 export function isSignedIn({ ownerId, generation }: SessionScope): boolean {
   const now = downloads.getSnapshot()
   return now.ownerId === ownerId && now.generation === generation
