@@ -18,7 +18,7 @@ import { customerRequest } from '../shared/requests/request.ts'
 import { usePendingRequest } from '../shared/requests/use-pending-request.ts'
 import { exportColumns, useExportSaving } from '../usage/export-list.tsx'
 
-export type CustomerExport = { filters: CustomerFilter; columns: string[] }
+type CustomerExport = { filters: CustomerFilter; columns: string[] }
 
 type CustomerExportButtonProps = {
   /** The filters and columns of the table. */

@@ -9,7 +9,7 @@ import './article.css'
 const { groups, articles, version } = HELP_CONTENT
 const GAP = 24
 
-export type ArticleViewProps = {
+type ArticleViewProps = {
   article: HelpArticle
   /** The scrolling element around the article. */
   pane: RefObject<HTMLElement | null>

@@ -10,7 +10,7 @@ import { GroupView, ResultsView } from './overviews.tsx'
 import { searchHelpArticles } from './search.ts'
 import './help.css'
 
-export type HelpCenterProps = {
+type HelpCenterProps = {
   onBack(): void
   onOpen(target: HelpTarget): void
   canOpen(target: HelpTarget): boolean

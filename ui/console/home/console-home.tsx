@@ -11,7 +11,7 @@ import { customerRequest } from '../shared/requests/request.ts'
 import { Distribution, Funnel, HOME_METRICS, HOME_PLATFORM_ORDER, HomeTrend } from './home-charts.tsx'
 import './home.css'
 
-export type ConsoleHomeProps = {
+type ConsoleHomeProps = {
   channels: readonly NamedPlatform[]
   canConnect: boolean
   onChannels(platform?: string): void

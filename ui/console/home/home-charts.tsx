@@ -24,20 +24,17 @@ export const HOME_PLATFORM_ORDER = [
   'bilibili',
 ] as const
 
-export type CountedMetric = 'resource_count' | 'opened_count'
+type CountedMetric = 'resource_count' | 'opened_count'
 
 /** The sum for each platform, in the order in which the platforms first appear. */
-export function platformSums(
-  rows: DashboardData['channels'],
-  metric: CountedMetric,
-): { platform: string; sum: number }[] {
+function platformSums(rows: DashboardData['channels'], metric: CountedMetric): { platform: string; sum: number }[] {
   const sums = new Map<string, number>()
   for (const row of rows ?? []) sums.set(row.platform, (sums.get(row.platform) ?? 0) + (row[metric] || 0))
   return [...sums].map(([platform, sum]) => ({ platform, sum })).filter(({ sum }) => sum > 0)
 }
 
 /** The height of a bar in pixels, relative to the first step. */
-export const funnelHeight = (count: number | undefined, total: number | undefined): number =>
+const funnelHeight = (count: number | undefined, total: number | undefined): number =>
   Math.max(0, Math.min(100, ((count || 0) / (total || 1)) * 100))
 
 const colorAt = (place: number) => homeColors[place % homeColors.length] ?? '--accent'

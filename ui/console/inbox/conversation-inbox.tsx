@@ -147,7 +147,7 @@ function InboxOf({ userId }: { userId: string }) {
   )
 }
 
-export type GroupsColumnProps = {
+type GroupsColumnProps = {
   filter: InboxFilter
   counts: ConversationListPage['counts']
   colleagues: readonly ConsoleMember[]
@@ -156,7 +156,7 @@ export type GroupsColumnProps = {
 }
 
 /** The groups, colleagues and channels that the list can be narrowed to. */
-export const GroupsColumn = memo(function GroupsColumn(props: GroupsColumnProps) {
+const GroupsColumn = memo(function GroupsColumn(props: GroupsColumnProps) {
   const { filter, counts, colleagues, channels, onChoose } = props
   const row = (key: string, label: string, marked: boolean, part: Partial<InboxFilter>, count?: number) => (
     <button
@@ -189,14 +189,14 @@ export const GroupsColumn = memo(function GroupsColumn(props: GroupsColumnProps)
   )
 })
 
-export type CustomerColumnProps = {
+type CustomerColumnProps = {
   detail: ConversationDetail
   /** Fetches the conversation again. */
   onSaved(): unknown
 }
 
 /** The customer's identity, fields and tags. */
-export const CustomerColumn = memo(function CustomerColumn({ detail, onSaved }: CustomerColumnProps) {
+const CustomerColumn = memo(function CustomerColumn({ detail, onSaved }: CustomerColumnProps) {
   const { conversation, customer, channel } = detail
   const queries = useQueryClient()
   const definitions = useConversationResource<CustomerFieldDefinition>('field')

@@ -18,13 +18,13 @@ test('what arrives leaves the next words alone', () => {
   const { typed, first, second, box } = begin()
   typed.arrived('林', '海盐卷')
   typed.settle('林', first)
-  expect([box(), typed.isLeaving('林', second)]).toEqual(['刚出炉', true])
+  expect([box(), typed.isOutgoing('林', second)]).toEqual(['刚出炉', true])
 })
 
 test('what was not sent comes back with all that was to follow it, and goes once its arrival is known', () => {
   const { typed, first, second, box } = begin()
   typed.settle('林', first)
-  expect([box(), typed.isLeaving('林', second)]).toEqual(['海盐卷\n九块\n刚出炉', false])
+  expect([box(), typed.isOutgoing('林', second)]).toEqual(['海盐卷\n九块\n刚出炉', false])
   typed.arrived('林', '海盐卷')
   expect(box()).toBe('九块\n刚出炉')
 })
@@ -39,7 +39,7 @@ test('a text that turns out to have arrived is not sent again by a press that ca
   type('海盐卷')
   const again = typed.take('林')
   typed.arrived('林', '海盐卷')
-  expect(typed.isLeaving('林', again)).toBe(false)
+  expect(typed.isOutgoing('林', again)).toBe(false)
 })
 
 test('nothing changes the box in the middle of a word', () => {

@@ -10,7 +10,7 @@ import { customerRequest, workspaceScopeKey } from '../shared/requests/request.t
 import { accountMemory, createPendingMemory } from '../shared/requests/use-pending-request.ts'
 
 /** A text that is being sent, as it was typed. */
-export type Leaving = { typed: string }
+export type OutgoingText = { typed: string }
 
 /** The rest of `text` after `sent` was removed from its beginning; null if it doesn't begin with it. */
 const without = (text: string, sent: string): string | null =>
@@ -23,9 +23,9 @@ const without = (text: string, sent: string): string | null =>
  */
 export function createTypedTexts() {
   const texts = createStore<Record<string, string>>({})
-  const leaving = createStore<Record<string, readonly Leaving[]>>({})
+  const outgoing = createStore<Record<string, readonly OutgoingText[]>>({})
   const textOf = (id: string) => texts.read()[id] ?? ''
-  const leavingOf = (id: string) => leaving.read()[id] ?? []
+  const outgoingOf = (id: string) => outgoing.read()[id] ?? []
   let composing = false
   let waiting: (() => void)[] = []
   /**
@@ -35,7 +35,7 @@ export function createTypedTexts() {
 
   return {
     texts,
-    leaving,
+    outgoing,
     compose(now: boolean) {
       composing = now
       if (now) return
@@ -44,28 +44,28 @@ export function createTypedTexts() {
       for (const work of works) work()
     },
     /** Takes the text out of the composer to send it. */
-    take(id: string): Leaving {
+    take(id: string): OutgoingText {
       const text = { typed: textOf(id) }
       texts.set({ [id]: '' })
-      leaving.set({ [id]: [...leavingOf(id), text] })
+      outgoing.set({ [id]: [...outgoingOf(id), text] })
       return text
     },
     /** False once the text has arrived or was put back. */
-    isLeaving: (id: string, text: Leaving) => leavingOf(id).includes(text),
-    holds: ({ typed }: Leaving, sent: string) => without(typed, sent) !== null,
+    isOutgoing: (id: string, text: OutgoingText) => outgoingOf(id).includes(text),
+    holds: ({ typed }: OutgoingText, sent: string) => without(typed, sent) !== null,
     /** `sent` has reached the customer: removes it wherever it is by now. */
     arrived(id: string, sent: string) {
-      const all = leavingOf(id)
+      const all = outgoingOf(id)
       const text = all.find(({ typed }) => without(typed, sent) !== null)
       if (!text) return change(() => texts.set({ [id]: without(textOf(id), sent) ?? textOf(id) }))
       text.typed = without(text.typed, sent) ?? ''
-      if (!text.typed) leaving.set({ [id]: all.filter(each => each !== text) })
+      if (!text.typed) outgoing.set({ [id]: all.filter(each => each !== text) })
     },
     /** Ends the sending of a text. If it hasn't arrived it is put back, before the text that was typed meanwhile. */
-    settle(id: string, text: Leaving) {
-      const all = leavingOf(id)
+    settle(id: string, text: OutgoingText) {
+      const all = outgoingOf(id)
       if (!all.includes(text)) return
-      leaving.set({ [id]: [] })
+      outgoing.set({ [id]: [] })
       const back = all.map(({ typed }) => typed)
       change(() => texts.set({ [id]: [...back, textOf(id)].filter(Boolean).join('\n') }))
     },
@@ -109,7 +109,7 @@ export type InboxMemory = ReturnType<typeof createMemory>
  * The agent's drafts and pending messages, which survive page changes and sign-outs: otherwise a message with an
  * unclear outcome would be typed again and could reach the customer twice.
  */
-export const inboxMemory = accountMemory(createMemory)
+const inboxMemory = accountMemory(createMemory)
 
 export type Inbox = {
   userId: string

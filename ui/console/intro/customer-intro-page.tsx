@@ -158,7 +158,7 @@ export function CustomerIntroPage() {
   )
 }
 
-export const ContactDialog = ({ open, onClose }: { open: boolean; onClose(): void }) => (
+const ContactDialog = ({ open, onClose }: { open: boolean; onClose(): void }) => (
   <Dialog open={open} onOpenChange={next => !next && onClose()}>
     <DialogContent aria-describedby={undefined}>
       <DialogTitle>联系Tamsi · 方案咨询</DialogTitle>

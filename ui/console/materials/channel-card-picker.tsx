@@ -15,7 +15,7 @@ import { consoleKey } from '../shared/requests/catalog.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { DOUYIN_CARD_LABELS, type DouyinCard } from './messages.ts'
 
-export type ChannelCardPickerProps = {
+type ChannelCardPickerProps = {
   type: DouyinCard
   channelId: string
   cardId: string

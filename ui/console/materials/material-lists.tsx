@@ -10,9 +10,9 @@ import { tagChipColor } from '../shared/tag-colors.ts'
 import { timeText } from '../shared/times.ts'
 import { isFixed, MATERIALS, type useMaterialList } from './materials.ts'
 
-export type RowMenuProps = { row: Material; onEdit(row: Material): void; onDelete(row: Material): void }
+type RowMenuProps = { row: Material; onEdit(row: Material): void; onDelete(row: Material): void }
 
-export const RowMenu = ({ row, onEdit, onDelete }: RowMenuProps) => (
+const RowMenu = ({ row, onEdit, onDelete }: RowMenuProps) => (
   <Menu>
     <MenuTrigger asChild>
       <Button variant="ghost" size="icon" aria-label={`${row.name}操作`}>
@@ -28,7 +28,7 @@ export const RowMenu = ({ row, onEdit, onDelete }: RowMenuProps) => (
   </Menu>
 )
 
-export type GroupListProps = {
+type GroupListProps = {
   name: string
   list: ListState<Material>
   chosen: string
@@ -102,7 +102,7 @@ const columnsOf: Record<MaterialKind, Column<Material>[]> = {
   ],
 }
 
-export type MaterialTableProps = {
+type MaterialTableProps = {
   kind: MaterialKind
   list: ReturnType<typeof useMaterialList>
   writes: ReturnType<typeof useRecordWrites>

@@ -194,7 +194,7 @@ export function DetailedReport({ data, loading }: ViewProps) {
   )
 }
 
-export type ReportTrendChartProps = {
+type ReportTrendChartProps = {
   data: readonly ({ date: string } & Record<string, number | string>)[]
   series: readonly (readonly [string, string])[]
   title?: string

@@ -110,12 +110,12 @@ export function createRichCommands(options: {
     run,
     removeColor,
     /** Takes over what the user has typed or edited on the surface. */
-    sync(spelling = false) {
+    sync(composing = false) {
       if (running) return
       let html = read()
       if (isTooLong(html)) {
         // Only an input method can exceed the limit; its text is before the caret and is deleted from there.
-        if (spelling) return
+        if (composing) return
         alone(() => {
           for (let left = html.length - last.length; left > 0 && isTooLong(html); left--) {
             surface()?.execute('delete')

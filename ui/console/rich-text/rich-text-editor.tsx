@@ -12,7 +12,7 @@ import { createPictureLoader } from './pictures.ts'
 import type { InitialPicture } from './rich-image-dialog.tsx'
 import './rich-text.css'
 
-export type RichTextEditorProps = {
+type RichTextEditorProps = {
   value: string
   scope: MaterialScope
   disabled: boolean

@@ -2,9 +2,9 @@ import { Fragment, type ReactNode } from 'react'
 import { richTree } from '../shared/rich-text.ts'
 import './rich-text.css'
 
-export type PictureFormat = { alt?: string; width?: number; height?: number }
+type PictureFormat = { alt?: string; width?: number; height?: number }
 
-export type RichTextViewProps = {
+type RichTextViewProps = {
   html: string
   /** Renders a picture that the message refers to. */
   image(assetId: string, format: PictureFormat): ReactNode

@@ -13,7 +13,7 @@ type CardCatalogPath =
   | '/task-message-card-catalog'
   | '/task-note-catalog'
 
-export type CardCatalogSource = {
+type CardCatalogSource = {
   path: CardCatalogPath
   /** The query key's group. */
   group: string
@@ -34,7 +34,7 @@ export const useCardCatalog = ({ path, group, channelId, type, oneType, enabled 
     retry: false,
   })
 
-export type CardCatalogNoticeProps = {
+type CardCatalogNoticeProps = {
   catalog: ReturnType<typeof useCardCatalog>
   loading: string
   unconfigured: string

@@ -3,7 +3,7 @@ import { Plus, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button, NativeSelect, RemoveTool } from '#ui/kit/parts/index.ts'
 
-export type Condition<Value = unknown> = { field: string; op: string; value: Value }
+type Condition<Value = unknown> = { field: string; op: string; value: Value }
 
 /** How a kind of field can be compared; each feature has its own table of kinds. */
 export type ConditionKind<Value> = {
@@ -26,7 +26,7 @@ export type ConditionControlProps<Value> = {
   onChange(value: Value): void
 }
 
-export type ConditionRowsProps<Value> = {
+type ConditionRowsProps<Value> = {
   conditions: readonly Condition<Value>[]
   fields: readonly { key: string; name: string }[]
   kindOf(field: string): ConditionKind<Value>
@@ -44,7 +44,7 @@ export type ConditionRowsProps<Value> = {
 }
 
 /** The condition for a newly chosen field. */
-export function freshCondition<Value>(field: string, kind: ConditionKind<Value>): Condition<Value> {
+function freshCondition<Value>(field: string, kind: ConditionKind<Value>): Condition<Value> {
   const op = kind.firstOperator ?? kind.operators[0]?.[0] ?? ''
   return { field, op, value: kind.fresh(op) }
 }

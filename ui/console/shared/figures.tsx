@@ -40,7 +40,7 @@ export const Figure = ({ label, value, title, change, parts }: FigureProps) => (
   </div>
 )
 
-export type LegendProps = {
+type LegendProps = {
   series: readonly { key: string; label: string; color: string; dashed?: boolean }[]
   hidden: readonly string[]
   onToggle(key: string): void

@@ -75,7 +75,7 @@ export function parseKeywordCsv(text: string, maxRows = 10_000): string[] {
 }
 
 /** Chinese spreadsheets often use another encoding than UTF-8, which would be decoded into garbage. */
-export async function readCsvText(file: File): Promise<string> {
+async function readCsvText(file: File): Promise<string> {
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(await file.arrayBuffer())
   } catch {
@@ -85,7 +85,7 @@ export async function readCsvText(file: File): Promise<string> {
 
 const MOST_BYTES = 1_048_576
 
-export type KeywordImportProps = {
+type KeywordImportProps = {
   open: boolean
   title: string
   description: string
@@ -216,7 +216,7 @@ function Import(props: Omit<KeywordImportProps, 'open'>) {
   )
 }
 
-export type KeywordTagsProps = {
+type KeywordTagsProps = {
   className: string
   keywords: readonly string[]
   /** The accessible name of a tag's remove button, without the keyword. */

@@ -1,4 +1,4 @@
-export type OptionsProps = {
+type OptionsProps = {
   /** The option for "nothing chosen"; without it one of the others is always chosen. */
   first?: string
   options: readonly (readonly [value: string, label: string])[]

@@ -16,7 +16,7 @@ export const lines =
 /** Removed together with their content. */
 const dropped = 'script style iframe object embed svg math input video audio'.split(' ')
 
-export const isAssetId = (id: string | null): id is string => /^[0-9a-f]{32}$/.test(id ?? '')
+const isAssetId = (id: string | null): id is string => /^[0-9a-f]{32}$/.test(id ?? '')
 export const isPictureSize = (text: string | null): text is string => /^[1-9][0-9]{0,3}$/.test(text ?? '')
 
 const isColor = (text: string) => /^(?:#[0-9a-f]{3,6}|rgb\(\d{1,3}, \d{1,3}, \d{1,3}\))$/i.test(text)

@@ -16,10 +16,9 @@ import {
   sectionsFor,
 } from '../places.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
-import { useOwedNotices } from '../shared/requests/use-pending-request.ts'
+import { useWaitingNotices } from '../shared/requests/use-pending-request.ts'
 import { UsageLinkContext } from '../shared/usage-link.ts'
-import type { OtherPages } from './pages.tsx'
-import { ConsoleSettingsRouter, consolePart } from './pages.tsx'
+import { ConsoleSettingsRouter, consolePart, type OtherPages } from './pages.tsx'
 import { useConsole, useWorkspaces } from './use-console.ts'
 
 const CustomerIntroPage = consolePart(async () => (await import('../intro/customer-intro-page.tsx')).CustomerIntroPage)
@@ -94,7 +93,7 @@ type WorkbenchProps = {
 
 function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProps) {
   const { navigate } = useEditorGuard()
-  useOwedNotices()
+  useWaitingNotices()
   const menus = bootstrap.permissions?.menus ?? []
   const [wanted, setPlace] = useState<{ page: ConsolePage; section: SettingsSection }>({
     page: 'home',
@@ -244,7 +243,7 @@ function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProp
 
 type WorkspaceSwitchProps = { userId: string; current: Workspace; onChoose(id: string): void }
 
-export function WorkspaceSwitch({ userId, current, onChoose }: WorkspaceSwitchProps) {
+function WorkspaceSwitch({ userId, current, onChoose }: WorkspaceSwitchProps) {
   const [open, setOpen] = useState(false)
   const { data, error, refetch } = useWorkspaces(userId, open)
   return (

@@ -54,7 +54,7 @@ const SmartCardsPage = consolePart(async () => (await import('../smart-cards/sma
 
 const kinds = { tags: 'tag', quick_reply: 'quick_reply', field: 'field' } as const
 
-export type ConsoleSettingsRouterProps = {
+type ConsoleSettingsRouterProps = {
   section: SettingsSection
   initialPlatform: string
   /** One of the pages shows an editor that needs the full width. */

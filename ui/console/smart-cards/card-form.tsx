@@ -1,7 +1,13 @@
 import { Plus, X } from 'lucide-react'
 import type { ChangeEvent } from 'react'
-import type { PlatformCard, SmartCardMapping } from '#common/console/cards.ts'
-import { CARD_TYPE_LABELS, type SmartCard, type SmartCardData, type SmartCardResources } from '#common/console/cards.ts'
+import {
+  CARD_TYPE_LABELS,
+  type PlatformCard,
+  type SmartCard,
+  type SmartCardData,
+  type SmartCardMapping,
+  type SmartCardResources,
+} from '#common/console/cards.ts'
 import {
   Button,
   Checkbox,
@@ -21,7 +27,7 @@ import { Options } from '../shared/options.tsx'
 import type { useRecordWrites } from '../shared/requests/use-record-writes.ts'
 import { MOST_CARDS, SEND_MODES, SMART_CARD_PLATFORMS, smartCardDefaults, withChoice } from './smart-card.ts'
 
-export type CardFormProps = {
+type CardFormProps = {
   /** Null for a new card. */
   card: SmartCard | null
   resources: SmartCardResources | undefined
@@ -168,7 +174,7 @@ export function CardForm({ card, resources, writes, open, onCancel, onClose }: C
   )
 }
 
-export type AttributeMappingsProps = {
+type AttributeMappingsProps = {
   data: SmartCardData
   fields: SmartCardResources['fields']
   cards: readonly PlatformCard[]
@@ -177,7 +183,7 @@ export type AttributeMappingsProps = {
 }
 
 /** Assigns cards to the values of a customer field. */
-export function AttributeMappings({ data, fields, cards, onField, onChange }: AttributeMappingsProps) {
+function AttributeMappings({ data, fields, cards, onField, onChange }: AttributeMappingsProps) {
   const { mappings } = data
   const field = fields.find(({ id }) => id === data.attribute_field_id)
   const options = [...new Set(field?.options)]

@@ -12,7 +12,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { agreementDocument, agreementNotices } from './agreement-text.ts'
 
-export type AgreementDialogProps = {
+type AgreementDialogProps = {
   /** The page that is shown; null closes the dialog. */
   mode: 'notice' | 'terms' | null
   hideNextTime: boolean
@@ -124,7 +124,7 @@ const Notices = (props: Omit<AgreementDialogProps, 'mode' | 'onBackToNotice'>) =
 const stressed = new Set([5, 11, 13])
 
 /** The whole agreement with its table of contents. */
-export function AgreementTerms() {
+function AgreementTerms() {
   const [active, setActive] = useState(0)
   const body = useRef<HTMLDivElement>(null)
   const headings = useRef<(HTMLHeadingElement | null)[]>([])

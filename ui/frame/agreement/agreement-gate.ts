@@ -26,7 +26,7 @@ export function rememberNoticeDismissal(storage: NoticeStorage, hide: boolean): 
   }
 }
 
-export type AgreementState = {
+type AgreementState = {
   agreed: boolean
   /** The notices were confirmed here, or dismissed for good on this device. */
   acknowledged: boolean
@@ -34,8 +34,6 @@ export type AgreementState = {
   dialog: 'notice' | 'terms' | null
   termsFromNotice: boolean
 }
-
-export type Agreement = ReturnType<typeof createAgreement>
 
 /**
  * What a user must accept before signing in; one instance for each mounted sign-in form. The notices open by themselves

@@ -34,7 +34,7 @@ export function validateContextValues(category: { id: string }, values: Values):
 }
 
 /** The stored texts, except for fields that the user has edited since `sent`. */
-export const withLaterEdits = (stored: Values, sent: Values, now: Values): Values =>
+const withLaterEdits = (stored: Values, sent: Values, now: Values): Values =>
   Object.fromEntries(
     Object.entries(stored).map(([key, text]) => [key, now[key] === sent[key] ? text : (now[key] ?? text)]),
   )

@@ -6,7 +6,7 @@ import { Button, EmptyFace } from '#ui/kit/parts/index.ts'
 const reported = new WeakSet<object>()
 
 /** Logs an error that replaced a whole screen, once, with the place that caught it. */
-export function reportError(error: unknown, caughtBy: string): void {
+function reportError(error: unknown, caughtBy: string): void {
   if (typeof error === 'object' && error !== null) {
     if (reported.has(error)) return
     reported.add(error)

@@ -42,7 +42,7 @@ function refuse(event: DragEvent): void {
 }
 
 /** Returns a function that removes the listeners. */
-export function refuseStrayDrops(): () => void {
+function refuseStrayDrops(): () => void {
   const life = new AbortController()
   for (const type of ['dragover', 'drop'] as const) window.addEventListener(type, refuse, { signal: life.signal })
   return () => life.abort()

@@ -20,7 +20,7 @@ export const myContextSearch = ({ category, section, tab }: PlainRecord): Contex
   tab: oneOf(['images'], tab),
 })
 
-export type CompanionSearch = { topic?: string; batch?: string; diagnosis?: string; insight?: number }
+type CompanionSearch = { topic?: string; batch?: string; diagnosis?: string; insight?: number }
 
 export const companionSearch = ({ topic, batch, diagnosis, insight }: PlainRecord): CompanionSearch => ({
   topic: shortText(topic),
@@ -29,7 +29,7 @@ export const companionSearch = ({ topic, batch, diagnosis, insight }: PlainRecor
   insight: isWhole(insight, 0, 5) ? insight : undefined,
 })
 
-export type GrowthSearch = {
+type GrowthSearch = {
   article?: string
   account?: string
   from?: 'console' | 'accounts' | 'account' | 'articles'

@@ -156,7 +156,7 @@ const sayFailed = (error: unknown) => toast.error(cleanBridgeError(error, 'ËØªÂè
  * Reports above the screen that the creation projects couldn't be read or stored; replaces the screen if it needs one
  * of them.
  */
-export function SyncBanner({ path, isWhole }: { path: string; isWhole: boolean }) {
+function SyncBanner({ path, isWhole }: { path: string; isWhole: boolean }) {
   const { syncError, error, reload } = useCreationWorkspace()
   // Reloading remounts the screen, which would then never receive the text that it is waiting for.
   const shellBusy = useShellBusy()

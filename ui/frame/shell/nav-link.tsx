@@ -43,9 +43,9 @@ export function NavTooltip({ label, enabled, children }: { label: string; enable
 }
 
 /** `location` marks the entry above the list that contains the current page. */
-export type Current = 'page' | 'step' | 'location' | false
+type Current = 'page' | 'step' | 'location' | false
 
-export type NavEntryProps = {
+type NavEntryProps = {
   label: string
   icon?: ReactNode
   current?: Current

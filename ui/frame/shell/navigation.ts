@@ -45,7 +45,7 @@ const firstSteps = {
 const directorStep = { route: '/commerce-director', label: 'AI导演脚本' } as const
 const previewStep = { route: '/creation-result', label: '生成预览' } as const
 
-export type StepRoute =
+type StepRoute =
   | ModeEntry['route']
   | (typeof digitalSteps | typeof heartfeltSteps)[number]['route']
   | (typeof directorStep | typeof previewStep)['route']

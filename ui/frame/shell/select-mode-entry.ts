@@ -6,8 +6,7 @@ import { type CreationWorkspace, useWorkspaceStore } from '#ui/creation/workspac
 import { type TelemetryEvent, telemetry } from '#ui/kit/cloud/telemetry.ts'
 import { mayLeave } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import type { ModeEntry } from './navigation.ts'
-import { modeSwitchStore, navigationState } from './navigation.ts'
+import { type ModeEntry, modeSwitchStore, navigationState } from './navigation.ts'
 
 export type ModeEntryPlace = {
   workspace: Pick<CreationWorkspace, 'mode' | 'active' | 'projects' | 'loading' | 'selectMode'>

@@ -30,7 +30,7 @@ import {
 } from './navigation.ts'
 import { VideoModes } from './video-modes.tsx'
 
-export type SideNavigationProps = {
+type SideNavigationProps = {
   path: string
   rail: boolean
   /** Screen or window leave little room for the sidebar, so it has a button to expand and collapse it. */

@@ -13,7 +13,7 @@ const MenuLink = createLink(({ current, disabled, ...rest }: MenuAnchorProps) =>
   <a {...rest} role="menuitem" aria-disabled={disabled || undefined} aria-current={current ? 'page' : undefined} />
 ))
 
-export type UserMenuProps = {
+type UserMenuProps = {
   path: string
   collapsed: boolean
   shellBusy: boolean

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-export type SketchLines = { box: string; Lines: () => ReactNode }
+type SketchLines = { box: string; Lines: () => ReactNode }
 
 /** A line drawing. It is decorative: the words beside it say the same. */
 export const Sketch = ({ box, Lines, className }: SketchLines & { className?: string }) => (
@@ -49,7 +49,7 @@ const Failed = () => (
 )
 
 /** Shown in place of an empty or failed list. */
-export const faceDrawings = {
+const faceDrawings = {
   empty: { box: '0 0 200 140', Lines: Empty },
   chat: { box: '0 0 200 140', Lines: Chat },
   failed: { box: '0 0 200 140', Lines: Failed },

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 
 /** People in a box of 200 by 240, seen from the front; standing ones go down to 440. */
 
-export type HairCut = 'bob' | 'short' | 'side' | 'bun' | 'long' | 'curls' | 'tail'
+type HairCut = 'bob' | 'short' | 'side' | 'bun' | 'long' | 'curls' | 'tail'
 
 const ink = 'var(--ink)'
 
@@ -106,7 +106,7 @@ const arms = {
   /** Bent, the hand before the chest. */
   front: { sleeve: 'M143 142c20 4 30 24 30 56 0 16-8 20-20 18l-36-7 3-18 30 3c0-14-2-24-7-32z', hand: [110, 199] },
 } as const
-export type Arm = keyof typeof arms
+type Arm = keyof typeof arms
 
 const ArmShape = ({ pose, fill }: { pose: Arm; fill: string }) => (
   <>

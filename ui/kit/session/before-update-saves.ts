@@ -1,5 +1,5 @@
 /** Saves a screen's unsaved work; a rejection blocks the update. */
-export type BeforeUpdateSave = () => Promise<void>
+type BeforeUpdateSave = () => Promise<void>
 
 const saves = new Set<{ save: BeforeUpdateSave; order: number }>()
 

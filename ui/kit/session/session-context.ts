@@ -2,7 +2,7 @@ import { createContext, useContext } from 'react'
 import type { PublicUser } from '#common/account.ts'
 
 /** The signed-in account, for every screen that depends on it. `user` is null only in an ordinary browser. */
-export type SessionContextValue = { user: PublicUser | null; generation: number; logout(): Promise<void> }
+type SessionContextValue = { user: PublicUser | null; generation: number; logout(): Promise<void> }
 
 export const SessionContext = createContext<SessionContextValue>({
   user: null,

@@ -9,7 +9,7 @@ import { SupportCard, supportPersonas } from './support-card.tsx'
 import './customer-service-dialog.css'
 import { useSupportEntries } from './support-entries.ts'
 
-export type CustomerServiceDialogProps = {
+type CustomerServiceDialogProps = {
   open: boolean
   onOpenChange(open: boolean): void
   /** A user is signed in and can link the account with customer service. */

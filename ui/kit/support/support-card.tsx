@@ -11,7 +11,7 @@ export const supportPersonas = [
   { role: 'aftersales', name: 'Vensu', category: '使用售后', portrait: 'Vensu', placeholder: personaCodes.Vensu },
 ] as const satisfies { role: SupportRole; name: string; category: string; portrait: Persona; placeholder: string }[]
 
-export type SupportCardProps = {
+type SupportCardProps = {
   role: SupportRole
   /** The result of `useSupportEntries`, which several cards can share. */
   support: Support

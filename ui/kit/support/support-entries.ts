@@ -17,7 +17,7 @@ export type SupportEntry = {
   url: string
   qr_url: string
 }
-export type SupportContacts = { items: [SupportEntry, SupportEntry]; corp_id: string; work_hours: string }
+type SupportContacts = { items: [SupportEntry, SupportEntry]; corp_id: string; work_hours: string }
 
 const presales = { role: 'presales', name: 'Tamsi', label: '购买咨询', description: '产品、功能与购买' } as const
 const aftersales = {
@@ -53,7 +53,7 @@ export function normalizeSupportEntries(answer: unknown, source: string): Suppor
   }
 }
 
-export type SupportState = {
+type SupportState = {
   contacts: SupportContacts | null
   loading: boolean
   /** Roles whose QR picture couldn't be loaded. */
@@ -64,7 +64,7 @@ export type SupportState = {
  * What can be scanned: the cloud's picture, or the reason why there is none. Without an available entry the built-in
  * code is shown.
  */
-export type SupportCode = { state: 'cloud'; url: string } | { state: 'builtin' | 'loading' | 'failed' }
+type SupportCode = { state: 'cloud'; url: string } | { state: 'builtin' | 'loading' | 'failed' }
 
 export const entryOf = ({ contacts }: SupportState, role: SupportRole): SupportEntry | undefined =>
   contacts?.items.find(entry => entry.role === role && entry.available)

@@ -29,7 +29,7 @@ import {
   wordsOf,
 } from './values.ts'
 
-export type CustomerFieldEditorProps = CustomerWidgetProps & {
+type CustomerFieldEditorProps = CustomerWidgetProps & {
   definitions: readonly CustomerFieldDefinition[]
   /** Shows fields without a value, too. */
   showAll?: boolean
@@ -245,7 +245,7 @@ type TextRowProps = {
 }
 
 /** A text that turns into an input when it is clicked. Blur keeps the input, Escape discards it. */
-export function TextRow({ label, text, typed, disabled, onStart, onType, onLeave, onCancel }: TextRowProps) {
+function TextRow({ label, text, typed, disabled, onStart, onType, onLeave, onCancel }: TextRowProps) {
   const byKeyboard = useRef(false)
   if (typed === null) {
     return (

@@ -7,7 +7,7 @@ import { CheckNotice, UnsavedNotice } from './check-notice.tsx'
 import { type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
 import { changedAgain, toggledGroup, toggledTag } from './values.ts'
 
-export type CustomerTagEditorProps = CustomerWidgetProps & {
+type CustomerTagEditorProps = CustomerWidgetProps & {
   tags: readonly CustomerTag[]
   groups: readonly { id: string; name: string }[]
 }

@@ -56,10 +56,10 @@ type Unsaved = { customerId: string; change: Change<object> }
 /** Failed changes are kept with their customer: by the time of the answer the user has long gone on to another one. */
 const unsaved = accountMemory(scope => ({ scope, store: createStore<{ all: readonly Unsaved[] }>({ all: [] }) }))
 
-export type UnsavedChanges = ReturnType<typeof unsavedChanges>
+type UnsavedChanges = ReturnType<typeof unsavedChanges>
 
 /** The failed changes of the account that is signed in now, also for work that ends later. */
-export function unsavedChanges() {
+function unsavedChanges() {
   const { scope, store } = unsaved()
   const without = (customerId: string, id: string) =>
     store.read().all.filter(each => each.customerId !== customerId || each.change.id !== id)
@@ -73,7 +73,7 @@ export function unsavedChanges() {
 }
 
 /** The customer's failed changes; one that has turned out to be stored is forgotten. */
-export function useUnsaved<Body extends object>({ store, drop }: UnsavedChanges, customer: Customer) {
+function useUnsaved<Body extends object>({ store, drop }: UnsavedChanges, customer: Customer) {
   const own = useStore(store).all.filter(({ customerId }) => customerId === customer.id)
   const arrived = own.find(({ change }) => change.of(customer) === null)
   useEffect(() => {

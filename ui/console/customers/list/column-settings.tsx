@@ -12,7 +12,7 @@ import { readColumns } from './columns.tsx'
 type Item = CustomerColumns['items'][number]
 const FIXED = 3
 
-export type CustomerColumnSettingsProps = {
+type CustomerColumnSettingsProps = {
   /** Undefined until they have been fetched. */
   columns: CustomerColumns | undefined
   disabled: boolean

@@ -150,7 +150,7 @@ export function conditionKind(
 }
 
 export const initialConditions = (): CustomerCondition[] => [{ field: 'created_at', op: 'range', value: lastMonth() }]
-export const addedCondition = (): CustomerCondition => ({ field: 'remark_name', op: 'eq', value: '' })
+const addedCondition = (): CustomerCondition => ({ field: 'remark_name', op: 'eq', value: '' })
 
 /** The error messages by the index of their condition. */
 export function conditionErrors(conditions: readonly CustomerCondition[]): Record<number, string> {
@@ -161,7 +161,7 @@ export function conditionErrors(conditions: readonly CustomerCondition[]): Recor
 
 const MOST = 20
 
-export type CustomerFilterPopoverProps = {
+type CustomerFilterPopoverProps = {
   /** Undefined until they have been fetched. */
   resources: CustomerResources | undefined
   conditions: CustomerCondition[]

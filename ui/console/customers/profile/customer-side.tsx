@@ -28,7 +28,7 @@ const systemFields = [
 ]
 const isSystem = ({ data }: CustomerFieldDefinition) => systemFields.includes(data.key ?? '')
 
-export type CustomerSideProps = { id: string; resources: CustomerResources | undefined; onClose(): void }
+type CustomerSideProps = { id: string; resources: CustomerResources | undefined; onClose(): void }
 
 /**
  * The profile of one customer beside the table, and the conversation history beside that. Another customer needs

@@ -73,7 +73,7 @@ export function visitRows({ data }: Customer, channels: readonly { id: string; n
   ]
 }
 
-export type VirtualNumber = { number: string; real: string; expiry: Date | null; expired: boolean }
+type VirtualNumber = { number: string; real: string; expiry: Date | null; expired: boolean }
 
 /** Temporary phone numbers that the platform assigns to a customer; null where there can't be any. */
 export function virtualNumbers({ data }: Customer, now = Date.now()): VirtualNumber[] | null {

@@ -27,7 +27,7 @@ import { MessageThread } from '../../shared/thread/message-thread.tsx'
 import { timeText } from '../../shared/times.ts'
 
 /** The cursor of a page of a customer's history. */
-export type Cursor = { conversation_id?: string; before_id?: string }
+type Cursor = { conversation_id?: string; before_id?: string }
 
 /** The cursor of older messages, in the same conversation or in the one before. */
 export function olderThan({ conversation_id, before_id, previous_conversation_id }: HistoryPage): Cursor | undefined {
@@ -44,7 +44,7 @@ export function messagesOf(pages: readonly HistoryPage[]) {
     .filter(({ id }) => !seen.has(id) && seen.add(id))
 }
 
-export type CustomerHistoryPanelProps = { customerId: string; name: string; onClose(): void }
+type CustomerHistoryPanelProps = { customerId: string; name: string; onClose(): void }
 
 /** All messages between a customer and the shop. Another customer needs another `key`. */
 export function CustomerHistoryPanel({ customerId, name, onClose }: CustomerHistoryPanelProps) {

@@ -132,7 +132,7 @@ export function XiaohongshuProfileCard({ customer }: { customer: Customer }) {
   )
 }
 
-export type CustomerVisitInfoProps = { customer: Customer; channels: readonly { id: string; name: string }[] }
+type CustomerVisitInfoProps = { customer: Customer; channels: readonly { id: string; name: string }[] }
 
 export const CustomerVisitInfo = ({ customer, channels }: CustomerVisitInfoProps) => (
   <Panel title="访问信息">

@@ -19,7 +19,7 @@ import { type Conversations, choicesFor, type InboxFilter, useLate } from './con
 /** The height of a row in inbox.css. */
 const ROW = 68
 
-export type ConversationListProps = {
+type ConversationListProps = {
   list: Conversations
   filter: InboxFilter
   onFilter(part: Partial<InboxFilter>): void

@@ -5,8 +5,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Textarea } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import type { Inbox, InboxMemory } from '../use-inbox.ts'
-import type { useControl } from './conversation-actions.ts'
-import { useSends } from './conversation-actions.ts'
+import { type useControl, useSends } from './conversation-actions.ts'
 import { AttachmentComposer, ImageComposer, type ImageComposerHandle } from './media-composers.tsx'
 import { QuickReplies } from './quick-replies.tsx'
 
@@ -115,14 +114,14 @@ type WritingProps = Omit<ComposerProps, 'control'> & {
   onEntered(entered: boolean): void
 }
 
-function Writing({ inbox, detail, takeOver, beManual, entered, onEntered }: WritingProps) {
+function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered }: WritingProps) {
   const { busy, memory, hold, refresh } = inbox
   const { conversation, channel, can_send, can_send_image, can_send_file, can_send_video } = detail
   const { id, version, data } = conversation
   const isManual = data.mode === 'manual'
   const { typed } = memory
   const text = usePicked(typed.texts, texts => texts[id] ?? '')
-  const sends = useSends(inbox, detail, beManual)
+  const sends = useSends(inbox, detail, ensureManual)
   const [listOpen, setListOpen] = useState(false)
   const box = useRef<HTMLTextAreaElement>(null)
   const images = useRef<ImageComposerHandle>(null)

@@ -5,7 +5,7 @@ import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { customerRequest, workspaceScopeKey } from '../../shared/requests/request.ts'
 import { type Settled, tellWhenBack, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
-import { detailKey, type Inbox, type Leaving, useDetailNow, useSetQuery } from '../use-inbox.ts'
+import { detailKey, type Inbox, type OutgoingText, useDetailNow, useSetQuery } from '../use-inbox.ts'
 
 export type ControlAction = 'pin' | 'unpin' | 'assign' | 'end' | 'takeover' | 'disable_ai' | 'resume'
 export type Control = (action: ControlAction, more?: { member_id?: string; staff_id?: string }) => Promise<boolean>
@@ -13,7 +13,7 @@ export type Control = (action: ControlAction, more?: { member_id?: string; staff
 /**
  * Takes over from the AI if necessary; true once an agent is in charge. `about` is the second line of an error message.
  */
-export type BeManual = (about?: string) => Promise<boolean>
+type EnsureManual = (about?: string) => Promise<boolean>
 
 /** Assigns, pins, takes over or ends a conversation. */
 export function useControl({ userId, run, inTurn, refresh }: Inbox, detail: ConversationDetail) {
@@ -38,7 +38,7 @@ export function useControl({ userId, run, inTurn, refresh }: Inbox, detail: Conv
       refresh()
     }
   }
-  const beManual: BeManual = async about =>
+  const ensureManual: EnsureManual = async about =>
     now().conversation.data.mode === 'manual' || change('takeover', undefined, about)
 
   /** True if the cloud has done it. */
@@ -51,10 +51,10 @@ export function useControl({ userId, run, inTurn, refresh }: Inbox, detail: Conv
   }
   return {
     control,
-    beManual,
+    ensureManual,
     takeOver: () =>
       inTurn(async () => {
-        await beManual()
+        await ensureManual()
       }),
   }
 }
@@ -76,9 +76,9 @@ type SentReply = { id: string; reply_id: string; reply_version: number; expected
 
 /**
  * Sends texts and quick replies of the open conversation. One with an unclear outcome is kept and sent again under the
- * same idempotency key, so the customer gets it once. `beManual` takes over from the AI first.
+ * same idempotency key, so the customer gets it once. `ensureManual` takes over from the AI first.
  */
-export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeManual) {
+export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual: EnsureManual) {
   const { memory, run, inTurn, refresh, userId } = inbox
   const { typed } = memory
   const { id, name } = detail.conversation
@@ -157,22 +157,22 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
       }),
     )
 
-  async function sendInTurn(leaving: Leaving) {
+  async function sendInTurn(outgoing: OutgoingText) {
     const { conversation, can_send, send_unavailable_reason } = now()
     const isClosed = conversation.status === 'closed'
     if (isClosed || !can_send)
       return void toast.error(isClosed ? '对话已结束' : send_unavailable_reason || '操作失败', { description: unsent })
     const open = text.open()
-    if (open && !typed.holds(leaving, open.draft)) {
+    if (open && !typed.holds(outgoing, open.draft)) {
       // Repeating the text would query the pending one, too, but only if it is exactly the same.
       const action = { label: '查询原请求', run: queryText }
       return void toast.error('上一条消息提交结果待确认，请先查询原请求', { id: `open-text:${id}`, action })
     }
-    if (!(await beManual(unsent))) {
+    if (!(await ensureManual(unsent))) {
       if (workspaceScopeKey() !== memory.scope) tellUnsent()
       return
     }
-    const draft = open?.draft ?? leaving.typed
+    const draft = open?.draft ?? outgoing.typed
     const message = messageTextOf(draft)
     if (!open && message.isCut) toast.warning('消息内容最多 3,000 个字符')
     const outcome = await (open ? text.query() : text.send({ id, text: message.text, draft }))
@@ -181,7 +181,7 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
 
   return {
     /** The text that is being sent, as it was typed. */
-    sendingText: usePicked(typed.leaving, leaving => leaving[id]?.[0]?.typed ?? ''),
+    sendingText: usePicked(typed.outgoing, outgoing => outgoing[id]?.[0]?.typed ?? ''),
     textUnclear: text.unclear,
     /** The quick reply whose outcome is unclear. */
     unclearReply: reply.unclear ? reply.body?.reply_id : undefined,
@@ -189,18 +189,18 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, beManual: BeM
     /** Sends what was typed, after a running takeover or an earlier text if necessary. */
     async sendText() {
       if (!typed.texts.read()[id]?.trim()) return
-      const leaving = typed.take(id)
+      const outgoing = typed.take(id)
       const isOurs = await inTurn(async () => {
-        if (!typed.isLeaving(id, leaving)) return
+        if (!typed.isOutgoing(id, outgoing)) return
         try {
-          await sendInTurn(leaving)
+          await sendInTurn(outgoing)
         } finally {
           // Before the next operation in the queue starts.
-          typed.settle(id, leaving)
+          typed.settle(id, outgoing)
         }
       })
-      if (isOurs || !typed.isLeaving(id, leaving)) return
-      typed.settle(id, leaving)
+      if (isOurs || !typed.isOutgoing(id, outgoing)) return
+      typed.settle(id, outgoing)
       tellUnsent()
     },
 

@@ -16,7 +16,7 @@ import {
   useMediaSend,
 } from './media-send.ts'
 
-export type MediaDialogProps = {
+type MediaDialogProps = {
   title: string
   /** The title is only for screen readers, since the picture is visible. */
   spokenTitle?: boolean
@@ -28,7 +28,7 @@ export type MediaDialogProps = {
 }
 
 /** A preview of the file that is about to be sent. */
-export const MediaDialog = ({ title, spokenTitle, open, held, onClose, children }: MediaDialogProps) => (
+const MediaDialog = ({ title, spokenTitle, open, held, onClose, children }: MediaDialogProps) => (
   <Dialog open={open} onOpenChange={next => !next && !held && onClose()}>
     <DialogContent closeDisabled={held} aria-describedby={undefined}>
       <DialogTitle className={spokenTitle ? 'only-spoken' : undefined}>{title}</DialogTitle>
@@ -106,7 +106,7 @@ export function ImageComposer({ ref, ...props }: MediaComposerProps & { ref?: Re
   )
 }
 
-export type AttachmentComposerProps = MediaComposerProps & { canFile: boolean; canVideo: boolean }
+type AttachmentComposerProps = MediaComposerProps & { canFile: boolean; canVideo: boolean }
 
 const tools = [
   { kind: 'video', label: '上传视频', Icon: Video },

@@ -4,7 +4,7 @@ import { openingOf } from '../../materials/messages.ts'
 import { useResourceQuery } from '../use-inbox.ts'
 import type { QuickReply } from './conversation-actions.ts'
 
-export type QuickRepliesProps = {
+type QuickRepliesProps = {
   open: boolean
   onOpen(open: boolean): void
   disabled: boolean

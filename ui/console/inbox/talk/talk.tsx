@@ -22,7 +22,7 @@ import type { Inbox } from '../use-inbox.ts'
 import { Composer } from './composer.tsx'
 import { type Control, useControl } from './conversation-actions.ts'
 
-export type TalkProps = { inbox: Inbox; detail: ConversationDetail; members: readonly ConsoleMember[] }
+type TalkProps = { inbox: Inbox; detail: ConversationDetail; members: readonly ConsoleMember[] }
 
 const clock = { hour: '2-digit', minute: '2-digit', hour12: false } as const
 const today = new Intl.DateTimeFormat('zh-CN', clock)
@@ -43,12 +43,12 @@ export function Opening({ id, userId }: { id: string; userId: string }) {
 
 /** The open conversation. */
 export const Talk = memo(function Talk({ inbox, detail, members }: TalkProps) {
-  const { control, takeOver, beManual } = useControl(inbox, detail)
+  const { control, takeOver, ensureManual } = useControl(inbox, detail)
   return (
     <section className="talk" aria-label="对话">
       <TalkHead inbox={inbox} detail={detail} members={members} control={control} />
       <Thread conversation={detail.conversation} userId={inbox.userId} />
-      <Composer inbox={inbox} detail={detail} control={control} takeOver={takeOver} beManual={beManual} />
+      <Composer inbox={inbox} detail={detail} control={control} takeOver={takeOver} ensureManual={ensureManual} />
     </section>
   )
 })

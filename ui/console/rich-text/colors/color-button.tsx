@@ -28,12 +28,12 @@ export const RICH_TEXT_PALETTE = [
   ['白色', '#FFFFFF'],
 ].map(([label = '', color = '']) => ({ label, color }))
 
-export const isSameColor = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+const isSameColor = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
-export const colorName = (color: string): string =>
+const colorName = (color: string): string =>
   RICH_TEXT_PALETTE.find(entry => isSameColor(entry.color, color))?.label ?? color
 
-export type ColorButtonProps = {
+type ColorButtonProps = {
   color: string
   disabled: boolean
   /** Saves the selection, which opening the palette would lose. */

@@ -2,7 +2,7 @@ import './color-picker.css'
 import { type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { Field, Input } from '#ui/kit/parts/index.ts'
 
-export type Hsv = { h: number; s: number; v: number }
+type Hsv = { h: number; s: number; v: number }
 
 const pair = (hex: string, place: number): number => {
   const text = hex.slice(place * 2, place * 2 + 2)
@@ -15,7 +15,7 @@ const byte = (value: number) =>
   Math.floor(value + 0.5)
     .toString(16)
     .padStart(2, '0')
-export const hexOf = (channels: readonly number[]): string => channels.map(byte).join('')
+const hexOf = (channels: readonly number[]): string => channels.map(byte).join('')
 
 export function hexToHsv(hex: string): Hsv {
   const [r, g, b] = channelsOf(hex).map(channel => channel / 255) as [number, number, number]
@@ -53,7 +53,7 @@ export function followColor(state: Hsv, hex: string): Hsv {
   return next.s === 0 || next.v === 0 ? { ...next, h: state.h } : next
 }
 
-export type HsvColorPickerProps = { value: string; onChange(hex: string): void }
+type HsvColorPickerProps = { value: string; onChange(hex: string): void }
 
 const within = (value: number, most = 1) => Math.max(0, Math.min(value, most))
 const percent = (value: number) => Math.round(value * 100)

@@ -5,7 +5,7 @@ import rows from './emoji-rows.json' with { type: 'json' }
 
 /** `label` is a short English name, used for searching and as the accessible name. */
 export type Emoji = { emoji: string; label: string }
-export type EmojiTable = { categories: { category: string; items: Emoji[] }[]; all_preview: Emoji[] }
+type EmojiTable = { categories: { category: string; items: Emoji[] }[]; all_preview: Emoji[] }
 
 const read = (row: string): Emoji => {
   const end = row.indexOf(' ')

@@ -26,13 +26,13 @@ export type SurfaceHandle = {
   execute(command: string, argument?: string): void
 }
 
-export type EditableSurfaceProps = {
+type EditableSurfaceProps = {
   ref: Ref<SurfaceHandle>
   label: string
   disabled?: boolean
   className?: string
-  /** `spelling` is true during the composition of an input method, whose text can't be refused yet. */
-  onInput(spelling: boolean): void
+  /** `composing` is true during the composition of an input method, whose text can't be refused yet. */
+  onInput(composing: boolean): void
   /** Called before `length` more characters are inserted; false prevents it. */
   admits?(length: number): boolean
   /** `html` and `text` of a paste; a drop has only `text`. */

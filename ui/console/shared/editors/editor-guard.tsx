@@ -5,7 +5,7 @@ import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts
 import { createStore, useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 
-export type EditorRegistration = {
+type EditorRegistration = {
   /** There are unsaved changes, or a write has an unclear outcome. */
   dirty: boolean
   /** Can be neither saved nor discarded right now. */

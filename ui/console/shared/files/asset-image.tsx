@@ -14,7 +14,7 @@ type PicturePath =
   | `/outreach/media/${string}`
   | `/previews/${string}/images/${string}`
 
-export type AssetImageProps = {
+type AssetImageProps = {
   queryKey: readonly unknown[]
   path: PicturePath
   loading?: string

@@ -47,7 +47,7 @@ export function pictureTrouble({ name, size }: Pick<File, 'name' | 'size'>, most
   return fits && size > 0 && size <= most * 1_048_576 ? '' : `支持JPG、PNG${takesGif ? '、GIF' : ''}格式，最大${most}MB`
 }
 
-export type KeyedUploadOptions<Fields, Answer> = {
+type KeyedUploadOptions<Fields, Answer> = {
   rule: OutcomeRule
   /** The error message if the file can't be read from the disk. */
   unreadable: string

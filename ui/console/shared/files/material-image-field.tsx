@@ -10,7 +10,7 @@ import { customerRequest } from '../requests/request.ts'
 import { AssetImage } from './asset-image.tsx'
 import { pictureTrouble, useKeyedUpload, useObjectUrl } from './local-files.ts'
 
-export type MaterialImageFieldProps = {
+type MaterialImageFieldProps = {
   /** The id of the chosen picture; may be empty. */
   id: string
   scope: MaterialScope

@@ -23,7 +23,7 @@ export const ConsoleEmptyState = ({ text }: { text: string }) => (
   </div>
 )
 
-export type RecordTableProps<Row extends { id: string }> = {
+type RecordTableProps<Row extends { id: string }> = {
   label: string
   list: ListState<Row>
   columns: readonly Column<Row>[]
@@ -155,7 +155,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
 /** Takes the place of the rows that aren't rendered. */
 const Gap = ({ height }: { height: number }) => height > 0 && <tr className="gap" style={{ height }} />
 
-export type ListFootProps = {
+type ListFootProps = {
   total: number
   offset: number
   hasNext: boolean
@@ -184,7 +184,7 @@ const sizes = [20, 50, 100].map(size => [String(size), String(size)] as const)
 /** The user's choice of rows for each page. */
 export const usePageSize = () => useState(20)
 
-export type SizedFootProps = ListFootProps & { size: number; onSize(size: number): void }
+type SizedFootProps = ListFootProps & { size: number; onSize(size: number): void }
 
 export const SizedFoot = ({ size, onSize, ...foot }: SizedFootProps) => (
   <div className="sized-foot">
@@ -215,7 +215,7 @@ export const MoreFoot = <Row,>({ list }: { list: GrowingList<Row> }) => (
   </footer>
 )
 
-export type FilterButtonsProps = { onReset(): void; onSearch(): void; disabled?: boolean }
+type FilterButtonsProps = { onReset(): void; onSearch(): void; disabled?: boolean }
 
 /** The buttons at the end of a filter: its input is applied by "搜索". */
 export const FilterButtons = ({ onReset, onSearch, disabled }: FilterButtonsProps) => (

@@ -29,7 +29,7 @@ export function accountMemory<Memory>(create: (scope: string) => Memory): () => 
 
 /** The account and enterprise whose console is shown now. */
 let present = ''
-const owed = new Map<string, (() => void)[]>()
+const waiting = new Map<string, (() => void)[]>()
 
 /**
  * Shows a toast about a write of an account that has been signed out. Toasts end with their account, so this one waits
@@ -37,15 +37,15 @@ const owed = new Map<string, (() => void)[]>()
  */
 export function tellWhenBack(scope: string, tell: () => void): void {
   if (scope === present) tell()
-  else owed.set(scope, [...(owed.get(scope) ?? []), tell])
+  else waiting.set(scope, [...(waiting.get(scope) ?? []), tell])
 }
 
 /** Shows the waiting toasts. Used by the console, which is remounted for every account and enterprise. */
-export function useOwedNotices(): void {
+export function useWaitingNotices(): void {
   useEffect(() => {
     present = workspaceScopeKey()
-    const notices = owed.get(present) ?? []
-    owed.delete(present)
+    const notices = waiting.get(present) ?? []
+    waiting.delete(present)
     for (const tell of notices) tell()
     return () => {
       present = ''
@@ -61,15 +61,15 @@ export type Settled<Answer> =
   /** Account or enterprise have changed: the answer is dropped, and the request stays pending for its own account. */
   | { state: 'changed' }
 
-type Standing = { phase: 'idle' | 'sending' | 'unclear'; body?: unknown }
-const idle: Standing = { phase: 'idle' }
+type RequestState = { phase: 'idle' | 'sending' | 'unclear'; body?: unknown }
+const idle: RequestState = { phase: 'idle' }
 
 /** Pending requests. Keep this outside the component if they must outlive it. */
 export function createPendingMemory() {
-  return { store: memoryPendingStore(), standing: createStore<Record<string, Standing>>({}), running: false }
+  return { store: memoryPendingStore(), states: createStore<Record<string, RequestState>>({}), running: false }
 }
 
-export type PendingRequestOptions<Body, Answer> = {
+type PendingRequestOptions<Body, Answer> = {
   rule: OutcomeRule
   /** Sends the body. The idempotency key stays the same until the outcome is known. */
   send(body: Body, key: string): Promise<Answer>
@@ -92,7 +92,7 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
   const latest = useLatest(options)
   const [memory] = useState(() => options.memory ?? createPendingMemory())
   const { slot = 'write' } = options
-  const state = useStore(memory.standing)[slot] ?? idle
+  const state = useStore(memory.states)[slot] ?? idle
 
   const [sender] = useState(() => {
     const { rule, find } = options
@@ -100,8 +100,8 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
       store: memory.store,
       // Pending work belongs to an account and an enterprise.
       snapshot: () => ({ generation: 0, user: { id: workspaceScopeKey() } }),
-      send: async (body, key) => ({ answer: await latest.current.send(body as Body, key).catch(throwLeaving) }),
-      ...(find && { find: (key: string) => found(latest.current.find, key) }),
+      send: async (body, key) => ({ answer: await latest.current.send(body as Body, key).catch(throwSessionChanged) }),
+      ...(find && { find: (key: string) => findOutcome(latest.current.find, key) }),
       settles: settlesBy(rule),
       asks: 'when resumed',
       newKey: newRequestKey,
@@ -114,14 +114,14 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
   ): Promise<Settled<Answer>> {
     if (memory.running) return { state: 'changed' }
     memory.running = true
-    memory.standing.set({ [slot]: { phase: 'sending', body } })
-    const outcome = read(await work())
+    memory.states.set({ [slot]: { phase: 'sending', body } })
+    const outcome = settledOf(await work())
     memory.running = false
     const isOpen = outcome.state === 'unclear' || outcome.state === 'changed'
-    memory.standing.set({ [slot]: isOpen ? { phase: 'unclear', body } : idle })
+    memory.states.set({ [slot]: isOpen ? { phase: 'unclear', body } : idle })
     return outcome
   }
-  const current = () => memory.standing.read()[slot] ?? idle
+  const current = () => memory.states.read()[slot] ?? idle
 
   return {
     busy: state.phase === 'sending',
@@ -137,14 +137,14 @@ export function usePendingRequest<Body, Answer>(options: PendingRequestOptions<B
     query: () => run(current().body as Body | undefined, () => sender.resume(slot)),
     /** Forgets the pending request, so that the next one gets a new key. */
     forget() {
-      memory.standing.set({ [slot]: idle })
+      memory.states.set({ [slot]: idle })
       void sender.forget(slot)
     },
   }
 }
 
 /** Signing out during a request leaves its outcome unclear. */
-function throwLeaving(error: unknown): never {
+function throwSessionChanged(error: unknown): never {
   const code = codeOf(error)
   if (code !== 'AUTH_SESSION_CHANGED' && code !== 'AUTH_SESSION_EXPIRED') throw error
   throw new Failure('登录账号已变化', { code: 'AUTH_SESSION_CHANGED', status: 401, cause: error })
@@ -158,7 +158,7 @@ export const orNothing = <Answer>(rule: OutcomeRule, answer: Promise<Answer>): P
     return null
   })
 
-async function found<Answer>(
+async function findOutcome<Answer>(
   find: ((key: string) => Promise<Answer | null>) | undefined,
   key: string,
 ): Promise<Found<{ answer: Answer }>> {
@@ -172,7 +172,7 @@ async function found<Answer>(
   }
 }
 
-function read<Answer>(outcome: SendOutcome<{ answer: Answer }> | null): Settled<Answer> {
+function settledOf<Answer>(outcome: SendOutcome<{ answer: Answer }> | null): Settled<Answer> {
   if (!outcome) return { state: 'missing' }
   if (outcome.state === 'done') return { state: 'done', value: outcome.value.answer }
   if (outcome.state === 'changed') return { state: 'changed' }

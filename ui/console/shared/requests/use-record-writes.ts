@@ -51,7 +51,7 @@ export function useIdempotentRecordSave() {
 }
 
 type Content = Pick<ConsoleRecord, 'name' | 'data'>
-export type RecordWrite = Content & {
+type RecordWrite = Content & {
   kind: RecordKind
   /** The record to update; without it a new one is created. */
   existing?: Pick<ConsoleRecord, 'id' | 'version'>
@@ -62,7 +62,7 @@ export type RecordWrite = Content & {
   base?: Content
 }
 
-export type RecordWritesOptions = {
+type RecordWritesOptions = {
   rule: OutcomeRule
   saved?: string
   deleted?: string
@@ -137,7 +137,7 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
   }
 }
 
-export type OpenedRequest<Body, Answer> = {
+type OpenedRequest<Body, Answer> = {
   rule: OutcomeRule
   /** Shared with the page's other operations, of which only one runs at a time. */
   one: ReturnType<typeof useAlone>

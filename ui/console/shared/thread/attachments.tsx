@@ -20,15 +20,15 @@ export function formatBytes(count: number): string {
 }
 
 /** Decodes the file's bytes; throws if their hash differs from that of the sent file. */
-export async function checkedBytes({ content_base64, data }: ConversationAttachment): Promise<Uint8Array<ArrayBuffer>> {
+async function checkedBytes({ content_base64, data }: ConversationAttachment): Promise<Uint8Array<ArrayBuffer>> {
   const bytes = bytesOfBase64(content_base64)
   if (bytes.length !== data.bytes || (await sha256Hex(bytes)) !== data.sha256) throw new Error('附件原文件校验未通过')
   return bytes
 }
 
-export type ImageFormat = { alt?: string; width?: number; height?: number }
+type ImageFormat = { alt?: string; width?: number; height?: number }
 
-export type MessageImageProps = { conversationId: string; assetId: string; format?: ImageFormat }
+type MessageImageProps = { conversationId: string; assetId: string; format?: ImageFormat }
 
 /** A picture in a conversation. */
 export const MessageImage = ({ conversationId, assetId, format }: MessageImageProps) => (
@@ -40,7 +40,7 @@ export const MessageImage = ({ conversationId, assetId, format }: MessageImagePr
   />
 )
 
-export type AttachmentMessageProps = {
+type AttachmentMessageProps = {
   conversationId: string
   assetId: string
   kind: 'file' | 'video'

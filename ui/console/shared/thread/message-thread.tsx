@@ -94,7 +94,7 @@ const Message = memo(function Message({ message, customer, conversationId, time 
   )
 })
 
-export type MessageThreadProps = Pick<MessageProps, 'customer' | 'time'> & {
+type MessageThreadProps = Pick<MessageProps, 'customer' | 'time'> & {
   /** From the oldest to the newest. */
   messages: readonly ConversationMessage[]
   /** The conversation of messages that don't name theirs. */

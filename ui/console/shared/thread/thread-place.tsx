@@ -12,7 +12,7 @@ const toEnd = (view: HTMLElement | null) => {
  * Keeps the scroll position: at the end if the user is there, and otherwise in place when older messages are added
  * above.
  */
-export function useThreadPlace(messages: readonly { id: string }[], follows: boolean) {
+function useThreadPlace(messages: readonly { id: string }[], follows: boolean) {
   const view = useRef<HTMLDivElement>(null)
   const list = useRef<HTMLOListElement>(null)
   const atEnd = useRef(true)

@@ -4,7 +4,7 @@ import { createStore } from '#ui/kit/store.ts'
 import { createAgreement, type NoticeStorage } from '../../agreement/agreement-gate.ts'
 import type { SignInTab } from '../session-controller.ts'
 
-export type SignInState = {
+type SignInState = {
   tab: SignInTab
   /** WeChat has identified the user, who must still link a phone number. */
   binding: boolean

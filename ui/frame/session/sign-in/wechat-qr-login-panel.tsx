@@ -6,7 +6,7 @@ import { useStore } from '#ui/kit/store.ts'
 import { createWechatQr, isCovered, qrLine } from './wechat-qr.ts'
 
 /** The panel keeps the callbacks of its first render. */
-export type WechatQrLoginPanelProps = {
+type WechatQrLoginPanelProps = {
   /** False until the agreement and the notices are accepted. */
   enabled: boolean
   onAgreement(): void

@@ -2,7 +2,7 @@ import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
 
-export type WechatQrState = {
+type WechatQrState = {
   status: string
   /** A data URL; undefined while the cloud is still creating the code. */
   image?: string

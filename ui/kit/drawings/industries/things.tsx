@@ -46,7 +46,7 @@ export function Awning({
   )
 }
 
-export type ShopProps = {
+type ShopProps = {
   sign: string
   /** The colour of the awning; without one the wall stays bare. */
   awning?: string
