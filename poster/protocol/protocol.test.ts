@@ -27,12 +27,12 @@ const panel = {
 const planOf = (pictures: number) =>
   ({ id: 'plan', plan: { items: Array.from({ length: pictures }, () => panel) }, brief: {} }) as unknown as PosterPlan
 
-/** A service that keeps a job under every key that reaches it, and the page's protocol on top. */
+/** The page's protocol over a fake service that keeps one job per idempotency key. */
 function start() {
   const jobs = new Map<string, PosterJob>()
   const calls: Call[] = []
   const notices: string[] = []
-  /** Answers in place of the service: what it throws or returns. */
+  /** Overrides the fake service's answer: an error that it returns is thrown. */
   let trouble: (call: Call) => unknown = () => undefined
   const answer = async (call: Call) => {
     calls.push(call)
@@ -260,7 +260,7 @@ test('a paid picture that the cloud could not fetch is fetched again, and never 
   await service.generate(true)
   expect(service.notices).toEqual(['本次任务仍在处理中。'])
 
-  // "重新载入图片"
+  // The user presses "重新载入图片".
   Object.assign(current()?.items[1] ?? {}, { status: 'loading', previewAttempts: 0 })
   await service.queryJobs()
   service.trouble(() => undefined)

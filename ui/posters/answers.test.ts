@@ -23,7 +23,7 @@ test('the service is asked as the page asks, and its refusal comes back with its
   expect(poster).toHaveBeenCalledWith(args)
   poster.mockResolvedValueOnce(cloudError(422, '内容不符合要求'))
   expect(await ask(args)).toEqual({ type: 'response', id: 'id', error: '内容不符合要求', status: 422 })
-  // Nobody knows what became of the request: a status would say that somebody does.
+  // The outcome of the request is unknown, so the error carries no status.
   poster.mockResolvedValueOnce(cloudError(0, '登录账号或当前对话已变化，请查询原任务'))
   expect(await ask(args)).toEqual({ type: 'response', id: 'id', error: expect.stringContaining('请查询原任务') })
   expect(await ask(args, 'x'.repeat(81))).toBeNull()

@@ -6,7 +6,7 @@ type CoverPreset = {
   prompt: string
 }
 
-/** Frequent wishes for a changed cover, offered as buttons. */
+/** Frequent instructions for a changed cover, offered as buttons. */
 export const COVER_FEEDBACK_PRESETS: { name: string; presets: CoverPreset[] }[] = [
   {
     name: '画面元素',

@@ -6,7 +6,7 @@ import type {} from './trial/held.ts'
 
 let page: Page
 let frame: Frame
-/** The keyboard's own road into the page: input methods compose through it. */
+/** The DevTools session: input methods compose text through it. */
 let keyboard: CDPSession
 
 beforeAll(async () => {

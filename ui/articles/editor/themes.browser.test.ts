@@ -33,7 +33,7 @@ const editorOf = (theme: number) =>
     .replace('<style id="wg-theme">', `$&${editorTypography(theme)}`)
     .replace('</body>', `${renderBody(blocks)}$&`)
 
-/** Where the words of each heading begin, and by how much more space lies below the words of each box than above. */
+/** The left edge of each heading's text, and the boxes whose text isn't centred vertically. */
 const measure = () =>
   page.evaluate(boxes => {
     const placeOf = (words: string) => {

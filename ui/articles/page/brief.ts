@@ -89,13 +89,13 @@ const isLayoutOnly = (instruction: string) => layout.test(instruction) && textSt
 
 const line = (label: string, text: string | undefined) => text && label + text
 
-const wishLabel = '补充要求：'
+const instructionLabel = '补充要求：'
 
 /** Whether the last completed request is the one that still stands in the composer. */
 export function isCompletedRequest(messages: readonly ArticleMessage[], composer = ''): boolean {
-  const wish = composer.trim()
+  const instruction = composer.trim()
   const done = messages.findLast(({ role }) => role === 'user')?.content ?? ''
-  return wish !== '' && (done === wish || done.endsWith(wishLabel + wish))
+  return instruction !== '' && (done === instruction || done.endsWith(instructionLabel + instruction))
 }
 
 function briefLines({ settings, topics, selectedTopic }: GrowthTaskOptions) {
@@ -115,7 +115,7 @@ function instructionOf(options: GrowthTaskOptions, isWriting: boolean): string {
   if (given) return given
   const composer = options.settings.composer.trim()
   if (!isWriting) return composer
-  return [...briefLines(options), line(wishLabel, composer)].filter(Boolean).join('\n')
+  return [...briefLines(options), line(instructionLabel, composer)].filter(Boolean).join('\n')
 }
 
 function lengthLimit({ settings, customLength, bodyWords, sourceText }: GrowthTaskOptions, isWriting: boolean): number {

@@ -17,7 +17,7 @@ type Input = {
 export function createFakeGrowth() {
   const articles = new Map<string, GrowthArticle>()
   const tasks = new Map<string, PublicTask>()
-  const wishes = new Map<string, string>()
+  const instructions = new Map<string, string>()
   /** All received requests. */
   const asked: Input[] = []
   /** Operations that are refused, with their error messages. */
@@ -72,7 +72,7 @@ export function createFakeGrowth() {
     },
     generate({ articleId, key, task: { workflow, referenceText, instruction } }) {
       const { revisionId } = articleOf(articleId)
-      wishes.set(key, instruction)
+      instructions.set(key, instruction)
       const task: PublicTask = {
         key,
         articleId,
@@ -100,8 +100,8 @@ export function createFakeGrowth() {
     if (!task) throw new Error('生成任务不存在')
     tasks.set(task.key, { ...task, ...change })
     const article = articleOf(task.articleId)
-    const wish = { role: 'user', content: wishes.get(task.key) ?? '' } as const
-    if (change.status === 'succeeded') put({ ...article, messages: [...article.messages, wish] })
+    const message = { role: 'user', content: instructions.get(task.key) ?? '' } as const
+    if (change.status === 'succeeded') put({ ...article, messages: [...article.messages, message] })
   }
 
   return {

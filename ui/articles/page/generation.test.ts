@@ -49,7 +49,7 @@ async function open() {
 
 const written = { title: '新文章', blocks: text('写好的正文') }
 
-test('the next wish is typed while the article is written, and both stay', async () => {
+test('the next instruction is typed while the article is written, and both stay', async () => {
   const { page, generation, finish, stored, article, saving } = await open()
   saving.editArticle({ writing: { ...article()?.writing, composer: '写早餐' } })
   await generation.send(() => [])
@@ -64,32 +64,35 @@ test('the next wish is typed while the article is written, and both stay', async
   expect(page.store.read().task?.status).toBe('succeeded')
 })
 
-test('a wish that was done leaves its field; one that failed stays to be sent again', async () => {
+test('an instruction that was done leaves its field; one that failed stays to be sent again', async () => {
   const { fake, generation, finish, article, saving } = await open()
-  const wish = () => article()?.writing?.composer
+  const composer = () => article()?.writing?.composer
   saving.editArticle({ writing: { ...article()?.writing, composer: '写早餐' } })
   await generation.send(() => [])
   fake.advance({ status: 'failed', message: '没写成' })
   await generation.ask()
-  expect([wish(), told()]).toEqual(['写早餐', ['没写成']])
+  expect([composer(), told()]).toEqual(['写早餐', ['没写成']])
   await generation.send(() => [])
   finish({ ...written, sources: [] }, written)
   await generation.ask()
-  expect(wish()).toBe('')
+  expect(composer()).toBe('')
 })
 
 test.each([
   ['写早餐', ''],
   ['再短一点', '再短一点'],
-])('%# a wish that was done while the user was elsewhere isn’t done again at the next press', async (next, left) => {
-  const { generation, finish, article, comeBack, saving } = await open()
-  saving.editArticle({ writing: { ...article()?.writing, title: '早餐', composer: '写早餐' } })
-  await generation.send(() => [])
-  saving.editArticle({ writing: { ...article()?.writing, composer: next } })
-  await vi.advanceTimersByTimeAsync(1000)
-  finish({ ...written, sources: [] }, written)
-  expect(await comeBack()).toMatchObject({ ...written, writing: { composer: left } })
-})
+])(
+  '%# an instruction that was done while the user was elsewhere isn’t done again at the next press',
+  async (next, left) => {
+    const { generation, finish, article, comeBack, saving } = await open()
+    saving.editArticle({ writing: { ...article()?.writing, title: '早餐', composer: '写早餐' } })
+    await generation.send(() => [])
+    saving.editArticle({ writing: { ...article()?.writing, composer: next } })
+    await vi.advanceTimersByTimeAsync(1000)
+    finish({ ...written, sources: [] }, written)
+    expect(await comeBack()).toMatchObject({ ...written, writing: { composer: left } })
+  },
+)
 
 test('text that isn’t saved when a result lands stays, and the result can still be taken', async () => {
   const { fake, page, generation, finish, stored, article, saving } = await open()

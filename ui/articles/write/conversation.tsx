@@ -161,7 +161,7 @@ type PreviewProps = {
 }
 
 /** An article in the conversation, as plain text. Only its beginning shows until it is unfolded. */
-export function MessagePreview({ label, title, blocks, live = false }: PreviewProps) {
+function MessagePreview({ label, title, blocks, live = false }: PreviewProps) {
   const id = useId()
   const [open, setOpen] = useState(false)
   const words = useMemo(() => visibleChars(blocks), [blocks])

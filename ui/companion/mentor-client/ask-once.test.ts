@@ -23,7 +23,7 @@ const answerTo = ({ requestId }: TopicRequest) =>
     })),
   })
 
-/** A mentor who gives these receipts in turn, the last one again and again; an error is a broken line. */
+/** A fake mentor that gives these receipts in turn and repeats the last one; an error is a lost connection. */
 function mentor(...receipts: (MentorReceipt | Error)[]) {
   const account = { generation: 1, user: { id: 'a'.repeat(32), phone_masked: '' }, reason: 'login' as const }
   const calls: string[] = []
@@ -42,7 +42,7 @@ function mentor(...receipts: (MentorReceipt | Error)[]) {
     },
   }
   const options = { storage, polls: 3, wait: async () => {} }
-  /** As after a new start of the program. */
+  /** Asks with a new generator, as after a restart of the program. */
   const ask = (request: TopicRequest) => createNativeTopicGenerator(bridge, options).generateTopics(request)
   return { account, calls, storage, after, bridge, options, ask }
 }

@@ -14,7 +14,7 @@ test('what is finished never changes while the answer grows, and nothing is lost
   for (let lines = 1; lines < whole.length; lines++) {
     const before = blocksOf(whole.slice(0, lines).join('\n')).slice(0, -1)
     const after = blocksOf(whole.slice(0, lines + 1).join('\n'))
-    // An entry's own line decides whether the list goes on.
+    // Only the last block may still change.
     expect(after.slice(0, before.length)).toEqual(before)
   }
 })

@@ -41,7 +41,7 @@ test('an answer keeps its place from its first piece into the log, also after a 
     { type: 'tool-call-delta', index: 0, id: 'c1', name: 'bash', argumentsDelta: '{' },
     { type: 'tool-call-delta', index: 0, id: 'c1', argumentsDelta: '}' },
   )
-  // The connection broke, and the attempt came again from its start.
+  // The connection broke, and the stream replays the attempt from its start.
   const attempt = [...pieces, ...pieces, ...pieces.slice(3)].reduce<Attempt | null>(withFrame, null)
   const live = shown(log(...begun), { attempt })
   expect(live).toMatchObject([{ kind: 'user' }, { text: '我先看看' }, { argsRaw: '{}', phase: 'preparing' }, {}])

@@ -53,47 +53,47 @@ function start(shown: string) {
       },
     },
   })
-  const wish = async (mode: OpenRequest['mode'], more: Partial<OpenRequest> = {}) => {
+  const openIn = async (mode: OpenRequest['mode'], more: Partial<OpenRequest> = {}) => {
     opening.open({ mode, deliveryId: crypto.randomUUID(), ...more })
     await Promise.resolve()
   }
-  return { opening, opened, drafts, kinds, removed, answering, wish }
+  return { opening, opened, drafts, kinds, removed, answering, openIn }
 }
 
 test('helper and mentor each come back with the conversation that was open last', async () => {
-  const { opened, wish, opening } = start('helper')
-  await wish('mentor', { sessionId: one })
-  await wish('mentor', { sessionId: two })
+  const { opened, openIn, opening } = start('helper')
+  await openIn('mentor', { sessionId: one })
+  await openIn('mentor', { sessionId: two })
   expect(opening.presetOfNew()).toBe(MENTOR_PRESET)
-  await wish('mentor', { sessionId: two, forceSession: true })
-  await wish('helper')
-  await wish('mentor', { sessionId: one })
+  await openIn('mentor', { sessionId: two, forceSession: true })
+  await openIn('helper')
+  await openIn('mentor', { sessionId: one })
   expect(opened).toEqual([one, one, two, 'helper', two])
   expect(opening.presetOfNew()).toBe(MENTOR_PRESET)
 
   const blank = start('')
-  await blank.wish('mentor', { sessionId: one })
-  await blank.wish('helper')
+  await blank.openIn('mentor', { sessionId: one })
+  await blank.openIn('helper')
   expect(blank.opened).toEqual([one, 'default'])
 })
 
 test('a conversation that was removed, or belongs to the other one now, is not the last any more', async () => {
-  const { opened, wish, kinds, removed } = start('helper')
-  await wish('mentor', { sessionId: one })
+  const { opened, openIn, kinds, removed } = start('helper')
+  await openIn('mentor', { sessionId: one })
   removed.push('helper')
-  await wish('helper')
+  await openIn('helper')
   kinds[one] = 'standard'
-  await wish('mentor', { sessionId: two })
+  await openIn('mentor', { sessionId: two })
   expect(opened).toEqual([one, 'default', two])
 })
 
 test('a question is delivered once, and never over a draft of the user’s own', async () => {
-  const { drafts, wish, opening, answering } = start('helper')
+  const { drafts, openIn, opening, answering } = start('helper')
   drafts[one] = '我写的'
   const question = { sessionId: one, prompt: '怎么拍？', deliveryId: 'first' }
-  await wish('mentor', question)
+  await openIn('mentor', question)
   expect([drafts[one], opening.store.read().offer?.text]).toEqual(['我写的', '怎么拍？'])
-  // Sent: the second press of a double one must find nothing to send.
+  // The draft is sent: the second click of a double click must find nothing to send.
   drafts[one] = ''
   answering.push(one)
   opening.changed()
@@ -101,6 +101,6 @@ test('a question is delivered once, and never over a draft of the user’s own',
   opening.replaceDraft()
   expect([drafts[one], opening.store.read().offer]).toEqual(['怎么拍？', null])
   drafts[one] = ''
-  await wish('mentor', question)
+  await openIn('mentor', question)
   expect(drafts[one]).toBe('')
 })
