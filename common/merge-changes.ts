@@ -2,7 +2,7 @@ import { isRecord, type PlainRecord } from './checks.ts'
 import { deepEqual } from './deep-equal.ts'
 
 /** Whether both values have the same JSON; the order of members doesn't matter. */
-export function isStoredAlike(one: unknown, other: unknown): boolean {
+export function isSameJson(one: unknown, other: unknown): boolean {
   if (one === other) return true
   const [left = 'null', right = 'null'] = [JSON.stringify(one), JSON.stringify(other)]
   return left === right || deepEqual(JSON.parse(left), JSON.parse(right))
@@ -37,7 +37,7 @@ export function mergeChanges<Whole extends object>(
       continue
     }
     const names = together.find(group => group.includes(name)) ?? [name]
-    const isAlike = (one: PlainRecord, two: PlainRecord) => names.every(each => isStoredAlike(one[each], two[each]))
+    const isAlike = (one: PlainRecord, two: PlainRecord) => names.every(each => isSameJson(one[each], two[each]))
     if (isAlike(there, was) || isAlike(there, here)) merged.push([name, own])
     else if (isAlike(here, was)) merged.push([name, other])
     else return null

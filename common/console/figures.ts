@@ -43,11 +43,11 @@ export type ReportData = {
 type SheetSpecification = { name: string; headers: string[]; rows: (string | number)[][] }
 
 const DAY = 86_400
-const EAST = 8 * 3600
+const CHINA_OFFSET = 8 * 3600
 
 type Day = { getFullYear(): number; getMonth(): number; getDate(): number }
 /** The start of a day in UTC+8, by the date that the local calendar shows. */
-const startOf = (day: Day) => Date.UTC(day.getFullYear(), day.getMonth(), day.getDate()) / 1000 - EAST
+const startOf = (day: Day) => Date.UTC(day.getFullYear(), day.getMonth(), day.getDate()) / 1000 - CHINA_OFFSET
 
 /** The selected days and the same number of days before them, independent of the computer's time zone. */
 export function buildReportRange(from: Day, to: Day, subSources: readonly string[]): ReportRange {
@@ -64,7 +64,7 @@ export function buildReportRange(from: Day, to: Day, subSources: readonly string
 
 /** The date in UTC+8, such as "20250107". */
 export const compactDate = (seconds: number): string =>
-  new Date((seconds + EAST) * 1000).toISOString().slice(0, 10).replaceAll('-', '')
+  new Date((seconds + CHINA_OFFSET) * 1000).toISOString().slice(0, 10).replaceAll('-', '')
 
 export const percentage = (value: number | undefined): string => `${value || 0}%`
 
@@ -197,6 +197,6 @@ export type UsageData = {
  * every render.
  */
 export function usageRange(days: number, now = Date.now()): { start: number; end: number } {
-  const today = Math.floor((now / 1000 + EAST) / DAY) * DAY - EAST
+  const today = Math.floor((now / 1000 + CHINA_OFFSET) / DAY) * DAY - CHINA_OFFSET
   return { start: today - (days - 1) * DAY, end: today + DAY - 1 }
 }

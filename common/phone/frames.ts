@@ -145,7 +145,7 @@ export function validRequest(request: Record<'method' | 'path' | 'size' | 'conte
  * Back-pressure: waits while a socket's buffer is too full, so that data for a slow reader doesn't pile up in memory.
  * Returns early if `wanted()` is false, and throws `late()` after 15 seconds.
  */
-export async function roomToSend(
+export async function waitForBuffer(
   socket: { readonly bufferedAmount: number },
   { most = MAX_UNSENT, wanted, late }: { most?: number; wanted(): boolean; late(): Error },
 ): Promise<void> {

@@ -1,6 +1,13 @@
 import { WebSocket } from 'ws'
 import { codeOf, Failure } from '#common/failure.ts'
-import { CHANNEL_PATH, closeCode, MAX_FRAME, MAX_QUEUED_CHUNKS, MAX_UNSENT, roomToSend } from '#common/phone/frames.ts'
+import {
+  CHANNEL_PATH,
+  closeCode,
+  MAX_FRAME,
+  MAX_QUEUED_CHUNKS,
+  MAX_UNSENT,
+  waitForBuffer,
+} from '#common/phone/frames.ts'
 import { within } from '#common/waiting.ts'
 
 const PATIENCE_MS = 15_000
@@ -116,7 +123,7 @@ export function createHarnessRemoteSocket({
         close(1011)
         return new Failure(sentence)
       }
-      await roomToSend(socket, { wanted: () => !retired && current(), late: giveUp('生意帮手实时连接阻塞') })
+      await waitForBuffer(socket, { wanted: () => !retired && current(), late: giveUp('生意帮手实时连接阻塞') })
       if (retired || !current() || socket.readyState !== WebSocket.OPEN) throw new Failure('生意帮手实时连接已变化')
       const sent = new Promise<void>((resolve, reject) =>
         socket.send(bytes, { binary: !text }, error =>

@@ -6,7 +6,7 @@ import {
   MAX_UNDER_WAY,
   MAX_UNSENT,
   readFrame,
-  roomToSend,
+  waitForBuffer,
 } from '#common/phone/frames.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createChannels } from './channels.ts'
@@ -78,7 +78,7 @@ export function createPeer({
     send(frame) {
       const { inTurn, most } = frame.type === 'chunk' ? files : others
       return inTurn(async () => {
-        await roomToSend(socket, { most, wanted: current, late: () => new Failure('连接中断') })
+        await waitForBuffer(socket, { most, wanted: current, late: () => new Failure('连接中断') })
         if (!current() || socket.readyState !== WebSocket.OPEN) throw new Failure('登录或连接已变化')
         socket.send(JSON.stringify(frame))
       })

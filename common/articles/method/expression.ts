@@ -21,7 +21,7 @@ function occurrencesOf(text: string, quote: string): number[] {
   return found
 }
 
-function strayQuote({ blocks }: ExpressionDocument, blockId: string, quote: string): Failure {
+function missingQuote({ blocks }: ExpressionDocument, blockId: string, quote: string): Failure {
   const holders = blocks.filter(({ text }) => text.includes(quote)).map(block => block.blockId)
   const advice = holders.length
     ? `此原句实际位于${holders.join('、')}，请修正段落标识。`
@@ -34,14 +34,14 @@ function locate(citation: unknown, document: ExpressionDocument): Location {
   const block = document.blocks.find(known => known.blockId === blockId)
   if (!block || !isFilledText(quote, 240) || quote.trim().length < 2) throw new Failure('表达检查引用的段落或原句无效')
   const found = occurrencesOf(block.text, quote)
-  if (found.length === 0) throw strayQuote(document, block.blockId, quote)
+  if (found.length === 0) throw missingQuote(document, block.blockId, quote)
   const start = isWhole(occurrence) ? found[occurrence] : undefined
   if (start === undefined) throw new Failure('原句出现位置无效')
   return { blockId: block.blockId, quote, start, end: start + quote.length }
 }
 
 const samePlace = (a: Location, b: Location) => a.blockId === b.blockId && a.start === b.start && a.end === b.end
-const apart = (a: Location, b: Location) => a.blockId !== b.blockId || a.end <= b.start || b.end <= a.start
+const areDisjoint = (a: Location, b: Location) => a.blockId !== b.blockId || a.end <= b.start || b.end <= a.start
 
 type Found = Omit<ExpressionIssue, 'dimension' | 'covered'> & { rule: ExpressionRule }
 
@@ -63,7 +63,7 @@ function checkIssue(issue: PlainRecord, document: ExpressionDocument, policy: Ex
     if (!locations.some(known => samePlace(known, location))) locations.push(location)
   }
   const [first, ...others] = locations
-  if (repeatedPatterns.includes(rule.id) && !others.some(other => first && apart(first, other)))
+  if (repeatedPatterns.includes(rule.id) && !others.some(other => first && areDisjoint(first, other)))
     throw new Failure('重复表达需要两处不同原句依据，单处不能判为重复')
   return { rule, ruleId: rule.id, severity, reason, suggestion, locations }
 }

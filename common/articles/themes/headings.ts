@@ -1,7 +1,7 @@
 import type { HeadingPresentation, ThemeComponents } from './records.ts'
 
 /** Themes in which every second heading has another label colour. */
-const EVEN: Record<number, string> = { 7: '#9068f0', 9: '#8b6cc0' }
+const EVEN_LABEL_COLOURS: Record<number, string> = { 7: '#9068f0', 9: '#8b6cc0' }
 
 const CAPITALS = '壹贰叁肆伍陆柒捌玖拾'
 
@@ -30,7 +30,7 @@ export function headingPresentation(components: ThemeComponents, index: number):
     rays,
   })
   const label = (padding: string, more = '') => {
-    const fill = index % 2 ? accent : id === 19 ? secondary : (EVEN[id] ?? accent)
+    const fill = index % 2 ? accent : id === 19 ? secondary : (EVEN_LABEL_COLOURS[id] ?? accent)
     return plain(
       margin,
       `display:inline-block;padding:${padding};background:${fill};color:#fff;` +

@@ -83,7 +83,7 @@ const betweenLines = ({ box, text }: Basics, line: string) =>
   `font-size:13px;line-height:1.9;color:${text}`
 
 /** A white card that overlaps the block above it. */
-const risingLead = ({ accent, border, shared }: Basics) =>
+const overlappingLead = ({ accent, border, shared }: Basics) =>
   `margin:-12px 16px 22px;padding:18px 20px;background:#fff;border:1px solid ${border};` +
   `border-left:4px solid ${accent};${shared}`
 
@@ -91,7 +91,7 @@ const nightCard = ({ box }: Basics, fill: string, ink: string) =>
   `${box};padding:18px 22px;background:${fill};font-size:14px;line-height:1.75;color:${ink}`
 
 const violetCards = (basics: Basics, night: string): Look => ({
-  roles: { lead: risingLead(basics), callout: nightCard(basics, night, '#c8b8f8') },
+  roles: { lead: overlappingLead(basics), callout: nightCard(basics, night, '#c8b8f8') },
   quote: over(basics.quote, 'font-style:italic'),
   list: 'cards',
   headingKind: 'label',
@@ -114,7 +114,7 @@ export const looks: Readonly<Record<number, (basics: Basics) => Look>> = {
     separator: 'diamonds',
   }),
   9: basics => ({
-    roles: { lead: risingLead(basics), callout: nightCard(basics, '#1a2a38', '#b8d8d0') },
+    roles: { lead: overlappingLead(basics), callout: nightCard(basics, '#1a2a38', '#b8d8d0') },
     quote:
       `${basics.box};padding:18px 22px;background:${basics.pale};border:1px solid ${basics.border};` +
       'font-style:italic;font-size:13px;line-height:1.8;color:#5a6a7a',

@@ -1,5 +1,5 @@
 import type { Webhook, WebhookForm, WorkEcConfig, XiaoShouYiConfig } from './records.ts'
-import { becomesLead, type PushPlatform, pushPlatforms, type WebhookEventType } from './vocabulary.ts'
+import { leadEvent, type PushPlatform, pushPlatforms, type WebhookEventType } from './vocabulary.ts'
 
 /** The rules of the webhook form: its defaults, and which fields a change resets. */
 
@@ -125,4 +125,4 @@ export function isWebhookReady(form: WebhookForm): boolean {
   }
 }
 
-export const hasExclusions = ({ event_type }: WebhookForm): boolean => event_type === becomesLead
+export const hasExclusions = ({ event_type }: WebhookForm): boolean => event_type === leadEvent

@@ -11,8 +11,8 @@ export const webhookEvents = [
 ] as const
 export type WebhookEventType = (typeof webhookEvents)[number][0]
 
-export const becomesLead = 'client_become_resource' satisfies WebhookEventType
-const ofCustomers: readonly WebhookEventType[] = [becomesLead, 'update_client_attr']
+export const leadEvent = 'client_become_resource' satisfies WebhookEventType
+const ofCustomers: readonly WebhookEventType[] = [leadEvent, 'update_client_attr']
 const everything = webhookEvents.map(([id]) => id)
 
 /** The settings that only one platform has. */
@@ -40,12 +40,12 @@ export const pushPlatforms: Readonly<
   WeCom: { label: '企业微信', events: ofCustomers, robot: true },
   WxPush: {
     label: '微信服务号-Morvia AI',
-    events: [becomesLead, 'channel_push_auth_event'],
+    events: [leadEvent, 'channel_push_auth_event'],
     part: 'wx_push',
     staysOff: true,
   },
   WorkEC: { label: 'EC', events: ofCustomers, part: 'workec' },
-  XiaoShouYi: { label: '销售易', events: [becomesLead], part: 'xiao_shou_yi', staysOff: true },
+  XiaoShouYi: { label: '销售易', events: [leadEvent], part: 'xiao_shou_yi', staysOff: true },
   Custom: { label: '自定义', events: everything },
 }
 

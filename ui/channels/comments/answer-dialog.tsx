@@ -14,7 +14,7 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import type { useAlone } from '#ui/kit/use-alone.ts'
-import { isTurnedDown, receiptText } from './rules.ts'
+import { isRejected, receiptText } from './rules.ts'
 
 export type Answering = {
   comment: CommentItem
@@ -35,7 +35,7 @@ export const sendAction = (id: string, action: CommentAction, key: string): Prom
 type AnswerDialogProps = {
   answering: Answering | null
   /** The page runs one request at a time. */
-  one: ReturnType<typeof useAlone>
+  mutex: ReturnType<typeof useAlone>
   onClose(): void
   onSent(receipt: CommentReceipt): void
 }
@@ -47,17 +47,17 @@ export function AnswerDialog({ answering, ...rest }: AnswerDialogProps) {
 
 type AnswerProps = Omit<AnswerDialogProps, 'answering'> & { answering: Answering; open: boolean }
 
-function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
+function Answer({ answering, open, mutex, onClose, onSent }: AnswerProps) {
   const { comment, action } = answering
   const { customer_name, text: quoted } = comment.data
   const [text, setText] = useState('')
   const key = useRef(answering.key)
   const { unclear, locked, submit } = useOpenedRequest<CommentAction, CommentReceipt>({
     rule: 'standard',
-    one,
+    mutex,
     async send(body) {
       const receipt = await sendAction(comment.id, body, key.current)
-      if (!isTurnedDown(receipt.status)) return receipt
+      if (!isRejected(receipt.status)) return receipt
       // The reply was refused. The text stays, and the next attempt is a new request.
       key.current = newRequestKey()
       throw new CustomerRequestError(receiptText(receipt.status), 422)
@@ -71,7 +71,7 @@ function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
   const send = () => submit({ expected_version: comment.version, action, text })
   useGuardedEditor({
     dirty: open && (text !== '' || unclear),
-    locked: one.busy,
+    locked: mutex.busy,
     save: send,
     discard: onClose,
   })
@@ -105,8 +105,8 @@ function Answer({ answering, open, one, onClose, onSent }: AnswerProps) {
           <Button variant="outline" disabled={locked} onClick={onClose}>
             取消
           </Button>
-          <Button busy={one.busy} disabled={!text.trim()} onClick={() => void send()}>
-            {one.busy ? '提交中...' : unclear ? '查询原提交请求' : '确定'}
+          <Button busy={mutex.busy} disabled={!text.trim()} onClick={() => void send()}>
+            {mutex.busy ? '提交中...' : unclear ? '查询原提交请求' : '确定'}
           </Button>
         </DialogFooter>
       </DialogContent>

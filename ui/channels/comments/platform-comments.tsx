@@ -30,7 +30,7 @@ import { useAlone } from '#ui/kit/use-alone.ts'
 import { AnswerDialog, type Answering, answerTo, sendAction } from './answer-dialog.tsx'
 import { CommentCustomerPanel } from './comment-customer-panel.tsx'
 import { CommentFilterBar } from './comment-filter.tsx'
-import { defaultCommentFilter, isTurnedDown, receiptText, replyStateLabel, searchOf } from './rules.ts'
+import { defaultCommentFilter, isRejected, receiptText, replyStateLabel, searchOf } from './rules.ts'
 
 type Shown = { comment: CommentItem; what: 'comment' | 'customer' }
 
@@ -50,7 +50,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
   })
   const accounts = resources.data?.items ?? []
   const refresh = useConsoleRefresh()
-  const one = useAlone()
+  const mutex = useAlone()
   const [receipt, setReceipt] = useState<CommentReceipt | null>(null)
   const [answering, setAnswering] = useState<Answering | null>(null)
   const [detail, setDetail] = useState<Shown | null>(null)
@@ -72,7 +72,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     void refresh()
   }
   const run = (work: () => Promise<void>) =>
-    void one.alone(async () => {
+    void mutex.alone(async () => {
       try {
         await work()
       } catch (error) {
@@ -84,7 +84,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
     run(async () => {
       const receipt = await sendAction(id, { expected_version: version, action, text: '' }, newRequestKey())
       told(receipt)
-      if (isTurnedDown(receipt.status)) toast.error(receiptText(receipt.status))
+      if (isRejected(receipt.status)) toast.error(receiptText(receipt.status))
       else toast.success('互动已提交，等待渠道回执')
     })
   const query = ({ id }: CommentItem) =>
@@ -92,7 +92,7 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
       const receipt = await customerRequest('POST', `/comments/${id}/query`)
       told(receipt)
       // A toast, because the notice above the table may be out of sight.
-      toast[isTurnedDown(receipt.status) ? 'error' : 'info'](receiptText(receipt.status))
+      toast[isRejected(receipt.status) ? 'error' : 'info'](receiptText(receipt.status))
     })
 
   const isRedbook = platform === 'xiaohongshu'
@@ -156,14 +156,14 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
       cell: comment => (
         <span className="beside tools">
           {isRedbook && comment.data.reply_state === 'unreplied' && (
-            <Button variant="ghost" size="sm" disabled={one.busy} onClick={() => answer(comment, 'private_reply')}>
+            <Button variant="ghost" size="sm" disabled={mutex.busy} onClick={() => answer(comment, 'private_reply')}>
               回复
             </Button>
           )}
           <CommentMenu
             comment={comment}
             platform={platform}
-            busy={one.busy}
+            busy={mutex.busy}
             onAnswer={action => answer(comment, action)}
             onInteract={action => interact(comment, action)}
             onQuery={() => query(comment)}
@@ -188,13 +188,13 @@ export function PlatformComments({ platform }: { platform: CommentPlatform }) {
         />
       )}
       {receipt && (
-        <p role="status" className={isTurnedDown(receipt.status) ? 'trouble' : undefined}>
+        <p role="status" className={isRejected(receipt.status) ? 'trouble' : undefined}>
           {receiptText(receipt.status)}
         </p>
       )}
       <RecordTable label="评论" list={list} columns={columns} empty="暂无数据" loadingText="加载中…" />
       <SizedFoot {...list} size={size} onSize={setSize} />
-      <AnswerDialog answering={answering} one={one} onClose={() => setAnswering(null)} onSent={told} />
+      <AnswerDialog answering={answering} mutex={mutex} onClose={() => setAnswering(null)} onSent={told} />
       <DetailDialog detail={detail} onClose={() => setDetail(null)} />
     </>
   )

@@ -58,7 +58,7 @@ const receipts: Record<string, string> = {
   cancelled: '渠道操作已取消',
 }
 /** The platform has refused the reply or interaction. */
-export const isTurnedDown = (status: string): boolean => status === 'failed' || status === 'cancelled'
+export const isRejected = (status: string): boolean => status === 'failed' || status === 'cancelled'
 export const receiptText = (status: string): string => receipts[status] ?? '操作已提交，可通过菜单查询回执'
 
 export const commentPlatforms = [

@@ -64,7 +64,7 @@ export const openingOf = (webhook: Webhook | null, copied?: WebhookForm): Webhoo
 type WebhookEditorProps = {
   opening: WebhookOpening | null
   /** The page runs one request at a time. */
-  one: ReturnType<typeof useAlone>
+  mutex: ReturnType<typeof useAlone>
   onClose(): void
   onSaved(): void
 }
@@ -76,13 +76,13 @@ export function WebhookEditor({ opening, ...rest }: WebhookEditorProps) {
 
 type WebhookSheetProps = Omit<WebhookEditorProps, 'opening'> & { opening: WebhookOpening; open: boolean }
 
-function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProps) {
+function WebhookSheet({ opening, open, mutex, onClose, onSaved }: WebhookSheetProps) {
   const { webhook, copied } = opening
   const draft = useRecordDraft({ stored: webhook, draftOf: base => copied ?? webhookFormOf(base) })
   const form = draft.value
   const { unclear, locked, submit } = useOpenedRequest<WebhookForm, unknown>({
     rule: 'with time-out',
-    one,
+    mutex,
     send: (body, key) =>
       webhook
         ? customerRequest('PUT', `/webhooks/${webhook.id}`, { ...body, expected_version: webhook.version })
@@ -100,7 +100,7 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
     toast.error('还有内容没有填写完整')
     return false
   }
-  useGuardedEditor({ dirty: unsaved, locked: one.busy, save: saveFirst, discard: onClose })
+  useGuardedEditor({ dirty: unsaved, locked: mutex.busy, save: saveFirst, discard: onClose })
   /** Blocks changes that a disabled fieldset doesn't prevent: dragging rows and ticking options in open lists. */
   const change: typeof draft.change = part => !locked && draft.change(part)
 
@@ -127,8 +127,8 @@ function WebhookSheet({ opening, open, one, onClose, onSaved }: WebhookSheetProp
           <Button variant="outline" disabled={locked} onClick={onClose}>
             取消
           </Button>
-          <Button busy={one.busy} disabled={!isReady} onClick={() => void submit(form)}>
-            {one.busy ? '保存中...' : '确定'}
+          <Button busy={mutex.busy} disabled={!isReady} onClick={() => void submit(form)}>
+            {mutex.busy ? '保存中...' : '确定'}
           </Button>
         </SideSheetFooter>
       </SideSheetContent>

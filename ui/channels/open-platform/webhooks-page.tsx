@@ -56,8 +56,8 @@ function WebhookList({ onLog }: { onLog(): void }) {
     read: async offset => withoutPasswords(await customerRequest('GET', `/webhooks?limit=${PAGE}&offset=${offset}`)),
     size: PAGE,
   })
-  const one = useAlone()
-  const { busy, alone } = one
+  const mutex = useAlone()
+  const { busy, alone } = mutex
   const [opening, setOpening] = useState<WebhookOpening | null>(null)
   const [deleting, setDeleting] = useRowInQuestion(list.rows)
   const [secret, setSecret] = useState<string | null>(null)
@@ -169,7 +169,7 @@ function WebhookList({ onLog }: { onLog(): void }) {
         loadingText="加载中..."
       />
       <MoreFoot list={list} />
-      <WebhookEditor opening={opening} one={one} onClose={() => setOpening(null)} onSaved={list.retry} />
+      <WebhookEditor opening={opening} mutex={mutex} onClose={() => setOpening(null)} onSaved={list.retry} />
       <SecretDialog secret={secret} onClose={() => setSecret(null)} />
       <HelpDialog open={isHelping} title="Webhooks 帮助文档" paragraphs={protocol} onClose={() => setHelping(false)} />
       <ConfirmDialog

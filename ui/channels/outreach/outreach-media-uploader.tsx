@@ -37,7 +37,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
   })
   const { unclear } = upload
   const busy = run.busy || upload.busy
-  const held = disabled || busy || unclear
+  const blocked = disabled || busy || unclear
   const shown = useShown()
   /** The file whose upload has an unclear outcome. */
   const open = useRef<File>(undefined)
@@ -50,7 +50,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
   }, [isBusy])
 
   function choose(files: FileList | null) {
-    if (held || !files?.length) return
+    if (blocked || !files?.length) return
     const picked = [...files]
     if (ids.length + queue.length + picked.length > massLimits.media) toast.error('最多添加9份素材')
     else if (!picked.every(isAcceptedMedia)) toast.error('素材格式或大小不符合限制')
@@ -107,7 +107,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
                 variant="ghost"
                 size="sm"
                 aria-label={`移除素材${place + 1}`}
-                disabled={held}
+                disabled={blocked}
                 onClick={() => onChange(current => current.filter(each => each !== id))}
               >
                 移除
@@ -118,7 +118,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
             // biome-ignore lint/suspicious/noArrayIndexKey: one file may wait twice
             <figure key={`${file.name} ${place}`}>
               <Waiting file={file} />
-              <Button variant="ghost" size="sm" disabled={held} onClick={() => drop(file)}>
+              <Button variant="ghost" size="sm" disabled={blocked} onClick={() => drop(file)}>
                 移除
               </Button>
             </figure>
@@ -128,7 +128,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
       <div className="beside">
         <Button
           variant="outline"
-          disabled={held || ids.length + queue.length >= massLimits.media}
+          disabled={blocked || ids.length + queue.length >= massLimits.media}
           onClick={() => picker.current?.click()}
         >
           <ImagePlus className="icon" />
@@ -136,7 +136,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
         </Button>
         {queue.length > 0 && (
           // The task can't be saved before its media.
-          <Button disabled={held} onClick={() => void save()}>
+          <Button disabled={blocked} onClick={() => void save()}>
             保存素材
           </Button>
         )}

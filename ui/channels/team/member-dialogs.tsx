@@ -13,14 +13,14 @@ type MemberDialogProps = {
   member: TeamMember | null
   groups: readonly TeamGroup[]
   roles: readonly Role[]
-  one: ReturnType<typeof useAlone>
+  mutex: ReturnType<typeof useAlone>
   onClose(): void
   onSaved(): void
 }
 
 type MemberForm = Pick<TeamMember, 'name' | 'nickname' | 'role_id' | 'group_id' | 'phone'>
 
-export function MemberDialog({ open, member, groups, roles, one, onClose, onSaved }: MemberDialogProps) {
+export function MemberDialog({ open, member, groups, roles, mutex, onClose, onSaved }: MemberDialogProps) {
   const [form, setForm] = useState<MemberForm>(() => ({
     name: member?.name ?? '',
     nickname: member?.nickname ?? '',
@@ -30,7 +30,7 @@ export function MemberDialog({ open, member, groups, roles, one, onClose, onSave
   }))
   const { unclear, locked, submit } = useOpenedRequest<MemberForm, unknown>({
     rule: 'standard',
-    one,
+    mutex,
     send({ phone, ...body }, key) {
       if (!member) return customerRequest('POST', '/team/members', { ...body, phone }, key)
       return customerRequest('PUT', `/team/members/${member.id}`, { ...body, expected_version: member.version })
@@ -53,9 +53,9 @@ export function MemberDialog({ open, member, groups, roles, one, onClose, onSave
       ready={ready}
       onClose={onClose}
       title={member ? '编辑客服' : '添加客服'}
-      busy={one.busy}
+      busy={mutex.busy}
       unclear={unclear ? '回执未确认，请重试原保存请求。' : ''}
-      confirm={one.busy ? '保存中…' : member ? '保存' : '添加'}
+      confirm={mutex.busy ? '保存中…' : member ? '保存' : '添加'}
       onConfirm={() => void submit({ ...form, name: form.name.trim(), nickname: form.nickname.trim() })}
     >
       <Field label="姓名 *">
@@ -93,13 +93,13 @@ export function MemberDialog({ open, member, groups, roles, one, onClose, onSave
   )
 }
 
-type GroupDialogProps = { open: boolean; one: ReturnType<typeof useAlone>; onClose(): void; onSaved(): void }
+type GroupDialogProps = { open: boolean; mutex: ReturnType<typeof useAlone>; onClose(): void; onSaved(): void }
 
-export function GroupDialog({ open, one, onClose, onSaved }: GroupDialogProps) {
+export function GroupDialog({ open, mutex, onClose, onSaved }: GroupDialogProps) {
   const [name, setName] = useState('')
   const { unclear, locked, submit } = useOpenedRequest<{ name: string }, unknown>({
     rule: 'standard',
-    one,
+    mutex,
     send: (body, key) => customerRequest('POST', '/team/groups', body, key),
     onDone: onSaved,
   })
@@ -112,9 +112,9 @@ export function GroupDialog({ open, one, onClose, onSaved }: GroupDialogProps) {
       ready={ready}
       onClose={onClose}
       title="添加分组"
-      busy={one.busy}
+      busy={mutex.busy}
       unclear={unclear ? '回执未确认，请重试原添加请求。' : ''}
-      confirm={one.busy ? '添加中…' : '添加'}
+      confirm={mutex.busy ? '添加中…' : '添加'}
       onConfirm={save}
     >
       <Field label="分组名称">

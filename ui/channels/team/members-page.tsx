@@ -54,7 +54,7 @@ export function MembersPage() {
   const { groups = [], counts = {}, can_manage = false } = known ?? {}
   const roles = useRoles(can_manage)
   const refreshOf = useConsoleRefreshOf()
-  const one = useAlone()
+  const mutex = useAlone()
   const [editing, setEditing] = useState<Editing | null>(null)
   const last = useLastShown(editing)
   const opening = (last?.opening ?? 0) + 1
@@ -158,7 +158,7 @@ export function MembersPage() {
           member={last.member}
           groups={groups}
           roles={roles.data?.items ?? []}
-          one={one}
+          mutex={mutex}
           onClose={() => setEditing(null)}
           onSaved={() => void saved(last.member ? '保存成功' : '添加成功')}
         />
@@ -167,7 +167,7 @@ export function MembersPage() {
         <GroupDialog
           key={last.opening}
           open={editing !== null}
-          one={one}
+          mutex={mutex}
           onClose={() => setEditing(null)}
           onSaved={() => void saved('添加成功')}
         />

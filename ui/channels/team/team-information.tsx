@@ -18,21 +18,21 @@ const MOST_NAME = 30
 type TeamInformationProps = {
   settings: TeamSettings
   team: ReturnType<typeof useTeamSettings>
-  one: ReturnType<typeof useAlone>
+  mutex: ReturnType<typeof useAlone>
   onFinished(action: TeamOperation['action']): void
 }
 
 /** The team's name and owner, and the actions to transfer or close it. */
-export function TeamInformation({ settings, team, one, onFinished }: TeamInformationProps) {
+export function TeamInformation({ settings, team, mutex, onFinished }: TeamInformationProps) {
   const { name, owner, is_owner, items, revision } = settings
   const { user } = useSession()
-  const { busy } = one
+  const { busy } = mutex
   const [dialog, setDialog] = useState<'name' | 'transfer' | 'close' | null>(null)
   const [typed, setTyped] = useState('')
   const [member, setMember] = useState('')
   const close = () => setDialog(null)
   const { unclear, run } = useTeamOperation({
-    one,
+    mutex,
     readAgain: team.readAgain,
     onFinished(action) {
       close()
@@ -162,11 +162,11 @@ function ended(answer: TeamOperationAnswer): TeamOperationAnswer {
 
 /** Transfers or closes the team. As this can't be undone, the request is sent once and then only looked up. */
 function useTeamOperation({
-  one,
+  mutex,
   readAgain,
   onFinished,
 }: {
-  one: ReturnType<typeof useAlone>
+  mutex: ReturnType<typeof useAlone>
   readAgain(): Promise<unknown>
   onFinished(action: TeamOperation['action']): void
 }) {
@@ -190,7 +190,7 @@ function useTeamOperation({
   const left = useRef(false)
   /** Sends the operation, or looks up the pending one. */
   const run = (operation: TeamOperation) =>
-    one.alone(async () => {
+    mutex.alone(async () => {
       const { action } = request.body ?? operation
       let outcome = await (request.unclear ? request.query() : request.send(operation))
       if (outcome.state === 'unclear' && left.current) outcome = await request.query()

@@ -15,8 +15,8 @@ const farewells = {
 }
 
 export function TeamSettingsPage({ section }: { section: 'team' | 'assign_agent' }) {
-  const one = useAlone()
-  const team = useTeamSettings(one)
+  const mutex = useAlone()
+  const team = useTeamSettings(mutex)
   const [finished, setFinished] = useState<TeamOperation['action'] | null>(null)
   const { settings, failure, unknown } = team
 
@@ -37,15 +37,15 @@ export function TeamSettingsPage({ section }: { section: 'team' | 'assign_agent'
       {unknown && (
         <p className="beside" role="status">
           保存结果尚未确认。
-          <Button variant="secondary" size="sm" disabled={one.busy} onClick={() => void team.check()}>
+          <Button variant="secondary" size="sm" disabled={mutex.busy} onClick={() => void team.check()}>
             查询当前配置
           </Button>
         </p>
       )}
       {section === 'team' ? (
-        <TeamInformation settings={settings} team={team} one={one} onFinished={finish} />
+        <TeamInformation settings={settings} team={team} mutex={mutex} onFinished={finish} />
       ) : (
-        <Assignment settings={settings} team={team} busy={one.busy} />
+        <Assignment settings={settings} team={team} busy={mutex.busy} />
       )}
     </section>
   )

@@ -1,7 +1,7 @@
 import type { CompanionState, CompanionTopic, CopyVariant, TopicInput } from '#common/companion/state.ts'
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
-import { isStoredAlike } from '#common/merge-changes.ts'
+import { isSameJson } from '#common/merge-changes.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { type CoreNeeds, createCore } from './core.ts'
 import { daysShown, onNewDay } from './days.ts'
@@ -203,7 +203,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       const isSaved = await work(async () => {
         // Saving an unscheduled topic with a date schedules it.
         const topic: TopicInput = { ...brief, id: id || newId(), title, date, targets, version, scheduled: true }
-        const changed = opened && Object.entries(opened).filter(([name, value]) => !isStoredAlike(value, topic[name]))
+        const changed = opened && Object.entries(opened).filter(([name, value]) => !isSameJson(value, topic[name]))
         const { topics } = await operate('save_topic', {
           topic,
           ...(changed && { before: Object.fromEntries(changed) }),

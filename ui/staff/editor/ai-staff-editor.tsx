@@ -56,7 +56,7 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
   const customerFields = useCustomerFields()
   const [section, setSection] = useState<StaffEditorSection>('AI人设')
   const [tourStep, setTourStep] = useState<number | null>(start === 'guide' ? 0 : null)
-  const [seeksBlank, setSeeksBlank] = useState(start === 'blank')
+  const [selectsBlank, setSelectsBlank] = useState(start === 'blank')
   const [dialog, setDialog] = useState<'info' | 'preview' | null>(null)
 
   function moveTour(step: number) {
@@ -71,7 +71,7 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
     if (!enabled || mayReceive(data)) return change('enabled', enabled)
     const seek = () => {
       setSection('AI人设')
-      setSeeksBlank(true)
+      setSelectsBlank(true)
     }
     if (section === 'AI人设') seek()
     else navigate(seek)
@@ -84,7 +84,9 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
   const anchor = STAFF_TOUR_STEPS[tourStep ?? -1]?.anchor
   const guideNode = anchor === 'lead' || anchor === 'extract' ? anchor : undefined
   const sections: Record<StaffEditorSection, ReactNode> = {
-    AI人设: <StaffPersonaSection {...form} seeksBlank={seeksBlank} onBlankFound={() => setSeeksBlank(false)} />,
+    AI人设: (
+      <StaffPersonaSection {...form} selectsBlank={selectsBlank} onBlankSelected={() => setSelectsBlank(false)} />
+    ),
     技能矩阵: (
       <StaffSkillsCanvas
         {...form}

@@ -127,7 +127,7 @@ const MOST_LOOKS = 30
 type Highlight = { hole: Box; area: { width: number; height: number } }
 
 /** The visible part of an element that extends beyond its scroll container. */
-const inBoth = (one: Box, other: Box): Box => ({
+const intersection = (one: Box, other: Box): Box => ({
   left: Math.max(one.left, other.left),
   top: Math.max(one.top, other.top),
   right: Math.min(one.right, other.right),
@@ -150,7 +150,7 @@ function useAnchor(root: RefObject<HTMLElement | null>, anchor: string): Highlig
       const scroller = scrollerOf(element)
       const measure = () => {
         const area = { width: innerWidth, height: innerHeight }
-        const seen = inBoth(element.getBoundingClientRect(), scroller.getBoundingClientRect())
+        const seen = intersection(element.getBoundingClientRect(), scroller.getBoundingClientRect())
         const hole = holeOf(seen, { left: 0, top: 0, right: area.width, bottom: area.height }, MARGIN)
         setFound(hole && { hole, area, anchor })
       }

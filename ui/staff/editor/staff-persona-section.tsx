@@ -33,23 +33,23 @@ const replacements = [
 
 type StaffPersonaSectionProps = StaffForm & {
   /** The greeting contains a template's placeholder, which is to be selected. */
-  seeksBlank: boolean
-  onBlankFound(): void
+  selectsBlank: boolean
+  onBlankSelected(): void
 }
 
 /** The section "AI人设": greeting, rules for answers, pace, and checks. */
-export function StaffPersonaSection({ data, change, seeksBlank, onBlankFound }: StaffPersonaSectionProps) {
+export function StaffPersonaSection({ data, change, selectsBlank, onBlankSelected }: StaffPersonaSectionProps) {
   const opening = useRef<HTMLTextAreaElement>(null)
   // Selects the placeholder, so that typing replaces it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that it is sought
   useEffect(() => {
-    if (!seeksBlank) return
+    if (!selectsBlank) return
     const blank = blankIn(data.opening)
     const at = data.opening.indexOf(blank)
     opening.current?.focus()
     opening.current?.setSelectionRange(at, at + blank.length)
-    onBlankFound()
-  }, [seeksBlank])
+    onBlankSelected()
+  }, [selectsBlank])
   const [insertion, setInsertion] = useState<Insertion>()
   const [inserting, setInserting] = useState<InsertKind | null>(null)
   const [checking, setChecking] = useState(false)

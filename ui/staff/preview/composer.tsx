@@ -30,7 +30,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
   const picker = useRef<HTMLInputElement>(null)
   const input = useRef<HTMLInputElement>(null)
   const write = () => input.current?.focus()
-  const held = talk.busy || talk.pending
+  const blocked = talk.busy || talk.pending
 
   /** The picture's buttons disappear with it, so the focus moves to the input. */
   function dropPicture() {
@@ -54,7 +54,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
           <Button
             variant="secondary"
             size="sm"
-            disabled={held}
+            disabled={blocked}
             onClick={() => {
               dropPicture()
               void talk.sendImage(picture)
@@ -78,7 +78,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
         />
         <Menu>
           <MenuTrigger asChild>
-            <Tool label="更多消息类型" disabled={held}>
+            <Tool label="更多消息类型" disabled={blocked}>
               <Plus className="icon" />
             </Tool>
           </MenuTrigger>
@@ -103,7 +103,7 @@ export function PreviewComposer({ talk }: { talk: StaffPreviewTalk }) {
           onChange={event => talk.type(event.target.value)}
           onKeyDown={onEnter(talk.sendText)}
         />
-        <Button size="icon" aria-label="发送消息" disabled={held || !talk.text.trim()} onClick={talk.sendText}>
+        <Button size="icon" aria-label="发送消息" disabled={blocked || !talk.text.trim()} onClick={talk.sendText}>
           <ArrowUp className="icon" />
         </Button>
       </div>

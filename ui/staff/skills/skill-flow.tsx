@@ -9,11 +9,11 @@ import { putSkill, type SkillOutline, switchSkill } from './rules.ts'
 import { KNOWLEDGE } from './skill-panel.tsx'
 import './flow.css'
 
-const FEWEST = 5
-const MOST = 15
+const MIN_ZOOM = 5
+const MAX_ZOOM = 15
 
 /** The number of skills that run in sequence. The others run throughout. */
-const IN_A_ROW = 3
+const SEQUENTIAL_SKILLS = 3
 
 const rejections = [
   ['stop', 'AI 停止接待'],
@@ -68,7 +68,7 @@ export const SkillFlow = memo(({ outline, change, chosen, choose }: SkillFlowPro
           mark={id === 'lead' ? (sendsCards ? '发名片' : '问名片') : undefined}
           chosen={id === chosen}
           choose={() => choose(id)}
-          showKnowledge={index < IN_A_ROW ? () => choose(id, KNOWLEDGE) : undefined}
+          showKnowledge={index < SEQUENTIAL_SKILLS ? () => choose(id, KNOWLEDGE) : undefined}
           turn={isOn => switchSkill({ change }, id, isOn)}
         >
           {details[id]}
@@ -92,19 +92,19 @@ export const SkillFlow = memo(({ outline, change, chosen, choose }: SkillFlowPro
       <div className="skill-canvas-scroll scrolls">
         <div className="skill-flow" style={{ zoom: zoom / 10 }}>
           <p className="small quiet">接待流程 · 按顺序执行</p>
-          <ol>{nodes.slice(0, IN_A_ROW)}</ol>
+          <ol>{nodes.slice(0, SEQUENTIAL_SKILLS)}</ol>
           <p className="small quiet">后台技能 · 全程运行</p>
-          <ul>{nodes.slice(IN_A_ROW)}</ul>
+          <ul>{nodes.slice(SEQUENTIAL_SKILLS)}</ul>
         </div>
       </div>
       <div className="toolbar" role="toolbar" aria-label="画布缩放">
-        <Tool label="缩小" disabled={zoom <= FEWEST} onClick={() => setZoom(zoom - 1)}>
+        <Tool label="缩小" disabled={zoom <= MIN_ZOOM} onClick={() => setZoom(zoom - 1)}>
           <ZoomOut className="icon" />
         </Tool>
         <Tool label="适配" onClick={() => setZoom(10)}>
           <Maximize className="icon" />
         </Tool>
-        <Tool label="放大" disabled={zoom >= MOST} onClick={() => setZoom(zoom + 1)}>
+        <Tool label="放大" disabled={zoom >= MAX_ZOOM} onClick={() => setZoom(zoom + 1)}>
           <ZoomIn className="icon" />
         </Tool>
       </div>

@@ -9,7 +9,7 @@ import './tasks.css'
 type TaskProps = { task: SmartTask }
 
 /** With more keywords, the cell shows only two lines of them. */
-const MANY = 6
+const MAX_UNCUT = 6
 
 export function SmartTaskTriggerSummary({ task }: TaskProps) {
   const data = taskDataOf(task)
@@ -26,7 +26,7 @@ export function SmartTaskTriggerSummary({ task }: TaskProps) {
       return <Trigger badge="事件" />
     default: {
       const { keywords = [] } = data
-      const areMany = keywords.length > MANY
+      const areMany = keywords.length > MAX_UNCUT
       return (
         <div className="task-summary">
           <span className="badge">关键字</span>

@@ -40,7 +40,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
   const shown = useShown()
   const pressedAt = useRef(step)
 
-  const held = creating || unclear
+  const blocked = creating || unclear
   const offered = templatesFor(templates, data)
   const template = offered.find(each => each.name === data.template)
   const fields = template?.fields ?? []
@@ -94,7 +94,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
       key="industry"
       scenes={templates.INDUSTRY_SCENES}
       data={data}
-      held={held}
+      blocked={blocked}
       creating={creating}
       unclear={unclear}
       onChange={setData}
@@ -112,7 +112,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
       key="name"
       name={name}
       data={data}
-      held={held}
+      blocked={blocked}
       onChange={setName}
       onEnter={() => void createFromTemplate()}
     />,
@@ -152,9 +152,9 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
         {leadStep && !created && <LeadDialogueIllustration step={leadStep} data={data} />}
       </div>
       {!created && (
-        <StepFooter reason={creating ? '正在创建 AI 员工…' : !held && missing()}>
+        <StepFooter reason={creating ? '正在创建 AI 员工…' : !blocked && missing()}>
           {step > 0 && (
-            <Button variant="outline" disabled={held} onClick={() => setStep(step - 1)}>
+            <Button variant="outline" disabled={blocked} onClick={() => setStep(step - 1)}>
               上一步
             </Button>
           )}
@@ -170,7 +170,7 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
             </Button>
           )}
           {step < LAST_STEP ? (
-            <Button disabled={held || offered.length === 0} onClick={next}>
+            <Button disabled={blocked || offered.length === 0} onClick={next}>
               下一步
             </Button>
           ) : (

@@ -23,14 +23,14 @@ import type { IndustryTemplate, TemplateField } from './templates/index.ts'
 type IndustryStepProps = {
   scenes: Readonly<Record<string, readonly string[]>>
   data: StaffData
-  held: boolean
+  blocked: boolean
   creating: boolean
   unclear: boolean
   onChange(data: StaffData): void
   onGeneric(): void
 }
 
-export function IndustryStep({ scenes, data, held, creating, unclear, onChange, onGeneric }: IndustryStepProps) {
+export function IndustryStep({ scenes, data, blocked, creating, unclear, onChange, onGeneric }: IndustryStepProps) {
   const offered = scenes[data.industry]
   return (
     <>
@@ -43,7 +43,7 @@ export function IndustryStep({ scenes, data, held, creating, unclear, onChange, 
             ratio="3 / 2"
             title={industry}
             chosen={industry === data.industry}
-            disabled={held}
+            disabled={blocked}
             onClick={() => onChange(chooseIndustry(data, industry))}
           />
         ))}
@@ -66,7 +66,7 @@ export function IndustryStep({ scenes, data, held, creating, unclear, onChange, 
           <Choices
             label="场景"
             value={data.sub_industry}
-            options={offered.map(scene => ({ value: scene, label: scene, disabled: held }))}
+            options={offered.map(scene => ({ value: scene, label: scene, disabled: blocked }))}
             onChange={scene => onChange(chooseScene(data, scene))}
           />
         </section>
@@ -193,12 +193,12 @@ type NameStepProps = {
   name: string
   data: StaffData
   /** Locked after a request with an unclear outcome, which has to be repeated unchanged. */
-  held: boolean
+  blocked: boolean
   onChange(name: string): void
   onEnter(): void
 }
 
-export const NameStep = ({ name, data, held, onChange, onEnter }: NameStepProps) => (
+export const NameStep = ({ name, data, blocked, onChange, onEnter }: NameStepProps) => (
   <>
     <StepHead title="给 AI 员工 起个名字" unfocused />
     <div className="staff-naming">
@@ -208,7 +208,7 @@ export const NameStep = ({ name, data, held, onChange, onEnter }: NameStepProps)
           placeholder="给 TA 起个好记的名字"
           maxLength={LONGEST}
           value={name}
-          readOnly={held}
+          readOnly={blocked}
           onChange={event => onChange(event.target.value)}
           onKeyDown={onEnterKey(onEnter)}
         />

@@ -34,7 +34,7 @@ export const text = (side: string, bottom: string, lineHeight: number, colour: s
 export const bold = (colour: string, weight: string | number) => `color:${colour};font-weight:${weight}`
 
 /** For themes whose headings are drawn by code: this template only sets margin and font. */
-export const drawnElsewhere = (colour: string) =>
+export const headingDrawnByCode = (colour: string) =>
   h2(`margin:26px 18px 12px;font-size:20px;line-height:1.5;color:${colour}`, '{{HEADING}}')
 
 export const band = (fill: string, padding: string, ...inside: string[]) =>

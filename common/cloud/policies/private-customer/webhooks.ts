@@ -94,7 +94,7 @@ const salesRows = list(
   100,
 )
 
-function fitTogether(value: unknown): boolean {
+function isSalesMapping(value: unknown): boolean {
   const rows = value as { value_key?: string; field_id?: string | null }[]
   const keys = rows.flatMap(({ value_key }) => value_key ?? [])
   const ids = rows.flatMap(({ field_id }) => field_id || [])
@@ -123,7 +123,7 @@ const validSales = exactly({
     }),
     exactly({ entityType: outsideId, enable_activity_record: oneOf(false) }),
   ),
-  xiao_shou_yi_attr_config: both(salesRows, fitTogether),
+  xiao_shou_yi_attr_config: both(salesRows, isSalesMapping),
 })
 
 const validWxPush = exactly({ agent_ids: idList(1, 100) })

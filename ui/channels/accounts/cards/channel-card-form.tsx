@@ -26,7 +26,7 @@ type ChannelCardFormProps = {
   /** False while the dialog fades out. */
   open: boolean
   /** True while the dialog can't be closed. */
-  onHold(held: boolean): void
+  onBlockedChange(blocked: boolean): void
   onClose(): void
   onSaved(): void
   /** Registers an operation before it is sent; an empty key settles it. Resolves to false if that fails. */
@@ -47,7 +47,7 @@ function useStoredCard(account: string, card: ChannelCard | null, enabled: boole
 }
 
 export function ChannelCardForm(props: ChannelCardFormProps) {
-  const { account, card, deletes, open, onHold, onClose, onSaved, onPending } = props
+  const { account, card, deletes, open, onBlockedChange, onClose, onSaved, onPending } = props
   const { stored, error, isFetching, refetch } = useStoredCard(account.id, card, !deletes)
   const draft = useRecordDraft({ stored, draftOf, contentOf })
   const [imageBusy, setImageBusy] = useState(false)
@@ -64,12 +64,12 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
   const { phase, busy } = operation
   const isUnknown = phase === 'unknown'
   const isReady = deletes || stored !== undefined
-  const held = open && (busy || imageBusy || isUnknown)
+  const blocked = open && (busy || imageBusy || isUnknown)
 
   useEffect(() => {
-    onHold(held)
-    return () => onHold(false)
-  }, [held, onHold])
+    onBlockedChange(blocked)
+    return () => onBlockedChange(false)
+  }, [blocked, onBlockedChange])
 
   async function submit(): Promise<boolean> {
     if (busy || imageBusy || !isReady) return false
@@ -94,7 +94,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
   }
   useGuardedEditor({
     dirty: open && (isUnknown || (!deletes && draft.dirty)),
-    locked: held,
+    locked: blocked,
     save: submit,
     discard: onClose,
   })
@@ -104,7 +104,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
   return (
     <DialogContent
       className="douyin-card-form"
-      closeDisabled={held}
+      closeDisabled={blocked}
       holdsWork={false}
       {...(!deletes && { 'aria-describedby': undefined })}
     >
@@ -131,7 +131,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
         <p role="status">{isUnknown ? '操作结果尚未确认，请查询原请求。' : operation.message}</p>
       )}
       <DialogFooter>
-        <Button variant="outline" disabled={held} onClick={onClose}>
+        <Button variant="outline" disabled={blocked} onClick={onClose}>
           取消
         </Button>
         <Button

@@ -62,7 +62,7 @@ export function ChannelCardPage({ account, onBack }: { account: ChannelAccount; 
   const operations = useCardOperations(id, reload)
   const [editing, setEditing] = useState<Editing | null>(null)
   const shown = useLastShown(editing)
-  const [isHeld, setHeld] = useState(false)
+  const [isHeld, setBlocked] = useState(false)
   // Closing the dialog asks about unsaved changes.
   const { navigate } = useEditorGuard()
 
@@ -158,7 +158,7 @@ export function ChannelCardPage({ account, onBack }: { account: ChannelAccount; 
             card={shown.card}
             deletes={shown.deletes}
             open={editing !== null}
-            onHold={setHeld}
+            onBlockedChange={setBlocked}
             onClose={() => setEditing(null)}
             onSaved={reload}
             onPending={operations.record}

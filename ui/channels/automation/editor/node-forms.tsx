@@ -204,7 +204,7 @@ export const WaitForm = ({ node, change, renew }: NodeFormProps<WaitNode>) => (
   </>
 )
 
-type SeveralProps = {
+type ResourceChoicesProps = {
   label: string
   options: readonly { id: string; name: string }[]
   value: readonly string[]
@@ -212,14 +212,14 @@ type SeveralProps = {
   onChange(ids: string[]): void
 }
 
-const Several = ({ label, ...choice }: SeveralProps) => (
+const ResourceChoices = ({ label, ...choice }: ResourceChoicesProps) => (
   <Field label={label}>
     <ChecklistPicker label={label} empty="暂无可选项" {...choice} />
   </Field>
 )
 
 export const TagForm = ({ node, change }: NodeFormProps<TagNode>) => (
-  <Several
+  <ResourceChoices
     label="选择顾客标签"
     missing="标签已失效"
     options={useEditing().resources.tag}
@@ -251,7 +251,7 @@ export const AssignForm = ({ node, change }: NodeFormProps<AssignNode>) => (
       ]}
       onChange={scope => change({ scope })}
     />
-    <Several
+    <ResourceChoices
       label="分配给"
       missing="客服已失效"
       options={useEditing().resources.member}

@@ -219,8 +219,8 @@ export function DropHere({ text, parent, branch }: Container & { text: string })
   )
 }
 
-const STILL = 3
-const MOST = 30
+const STABLE_FRAMES = 3
+const MAX_FRAMES = 30
 
 /** Scrolls to a step. This takes several frames, because steps get their real height only when they become visible. */
 export function showStep(element: Element): void {
@@ -230,7 +230,7 @@ export function showStep(element: Element): void {
     const { top } = element.getBoundingClientRect()
     still = top === last ? still + 1 : 0
     last = top
-    if (still < STILL && ++frames < MOST) requestAnimationFrame(look)
+    if (still < STABLE_FRAMES && ++frames < MAX_FRAMES) requestAnimationFrame(look)
   }
   requestAnimationFrame(look)
 }

@@ -47,10 +47,10 @@ export function ScopeDialog({ scoped, ...props }: ScopeDialogProps) {
   const { busy = false, unclear = false, onClose } = props
   const shown = useLastShown(scoped)
   const opening = useOpening(scoped)
-  const held = busy || unclear
+  const blocked = busy || unclear
   return (
-    <Dialog open={scoped !== null} onOpenChange={open => !open && !held && onClose()}>
-      <DialogContent className="scope-dialog" closeDisabled={held} aria-describedby={undefined}>
+    <Dialog open={scoped !== null} onOpenChange={open => !open && !blocked && onClose()}>
+      <DialogContent className="scope-dialog" closeDisabled={blocked} aria-describedby={undefined}>
         <DialogTitle>设置生效范围</DialogTitle>
         {shown && <ScopeForm key={opening} {...props} scoped={shown} open={scoped !== null} />}
       </DialogContent>
@@ -84,12 +84,12 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
     discard: onClose,
   })
   useHeldWork(open && draft.dirty)
-  const held = busy || unclear
+  const blocked = busy || unclear
   return (
     <>
       {/* Focusable while it is locked, so that the keyboard can scroll it. */}
-      <DialogBody tabIndex={held ? 0 : undefined}>
-        <fieldset className="stack" disabled={held}>
+      <DialogBody tabIndex={blocked ? 0 : undefined}>
+        <fieldset className="stack" disabled={blocked}>
           <div className="scope-limit">
             <Choice
               label="同一顾客生效次数"
@@ -150,7 +150,7 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
         </Button>
       )}
       <DialogFooter>
-        <Button variant="outline" disabled={held} onClick={onClose}>
+        <Button variant="outline" disabled={blocked} onClick={onClose}>
           取消
         </Button>
         <Button busy={busy} disabled={unclear} onClick={() => void onConfirm(value)}>

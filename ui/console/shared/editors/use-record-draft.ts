@@ -1,5 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
-import { isStoredAlike } from '#common/merge-changes.ts'
+import { isSameJson } from '#common/merge-changes.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 
 type Stored = { id: string; version: number }
@@ -41,12 +41,12 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   const { stored, draftOf, contentOf = (draft: Draft) => draft, merge = () => null } = options
   const [state, setState] = useState(() => ({ base: stored ?? null, value: draftOf(stored ?? null) }))
   const seen = useRef(stored)
-  const dirty = !isStoredAlike(contentOf(state.value), contentOf(draftOf(state.base)))
+  const dirty = !isSameJson(contentOf(state.value), contentOf(draftOf(state.base)))
   const accept = (base: Base | null) => setState({ base, value: draftOf(base) })
   if (stored !== undefined && stored !== seen.current) {
     const isCurrent = stored?.id !== state.base?.id || (stored?.version ?? 0) >= (state.base?.version ?? 0)
     // The stored version equals the draft when a save has succeeded but its answer was lost.
-    const isFree = !dirty || isStoredAlike(contentOf(draftOf(stored)), contentOf(state.value))
+    const isFree = !dirty || isSameJson(contentOf(draftOf(stored)), contentOf(state.value))
     // Otherwise the newer version is adopted after the changes were discarded.
     if (isFree || !isCurrent) seen.current = stored
     if (isFree && isCurrent) accept(stored)
@@ -68,7 +68,7 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
     settle(sent, saved) {
       const { value: now } = latest.current
       const value = now === sent ? draftOf(saved) : merge(sent, now, draftOf(saved))
-      const isWhole = value !== null && isStoredAlike(contentOf(value), contentOf(draftOf(saved)))
+      const isWhole = value !== null && isSameJson(contentOf(value), contentOf(draftOf(saved)))
       if (isWhole) accept(saved)
       // Otherwise a colleague has changed the same property since the save: the draft stays based on the older version.
       else if (value) setState({ base: saved, value })

@@ -140,7 +140,7 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
 type OpenedRequest<Body, Answer> = {
   rule: OutcomeRule
   /** Shared with the page's other operations, of which only one runs at a time. */
-  one: ReturnType<typeof useAlone>
+  mutex: ReturnType<typeof useAlone>
   send(body: Body, key: string): Promise<Answer>
   onDone(answer: Answer): void
 }
@@ -149,17 +149,17 @@ type OpenedRequest<Body, Answer> = {
  * The single request that an editor or dialog is opened for. All attempts until it closes share one idempotency key,
  * and while the outcome is unclear the same body is sent again. Use a new component `key` for each opening.
  */
-export function useOpenedRequest<Body, Answer>({ rule, one, send, onDone }: OpenedRequest<Body, Answer>) {
+export function useOpenedRequest<Body, Answer>({ rule, mutex, send, onDone }: OpenedRequest<Body, Answer>) {
   const [key] = useState(newRequestKey)
   const refresh = useConsoleRefresh()
   const request = usePendingRequest<Body, Answer>({ rule, send: body => send(body, key) })
   const { unclear } = request
   return {
     unclear,
-    locked: one.busy || unclear,
+    locked: mutex.busy || unclear,
     /** True if it was stored; otherwise the user has been shown why not. */
     async submit(body: Body): Promise<boolean> {
-      const isDone = await one.alone(async () => {
+      const isDone = await mutex.alone(async () => {
         const outcome = await (unclear ? request.query() : request.send(body))
         if (outcome.state === 'refused' || outcome.state === 'unclear') {
           toastRefusal({ ...outcome, message: outcome.message || '操作失败' }, body)

@@ -84,7 +84,7 @@ type StaffPickerProps = {
   onChange(ids: string[]): void
 }
 
-const LIST = 'AI 员工'
+const LIST_LABEL = 'AI 员工'
 const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
 
 /** A combobox that shows the selected staff as removable tags. */
@@ -180,14 +180,14 @@ function StaffPicker({ items, value, disabled, onChange }: StaffPickerProps) {
       <PopoverContent
         align="start"
         className="checklist"
-        aria-label={LIST}
+        aria-label={LIST_LABEL}
         onOpenAutoFocus={event => event.preventDefault()}
         onCloseAutoFocus={event => event.preventDefault()}
         onInteractOutside={event => {
           if (event.target instanceof Node && field.current?.contains(event.target)) event.preventDefault()
         }}
       >
-        <div id={listId} role="listbox" aria-label={LIST} aria-multiselectable="true" className="options">
+        <div id={listId} role="listbox" aria-label={LIST_LABEL} aria-multiselectable="true" className="options">
           {found.map(({ id, name }, place) => (
             <button
               key={id}

@@ -135,7 +135,7 @@ const importWords = {
 }
 
 /** Longer lists are collapsed. */
-const SHORT = 10
+const MAX_UNCOLLAPSED = 10
 
 type TaskKeywordsProps = {
   form: TaskForm
@@ -149,7 +149,7 @@ function TaskKeywords({ form, change, onFailure }: TaskKeywordsProps) {
   const { keywords, word } = form
   const [importing, setImporting] = useState(false)
   const [whole, setWhole] = useState(false)
-  const hidden = whole ? 0 : Math.max(0, keywords.length - SHORT)
+  const hidden = whole ? 0 : Math.max(0, keywords.length - MAX_UNCOLLAPSED)
 
   function add() {
     try {
