@@ -44,7 +44,7 @@ const isId = (name: string) => name === 'key' || name.endsWith('_id')
 
 /**
  * The newest tool calls with an id or an idempotency key in their arguments, one a line. They are added to the summary
- * word by word: if the model forgot the id of an order, it would order again.
+ * word for word: if the model forgot the id of an order, it would order again.
  */
 function namedCalls(messages: readonly Message[]): string {
   const lines: string[] = []

@@ -36,7 +36,6 @@ export function createSessionStore({
   modelOf,
   created,
   report,
-  clock = Date.now,
 }: {
   folder: string
   workspaceOf(workspaceId: string): string
@@ -44,7 +43,6 @@ export function createSessionStore({
   /** Called for every session that is created or loaded. */
   created(session: LiveSession): void
   report(message: string, error: unknown): void
-  clock?: () => number
 }) {
   const rows = new Map<string, Stored>()
   const loaded = new Map<string, LiveSession>()
@@ -108,7 +106,7 @@ export function createSessionStore({
       snapshotEvents: () => events.slice(),
       requestHeader: () => ({ config: modelOf() }),
       append(entries) {
-        const time = clock()
+        const time = Date.now()
         const added = entries.map((entry, at) => ({ ...entry, seq: events.length + 1 + at, time }) as LogEvent)
         events.push(...added)
         for (const event of added) fold(state, event)

@@ -28,17 +28,14 @@ type Running = {
 const SECRET = /key|token|secret|passw|credential|_cap$|^morvia_platform_/i
 
 /** The environment of a command: without secrets, and with UTF-8 as Python's encoding. */
-export const environmentOf = (variables: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
-  ...Object.fromEntries(Object.entries(variables).filter(([name]) => !SECRET.test(name))),
+export const commandEnvironment = (): NodeJS.ProcessEnv => ({
+  ...Object.fromEntries(Object.entries(process.env).filter(([name]) => !SECRET.test(name))),
   PYTHONIOENCODING: 'utf-8',
   PYTHONUTF8: '1',
 })
 
 /** Starts a command in its own process group, so that it can be ended together with its child processes. */
-function startCommand(
-  [program, ...args]: readonly [string, ...string[]],
-  { cwd, variables = process.env }: { cwd: string; variables?: NodeJS.ProcessEnv },
-): Running {
+function startCommand([program, ...args]: readonly [string, ...string[]], cwd: string): Running {
   const head: Buffer[] = []
   let tail: Buffer[] = []
   let headBytes = 0
@@ -52,7 +49,7 @@ function startCommand(
   })
   const child: ChildProcess = startGroup(program, args, {
     cwd,
-    env: environmentOf(variables),
+    env: commandEnvironment(),
     stdio: ['ignore', 'pipe', 'pipe'],
   })
 
@@ -191,7 +188,7 @@ const runner = (shell: Shell): HostPlugin => ({
         async execute({ command, purpose, timeout_seconds: seconds = USUAL_SECONDS, background = false }, exec) {
           await access.toRun(command, purpose, exec)
           exec.signal.throwIfAborted()
-          const running = startCommand(shell.command(command), { cwd: exec.agent.session.workspace })
+          const running = startCommand(shell.command(command), exec.agent.session.workspace)
           if (background) {
             const { id } = keepJob(ctx, exec.agent.session, purpose, running)
             return `已在后台运行，编号 ${id}。用 jobs 查看结果`

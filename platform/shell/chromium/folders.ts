@@ -5,7 +5,8 @@ import { isAbsolute, join } from 'node:path'
 export type Folders = { appData: string; downloads: string; home: string; temp: string }
 
 /** The operating system's folders for user data. */
-export function systemFolders(environment = process.env, platform = process.platform): Folders {
+export function systemFolders(): Folders {
+  const { env: environment, platform } = process
   const home = homedir()
   const settings = environment.XDG_CONFIG_HOME || join(home, '.config')
   const appData =

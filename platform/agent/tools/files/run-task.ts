@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { Failure } from '#common/failure.ts'
 import type { HostContext } from '../../contract.ts'
-import { environmentOf } from '../commands.ts'
+import { commandEnvironment } from '../commands.ts'
 import type { Outcome, Task, Tasks } from './reader.ts'
 
 /** The built reader, beside the runtime's entry module. */
@@ -25,7 +25,7 @@ export function createTaskRunner(ctx: HostContext) {
     signal.throwIfAborted()
     const file = join(ctx.use('environment').runtime, readerFile)
     const child = spawn(process.execPath, [`--max-old-space-size=${MOST_MEMORY_MB}`, file], {
-      env: environmentOf(process.env),
+      env: commandEnvironment(),
       stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
       serialization: 'advanced',
       windowsHide: true,

@@ -10,8 +10,9 @@ const run = promisify(execFile)
 const xdotool = async (...words: (string | number)[]) => (await run('xdotool', words.map(String))).stdout.trim()
 
 /** Whether X11 and xdotool are available: with them windows can be hidden, raised and nested. */
-export const nestsWindows = ({ DISPLAY, PATH = '' }: NodeJS.ProcessEnv = process.env): boolean =>
-  Boolean(DISPLAY) && PATH.split(delimiter).some(folder => existsSync(join(folder, 'xdotool')))
+export const nestsWindows = (): boolean =>
+  Boolean(process.env.DISPLAY) &&
+  (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, 'xdotool')))
 
 export type SystemWindow = Awaited<ReturnType<typeof findSystemWindow>>
 
