@@ -133,7 +133,7 @@ function useOutputSync(view: string) {
   const isUnread = useCompanion(state => state.unread)
   const isOpening = useWorkspaceValue('loading')
   const isBusy = useWorkspaceValue('busy')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another view looks again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: syncs again when the view changes
   useEffect(() => {
     if (isLoading || isUnread || isOpening || isBusy) return
     void sync()

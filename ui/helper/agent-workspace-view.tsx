@@ -23,7 +23,7 @@ export function AgentWorkspaceView({ mode }: { mode: Mode }) {
   const [covered, setCovered] = useState(false)
   const owner = user?.id
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt starts it anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` triggers a retry
   useEffect(() => {
     const element = place.current
     if (!element || !owner) return

@@ -33,7 +33,7 @@ const ready = Promise.resolve()
 const type = (letters: string) => page.keyboard.type(letters)
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 
-/** The article as it is kept, in the editor's markup. */
+/** The stored article in the editor's markup. */
 async function kept() {
   const blocks = await page.evaluate(() => window.articleTrial.saving.store.read().article?.blocks ?? [])
   return blocks.map(blockHtml).join('')
@@ -49,7 +49,7 @@ const give = (markup: string, theme = 6) =>
     [markup, theme] as const,
   )
 
-/** Selects from before the first text to behind the second; the caret stands before a text that is alone. */
+/** Selects from before the first text to behind the second; with a single text, only places the caret before it. */
 const select = (from: string, to?: string) =>
   frame.evaluate(
     ([from, to]) => {
@@ -137,7 +137,7 @@ const table = '<table><tbody><tr><td>一</td></tr></tbody></table>'
 const picture = '<img src="data:image/png;base64,AAAA">'
 const cards = ['一', '二'].map(text => `<section>${p(text)}</section>`)
 
-/** Clicks on the bare ground above or below the article's text. */
+/** Clicks on the empty area above or below the article's text. */
 async function clickGround(above: boolean) {
   const frameBox = await page.locator('iframe').boundingBox()
   const place = await frame.evaluate(above => {

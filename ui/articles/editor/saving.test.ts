@@ -24,7 +24,7 @@ beforeEach(() => {
 
 const { blocks: _, ...rest } = opened
 
-/** A store that answers each save when it is told to. */
+/** A fake store that answers each save when the test says so. */
 function setUp() {
   const asked: { revisionId: string; patch: ArticlePatch; answer(): void; refuse(): void }[] = []
   const failed = vi.fn()

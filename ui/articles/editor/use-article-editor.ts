@@ -30,7 +30,7 @@ export function useArticleEditor(saving: ArticleSaving, preview: LivePreview | n
     }
   }, [saving, controls])
   useEffect(() => controls.showPreview(preview), [controls, preview])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the typography is read from these
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `showTypography` reads these values from the store
   useEffect(() => controls.showTypography(), [controls, theme, design, preview])
 
   return { saving, preview, selectedBlockIds: controls.selectedBlockIds, controls }

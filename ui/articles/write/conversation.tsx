@@ -47,7 +47,7 @@ function Messages() {
     <>
       <div className="messages" {...follow}>
         {messages?.map((message, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: rows are only added at the end, and have no other name
+          // biome-ignore lint/suspicious/noArrayIndexKey: messages have no id and are only appended
           <Message key={at} message={message} place={at + 1} />
         ))}
         {!messages?.length && !busy && <Beginning />}
@@ -186,7 +186,7 @@ function MessagePreview({ label, title, blocks, live = false }: PreviewProps) {
         {/* One element for each paragraph: appending to the last one doesn't trigger a layout of the others. */}
         <div>
           {paragraphs.map((text, at) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph has no other name than its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: paragraphs have no id
             <p key={at}>{text}</p>
           ))}
         </div>

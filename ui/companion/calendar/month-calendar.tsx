@@ -21,7 +21,7 @@ export function MonthCalendar({ anchor, today, topics, onOpen, onPickDay }: Mont
   const month = anchor.slice(0, 7)
   const days = useMemo(() => monthGrid(`${month}-01`), [month])
   const scrolled = useRef(new Set<EventTarget>())
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another month's days are read from their tops
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the month changes
   useLayoutEffect(() => {
     for (const list of scrolled.current) if (list instanceof Element) list.scrollTop = 0
     scrolled.current.clear()
@@ -36,7 +36,7 @@ export function MonthCalendar({ anchor, today, topics, onOpen, onPickDay }: Mont
       <div className="days" onScrollCapture={({ target }) => scrolled.current.add(target)}>
         {days.map((day, place) => (
           <Day
-            // biome-ignore lint/suspicious/noArrayIndexKey: another month is written into the places of this one
+            // biome-ignore lint/suspicious/noArrayIndexKey: reuses the elements when the month changes
             key={place}
             day={day}
             isToday={day === today}

@@ -29,7 +29,7 @@ function Cut({ content }: { content: string }) {
   }, [])
   return (
     <div className="overview-text">
-      {/* biome-ignore lint/a11y/useSemanticElements: a part of the section, not one of its own */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for controls */}
       <p ref={text} id={id} role="group" aria-label="选题文案" data-cut={!isOpen || undefined}>
         {content}
       </p>

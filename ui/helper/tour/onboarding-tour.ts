@@ -45,10 +45,10 @@ export function useOnboardingTour(flags: { busy: boolean; loading: boolean; init
   const { phase, step } = tour.state()
   const { busy, loading, initializing } = flags
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another session starts over.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: restarts when the session changes
   useEffect(() => tour.restart(), [key])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of these gives the start another chance.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: tries to start again when one of these changes
   useEffect(() => {
     if (!isDesktopShell() || busy || loading || initializing || path !== '/' || phase !== 'idle') return
     if (!tour.mayStart()) return
@@ -63,7 +63,7 @@ export function useOnboardingTour(flags: { busy: boolean; loading: boolean; init
   }, [busy, phase, tour])
 
   const isShown = phase === 'tour' && path === onboardingSteps[step]?.path
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another session ends the step.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: ends the step when the session changes
   useEffect(() => {
     if (!isShown) return
     let ended = false

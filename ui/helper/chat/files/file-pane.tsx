@@ -113,9 +113,9 @@ export function Preview({ file }: { file: OpenFile }) {
   const { content, failure, load } = useContent(file, !byAddress && kind !== 'other')
 
   if (kind === 'picture') return <img className="shown-picture" src={address} alt={name} />
-  // biome-ignore lint/a11y/useMediaCaption: the user's own films have none
+  // biome-ignore lint/a11y/useMediaCaption: the user's own videos have no captions
   if (kind === 'video') return <video className="shown-picture" src={address} controls playsInline />
-  // biome-ignore lint/a11y/useMediaCaption: the user's own sounds have none
+  // biome-ignore lint/a11y/useMediaCaption: the user's own recordings have no captions
   if (kind === 'sound') return <audio src={address} controls />
   if (kind === 'other') {
     return (

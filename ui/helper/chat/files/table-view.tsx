@@ -87,7 +87,7 @@ function Sheet({ rows }: TableSheet) {
           </thead>
           <tbody>
             {body.slice(0, shownRows).map((row, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: rows of a file that doesn't change
+              // biome-ignore lint/suspicious/noArrayIndexKey: the file's rows don't change
               <tr key={place}>
                 {columns.map(at => (
                   <td key={at} className={numberIn(row, at)}>

@@ -59,7 +59,7 @@ export function useOlderTurns(
   const list = useRef<HTMLDivElement>(null)
   const first = useRef<{ key: string; element: HTMLElement; at: number } | null>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: looked at again after each load, since the place may still be in sight
+  // biome-ignore lint/correctness/useExhaustiveDependencies: observes again after each load, as the top may still be in view
   useEffect(() => {
     if (!top.current || !hasOlder) return
     const watcher = new IntersectionObserver(([entry]) => entry?.isIntersecting && load(), {
@@ -90,7 +90,7 @@ const mark = 'data-rests'
  * remembered heights become invalid when the width changes, so the marks are removed and set again.
  */
 export function useSkippedRendering(list: RefObject<HTMLElement | null>, items: readonly Item[]) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what was added has to be marked, too
+  // biome-ignore lint/correctness/useExhaustiveDependencies: marks new items, too
   useEffect(() => {
     const element = list.current
     if (!element) return

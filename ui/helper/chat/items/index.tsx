@@ -28,7 +28,7 @@ const Todos = memo(({ item: { todos } }: { item: ItemOf<'todos'> }) => {
       </header>
       <ul className="todos">
         {todos.map(({ text, state }, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the list is written anew each time
+          // biome-ignore lint/suspicious/noArrayIndexKey: todos have no id, and each call replaces the whole list
           <li key={at} data-state={state}>
             <span className="todo-mark">{state === 'done' && <Check className="icon" />}</span>
             <span>
