@@ -59,7 +59,7 @@ export function recipeOf({ snapshot }: WorkflowArtifact, voices: readonly { id: 
   }
 }
 
-/** The button of the short trial. A trial with an unknown outcome can be looked up whatever the settings are. */
+/** The button for a short preview of the voice. One with an unknown outcome can be looked up under any settings. */
 export function previewButton(phase: PreviewPhase, blocked: boolean) {
   const querying = phase === 'submitting' || phase === 'tracking'
   const isOpen = phase === 'uncertain' || phase === 'unsubmitted'

@@ -3,8 +3,7 @@ import { useState } from 'react'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { IconButton, type useVoiceSample } from '#ui/creation/pieces/index.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, Failure, LoadingFace, oneStop, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
-import { reveal } from './reveal.ts'
+import { Button, Failure, intoView, LoadingFace, oneStop, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
 import { findVoices } from './rules.ts'
 import { SpeechProfilePicker } from './speech-profile-picker.tsx'
 
@@ -53,7 +52,7 @@ export function VoiceList({ library, sample, onAdd }: Props) {
           {found.map(({ id, name }) => (
             <li
               key={id}
-              ref={id === voiceId ? reveal : undefined}
+              ref={id === voiceId ? intoView : undefined}
               className="row"
               aria-current={id === voiceId || undefined}
             >

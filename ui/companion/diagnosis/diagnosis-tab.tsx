@@ -1,6 +1,16 @@
 import { useEffect } from 'react'
 import type { DiagnosisPlatform } from '#common/companion/state.ts'
-import { Button, EmptyFace, FailedFace, Failure, Field, Input, onEnter, Segments } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  EmptyFace,
+  FailedFace,
+  Failure,
+  Field,
+  Input,
+  intoView,
+  onEnter,
+  Segments,
+} from '#ui/kit/parts/index.ts'
 import { GiveUpButton } from '../give-up-button.tsx'
 import { useCompanion, useCompanionPage, useDiagnosis } from '../page/context.ts'
 import { lastOf, UNREACHED } from '../page/diagnosis.ts'
@@ -41,9 +51,6 @@ const platforms: readonly { id: DiagnosisPlatform; name: string; hint: string }[
   { id: 'xiaohongshu', name: '小红书', hint: '小红书主页链接或用户 ID' },
   { id: 'channels', name: '视频号', hint: '视频号 sph ID 或 finder username' },
 ]
-
-/** Scrolls to the error, since the failed action may have started at the end of the works. */
-const bringUp = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
 /** Selects an account and captures its data. Before the first capture, its button is the main one. */
 function ConnectBar({ isFirst }: { isFirst: boolean }) {
@@ -99,7 +106,8 @@ function ConnectBar({ isFirst }: { isFirst: boolean }) {
         <p className="quiet whole">{capability?.reason || '平台账号采集暂不可用'}</p>
       )}
       {error && (
-        <div key={error} ref={bringUp} className="whole">
+        // Shown wherever the user is: the failed action may have started at the end of the works.
+        <div key={error} ref={intoView} className="whole">
           <Failure
             title={isUnreached ? '现在不能采集' : '这一步没有完成'}
             cause={error}

@@ -4,17 +4,9 @@ import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import type { ConsoleBootstrap, Workspace } from '#common/console/access.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { Chart } from '#ui/kit/charts/index.ts'
-import { Button, FailedFace, LoadingFace, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import { Button, FailedFace, LoadingFace, Popover, PopoverContent, PopoverTrigger, intoView } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import {
-  allowedPlace,
-  type ConsolePage,
-  canOpenHelpTarget,
-  type HelpTarget,
-  pagesFor,
-  type SettingsSection,
-  sectionsFor,
-} from '../places.ts'
+import { allowedPlace, type ConsolePage, canOpenHelpTarget, type HelpTarget, pagesFor, type SettingsSection, sectionsFor } from '../places.ts'
 import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
 import { useWaitingNotices } from '../shared/requests/use-pending-request.ts'
 import { UsageLinkContext } from '../shared/usage-link.ts'
@@ -34,8 +26,6 @@ export function fetchFirstPage(): void {
   ConsoleHome.fetch()
   Chart.fetch()
 }
-
-const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
 
 /** Checks access, and shows the workbench of the chosen enterprise. */
 export function CustomerConsole({ others }: { others: OtherPages }) {

@@ -1,6 +1,6 @@
 import { ArrowRight, CircleCheck, History, Link2, Search, Sparkles } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useState } from 'react'
-import { Button, Failure, onEnter, ProductLogo, Progress, StepFooter, Textarea } from '#ui/kit/parts/index.ts'
+import { Button, Failure, intoView, onEnter, ProductLogo, Progress, StepFooter, Textarea } from '#ui/kit/parts/index.ts'
 import type { IndustryPreference } from '../library/queries.ts'
 import { IndustryRecommendations } from '../library/recommendations.tsx'
 import { isHistoryShown } from './screen/history-list.ts'
@@ -116,8 +116,6 @@ function SingleVideo({ screen, state, busy, url }: View & { url: string }) {
     </section>
   )
 }
-
-const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
 
 /** The large search field of the first view, with the search history below it. */
 function SearchField({ screen, state, status, busy }: View) {

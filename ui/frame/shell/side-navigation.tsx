@@ -1,34 +1,13 @@
-import {
-  BadgeCheck,
-  ChevronDown,
-  Eraser,
-  Files,
-  Gauge,
-  Headset,
-  Image,
-  LayoutGrid,
-  Newspaper,
-  PanelLeftClose,
-  PanelLeftOpen,
-  Radio,
-} from 'lucide-react'
+import { BadgeCheck, ChevronDown, Eraser, Files, Gauge, Headset, Image, LayoutGrid, Newspaper, PanelLeftClose, PanelLeftOpen, Radio } from 'lucide-react'
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { posterStepLabels, posterSteps } from '#common/posters/places.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { NavLink, NavTooltip } from './nav-link.tsx'
-import {
-  growthNavViews,
-  isCurrentGrowthView,
-  isGrowth,
-  isMentor,
-  isRemakePoster,
-  mentorNavViews,
-  modeSwitchStore,
-  navigationState,
-} from './navigation.ts'
+import { growthNavViews, isCurrentGrowthView, isGrowth, isMentor, isRemakePoster, mentorNavViews, modeSwitchStore, navigationState } from './navigation.ts'
 import { VideoModes } from './video-modes.tsx'
+import { intoView } from '#ui/kit/parts/index.ts'
 
 type SideNavigationProps = {
   path: string
@@ -52,7 +31,7 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
     if (lastPath.current === path) return
     lastPath.current = path
     const current = nav.current?.querySelector('[aria-current="page"], [aria-current="step"]')
-    bringIntoView(current?.closest('ol, ul') ?? current)
+    intoView(current?.closest('ol, ul') ?? current)
   }, [path])
 
   const entry = { collapsed: rail, disabled: shellBusy }
@@ -133,9 +112,6 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
   )
 }
 
-/** Scrolls to a list that opens at the sidebar's end, where it would be out of sight. */
-const bringIntoView = (element: Element | null | undefined) => element?.scrollIntoView({ block: 'nearest' })
-
 function Toggle({ rail, onExpand }: { rail: boolean; onExpand(expanded: boolean): void }) {
   const name = rail ? '展开主菜单' : '收起主菜单'
   const Icon = rail ? PanelLeftOpen : PanelLeftClose
@@ -199,7 +175,8 @@ function MentorGroup({ path, rail, disabled, onExpand }: MentorGroupProps) {
   const list = useRef<HTMLUListElement>(null)
   const open = opened && !rail
   useEffect(() => {
-    if (open) bringIntoView(list.current)
+    // The list may open below the sidebar's visible part.
+    if (open) intoView(list.current)
   }, [open])
   function press() {
     if (rail) onExpand(true)

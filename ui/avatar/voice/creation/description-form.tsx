@@ -3,8 +3,17 @@ import { useState } from 'react'
 import { codePointLength } from '#common/checks.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import { VoiceReferencePlayer } from '#ui/creation/pieces/index.ts'
-import { Button, Choices, DialogBody, Field, Input, NativeSelect, Spinner, Textarea } from '#ui/kit/parts/index.ts'
-import { reveal } from '../reveal.ts'
+import {
+  Button,
+  Choices,
+  DialogBody,
+  Field,
+  Input,
+  intoView,
+  NativeSelect,
+  Spinner,
+  Textarea,
+} from '#ui/kit/parts/index.ts'
 import { type Candidate, type CreationState, hasEnded, isBusy, isDescriptionLocked, limits, tunings } from './state.ts'
 import type { VoiceCreation } from './voice-creation.ts'
 
@@ -96,7 +105,7 @@ function Candidates({ state, creation }: Props) {
         const isNewest = index === candidates.length - 1
         const isSaving = state.doing === 'save' && pressed === candidate.id
         return (
-          <li key={candidate.id} ref={isNewest ? reveal : undefined}>
+          <li key={candidate.id} ref={isNewest ? intoView : undefined}>
             <div className="beside">
               <h3>
                 <span className="cut">{candidate.name}</span> · {index + 1}

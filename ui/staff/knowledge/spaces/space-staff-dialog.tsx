@@ -5,7 +5,7 @@ import type { SpaceStaffBinding } from '#common/staff/knowledge.ts'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
-import { DialogTitle, Popover, PopoverAnchor, PopoverContent } from '#ui/kit/parts/index.ts'
+import { DialogTitle, intoView, Popover, PopoverAnchor, PopoverContent } from '#ui/kit/parts/index.ts'
 import { type DialogForm, FormDialog, FormFoot } from '../../shared/form-save.tsx'
 import type { KnowledgeSpace } from './spaces.ts'
 
@@ -85,7 +85,6 @@ type StaffPickerProps = {
 }
 
 const LIST_LABEL = 'AI 员工'
-const intoView = (entry: HTMLElement | null) => void entry?.scrollIntoView({ block: 'nearest' })
 
 /** A combobox that shows the selected staff as removable tags. */
 function StaffPicker({ items, value, disabled, onChange }: StaffPickerProps) {
