@@ -7,7 +7,7 @@ import type { TextRequestRecord } from '../model/form/director.ts'
 import { type PromptIntent, promptIntentOf } from '../model/form/intents.ts'
 import { promptFingerprint, promptOptimizationContext } from '../model/form/prompts.ts'
 import { answerOf, settling } from '../model/requests/settling.ts'
-import type { VideoFormContext } from './video-form.ts'
+import type { VideoFormContext } from './form-context.ts'
 
 /** Generates a prompt from what the user wants. It replaces the form's prompt when the user accepts it. */
 export function createPromptWriting({ needs, state, scope, hold, readyModel, update }: VideoFormContext) {

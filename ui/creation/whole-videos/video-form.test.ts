@@ -10,7 +10,8 @@ import { videoIntentOf } from '../model/form/intents.ts'
 import { promptFingerprint, removeMaterial } from '../model/form/prompts.ts'
 import { stripMediaUrls } from '../model/projects/storage.ts'
 import { idOf } from '../model/workflow/fixture.ts'
-import { type CreationGenerationNeeds, createCreationGeneration } from './video-form.ts'
+import type { CreationGenerationNeeds } from './form-context.ts'
+import { createCreationGeneration } from './video-form.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

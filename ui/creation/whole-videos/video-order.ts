@@ -15,7 +15,7 @@ import {
   isPassing,
   settling,
 } from '../model/requests/settling.ts'
-import type { VideoFormContext } from './video-form.ts'
+import type { VideoFormContext } from './form-context.ts'
 
 const UNCLEAR = '提交结果待确认，请核对原请求'
 const ARCHIVED = '生成成功，已归档到我的作品'

@@ -1,5 +1,6 @@
 import { RefreshCw } from 'lucide-react'
-import { type DirectorScript, directorScriptIssues } from '#ui/creation/model/form/director.ts'
+import { directorScriptIssues } from '#ui/creation/model/form/director.ts'
+import type { DirectorScript } from '#ui/creation/model/form/form.ts'
 import { subjectRole } from '#ui/creation/model/form/models.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'

@@ -4,7 +4,8 @@ import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
-import { type DirectorResult, type DirectorScript, retimeShots } from '#ui/creation/model/form/director.ts'
+import { type DirectorResult, retimeShots } from '#ui/creation/model/form/director.ts'
+import type { DirectorScript } from '#ui/creation/model/form/form.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 
 /**

@@ -1,13 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
-import {
-  type DirectorResult,
-  type DirectorScript,
-  type DirectorShot,
-  resizeShot,
-  shotSeconds,
-} from '#ui/creation/model/form/director.ts'
-import type { Material } from '#ui/creation/model/form/form.ts'
+import { type DirectorResult, resizeShot, shotSeconds } from '#ui/creation/model/form/director.ts'
+import type { DirectorScript, DirectorShot, Material } from '#ui/creation/model/form/form.ts'
 import { Button, EditableScriptCell, NativeSelect, ReferenceThumbs, ScriptTable } from '#ui/kit/parts/index.ts'
 
 const columns = [

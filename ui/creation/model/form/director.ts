@@ -1,27 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
-import type { CommerceBrief, CreationForm } from './form.ts'
+import type { CommerceBrief, CreationForm, DirectorScript, DirectorShot } from './form.ts'
 import { subjectRole, usedMaterials } from './models.ts'
-
-/** Times in seconds from the beginning of the video. */
-export type DirectorShot = {
-  start: number
-  end: number
-  visual: string
-  dialogue: string
-  voice: 'silent' | 'on_camera' | 'voiceover'
-  asset_ids: readonly string[]
-}
-
-/** The script of a product or store video. */
-export type DirectorScript = {
-  theme: string
-  perspective: string
-  music: string
-  /** Open questions to the user. */
-  questions: readonly string[]
-  shots: readonly DirectorShot[]
-}
 
 type PictureFacts = {
   asset_id: string

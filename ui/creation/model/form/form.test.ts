@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
-import { type DirectorScript, directorScriptIssues, parseDirectorResult, resizeShot, retimeShots } from './director.ts'
+import { directorScriptIssues, parseDirectorResult, resizeShot, retimeShots } from './director.ts'
 import { catalog, formWith, modelWith, picture, referenceVideo } from './fixture.ts'
-import { commerceBriefDefaults, initialCreationForm } from './form.ts'
+import { commerceBriefDefaults, type DirectorScript } from './form.ts'
 import { creationJobBody, hasPendingVideoIntent, referenceVideoIdOf } from './intents.ts'
 import { modelsForScene } from './models.ts'
-import { basePrompt, composeProviderPrompt, materialRoleText, rebaseOmniPrompt, removeMaterial } from './prompts.ts'
+import {
+  basePrompt,
+  composeProviderPrompt,
+  initialCreationForm,
+  materialRoleText,
+  rebaseOmniPrompt,
+  removeMaterial,
+} from './prompts.ts'
 
 const [a, b, c] = [picture('a', 'product'), picture('b', 'person'), picture('c', 'product')]
 const video = referenceVideo()

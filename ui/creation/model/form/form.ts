@@ -1,9 +1,5 @@
-import { isRecord } from '#common/checks.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationModel, MaterialRole } from '#common/creation/models.ts'
-import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
-import type { DirectorScript } from './director.ts'
-import { basePrompt, motionDefaultPrompt } from './prompts.ts'
 
 /** A reference picture. Facts that aren't known yet are absent. */
 export type Material = Pick<MediaAsset, 'id' | 'name' | 'expires_at'> & {
@@ -38,6 +34,26 @@ export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expi
 }
 
 type VoiceAudio = Pick<MediaAsset, 'id' | 'duration' | 'expires_at'> & { name?: string; url?: string }
+
+/** Times in seconds from the beginning of the video. */
+export type DirectorShot = {
+  start: number
+  end: number
+  visual: string
+  dialogue: string
+  voice: 'silent' | 'on_camera' | 'voiceover'
+  asset_ids: readonly string[]
+}
+
+/** The script of a product or store video. */
+export type DirectorScript = {
+  theme: string
+  perspective: string
+  music: string
+  /** Open questions to the user. */
+  questions: readonly string[]
+  shots: readonly DirectorShot[]
+}
 
 /** The script that the user has confirmed, with the request and the `directorFingerprint` that it was planned for. */
 export type ConfirmedDirector = { requestKey: string; source: string; confirmed: true; script: DirectorScript }
@@ -148,25 +164,3 @@ export const creationFormDefaults = (model?: CreationModel): CreationForm => ({
   ambientVolume: 0.2,
   voiceVolume: 1,
 })
-
-/** The initial form of a screen; the default prompt of the mode is filled in once. */
-export function initialCreationForm(
-  model: CreationModel | undefined,
-  mode: CreationMode,
-  stored: unknown,
-): CreationForm {
-  const saved: Partial<CreationForm> = isRecord(stored) ? stored : {}
-  const form = { ...creationFormDefaults(model), ...saved }
-  const seed = (text: string) => (form.prompt.trim() === '' ? text : form.prompt)
-  if (isCommerceMode(mode))
-    return {
-      ...form,
-      commerce: { ...commerceBriefDefaults(), ...saved.commerce },
-      duration: saved.duration ?? 15,
-    }
-  if (mode === 'motion' && !form.motionPromptInitialized)
-    return { ...form, prompt: seed(motionDefaultPrompt), motionPromptInitialized: true }
-  if (mode === 'omni' && !form.omniPromptInitialized)
-    return { ...form, prompt: seed(basePrompt(form.refs, form.video)), omniPromptInitialized: true }
-  return form
-}

@@ -1,6 +1,12 @@
-import { type MaterialRole, type ModelCapabilities, materialRoleLabels } from '#common/creation/models.ts'
-import type { CreationMode } from '#common/creation/modes.ts'
-import type { CreationForm, Material } from './form.ts'
+import { isRecord } from '#common/checks.ts'
+import {
+  type CreationModel,
+  type MaterialRole,
+  type ModelCapabilities,
+  materialRoleLabels,
+} from '#common/creation/models.ts'
+import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
+import { type CreationForm, commerceBriefDefaults, creationFormDefaults, type Material } from './form.ts'
 import { frameMaterial, hasExtraPortrait } from './models.ts'
 
 /** Replaces the reference to a removed picture in a prompt. */
@@ -157,4 +163,26 @@ export function composeProviderPrompt(
     ...(mode === 'motion' && motionPrompt ? [motionPrompt] : []),
   ]
   return toAdapterSyntax(text.join('\n'), capabilities.adapter)
+}
+
+/** The initial form of a screen; the default prompt of the mode is filled in once. */
+export function initialCreationForm(
+  model: CreationModel | undefined,
+  mode: CreationMode,
+  stored: unknown,
+): CreationForm {
+  const saved: Partial<CreationForm> = isRecord(stored) ? stored : {}
+  const form = { ...creationFormDefaults(model), ...saved }
+  const seed = (text: string) => (form.prompt.trim() === '' ? text : form.prompt)
+  if (isCommerceMode(mode))
+    return {
+      ...form,
+      commerce: { ...commerceBriefDefaults(), ...saved.commerce },
+      duration: saved.duration ?? 15,
+    }
+  if (mode === 'motion' && !form.motionPromptInitialized)
+    return { ...form, prompt: seed(motionDefaultPrompt), motionPromptInitialized: true }
+  if (mode === 'omni' && !form.omniPromptInitialized)
+    return { ...form, prompt: seed(basePrompt(form.refs, form.video)), omniPromptInitialized: true }
+  return form
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CreationMode } from '#common/creation/modes.ts'
-import { initialCreationForm } from '../form/form.ts'
+import { initialCreationForm } from '../form/prompts.ts'
 import { artifact, idOf, projectOf } from '../workflow/fixture.ts'
 import { isUnfinished, unfinishedProjects } from './unfinished.ts'
 

@@ -1,8 +1,8 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { initialCreationForm } from '../form/form.ts'
 import { hasPendingVideoIntent } from '../form/intents.ts'
+import { initialCreationForm } from '../form/prompts.ts'
 
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const isWritten = (value: unknown) => typeof value === 'string' && value.trim() !== ''
