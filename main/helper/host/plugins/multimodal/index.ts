@@ -10,7 +10,6 @@ import { createPollThrottle } from './poll-throttle.ts'
 import { brandImageInstructions, mediaInstructions, videoWorkflowInstructions } from './prompts.ts'
 import { type MediaTool, mediaTools } from './tools/media-tools.ts'
 import { posterTool } from './tools/poster-tool.ts'
-import { savedFiles } from './tools/saved-files.ts'
 import { workflowTool } from './tools/workflow-tool.ts'
 
 export const name = 'morvia-multimodal'
@@ -97,4 +96,15 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
         watch: false,
       }),
   )
+}
+
+const isPath = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+/** The local paths of an answer's saved results, for the page. */
+function savedFiles(answer: unknown): string[] {
+  if (!isRecord(answer)) return []
+  const outputs = Array.isArray(answer.outputs) ? answer.outputs.filter(isRecord) : []
+  // A poster is a single result with its path and whether it was saved before.
+  const poster = typeof answer.alreadySaved === 'boolean' ? [answer.path] : []
+  return [...outputs.map(({ local_path }) => local_path), ...poster].filter(isPath)
 }
