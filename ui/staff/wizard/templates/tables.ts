@@ -35,28 +35,18 @@ export const INDUSTRY_SCENES: Record<string, string[]> = {
 
 /** The files with the fields and the templates of each scene. */
 const scenes: { industry: string; scene: string; fields: string; templates: string[] }[] = [
-  { industry: '教育培训', scene: '语言培训', fields: 'language', templates: ['education/language'] },
-  { industry: '教育培训', scene: 'K12教培', fields: 'k12', templates: ['education/k12'] },
-  { industry: '教育培训', scene: '留学移民', fields: 'abroad', templates: ['education/abroad'] },
-  { industry: '教育培训', scene: '考研培训', fields: 'postgraduate', templates: ['education/postgraduate'] },
-  { industry: '教育培训', scene: '职业技能', fields: 'vocational', templates: ['education/vocational'] },
-  { industry: '教育培训', scene: '职业资格', fields: 'certificate', templates: ['education/certificate'] },
-  {
-    industry: '摄影写真',
-    scene: '摄影写真',
-    fields: 'photography',
-    templates: ['photography/wedding', 'photography/newborn', 'photography/travel'],
-  },
-  { industry: '医疗健康', scene: '医美整形', fields: 'beauty', templates: ['health/beauty'] },
-  { industry: '母婴家政养老', scene: '母婴护理', fields: 'maternity', templates: ['family/maternity'] },
-  { industry: '法律服务', scene: '法律服务', fields: 'legal', templates: ['legal/civil', 'legal/consulting'] },
-  { industry: '家装家居', scene: '家装家居', fields: 'decoration', templates: ['home/decoration'] },
-  {
-    industry: '企业服务',
-    scene: 'SaaS软件',
-    fields: 'saas',
-    templates: ['business/custom-saas', 'business/standard-saas'],
-  },
+  { industry: '教育培训', scene: '语言培训', fields: 'language', templates: ['language'] },
+  { industry: '教育培训', scene: 'K12教培', fields: 'k12', templates: ['k12'] },
+  { industry: '教育培训', scene: '留学移民', fields: 'abroad', templates: ['abroad'] },
+  { industry: '教育培训', scene: '考研培训', fields: 'postgraduate', templates: ['postgraduate'] },
+  { industry: '教育培训', scene: '职业技能', fields: 'vocational', templates: ['vocational'] },
+  { industry: '教育培训', scene: '职业资格', fields: 'certificate', templates: ['certificate'] },
+  { industry: '摄影写真', scene: '摄影写真', fields: 'photography', templates: ['wedding', 'newborn', 'travel'] },
+  { industry: '医疗健康', scene: '医美整形', fields: 'beauty', templates: ['beauty'] },
+  { industry: '母婴家政养老', scene: '母婴护理', fields: 'maternity', templates: ['maternity'] },
+  { industry: '法律服务', scene: '法律服务', fields: 'legal', templates: ['civil', 'consulting'] },
+  { industry: '家装家居', scene: '家装家居', fields: 'decoration', templates: ['decoration'] },
+  { industry: '企业服务', scene: 'SaaS软件', fields: 'saas', templates: ['custom-saas', 'standard-saas'] },
 ]
 
 const shared = decoded<Record<string, string[]>>('shared-flows')
@@ -78,7 +68,7 @@ const skillsOf = ({ filter: { target, conditions, ...texts }, lead, service }: T
 const read = scenes.map(({ fields, templates, ...scene }) => ({
   ...scene,
   fields: decoded<FieldFile[]>(`fields/${fields}`),
-  files: templates.map(name => decoded<TemplateFile>(name)),
+  files: templates.map(name => decoded<TemplateFile>(`presets/${name}`)),
 }))
 
 const wordings = new Map<string, FieldFile>()
