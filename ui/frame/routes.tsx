@@ -64,7 +64,7 @@ const AccountRoute = createRoute({
 
 const CustomerConsolePage = screen(
   lazyRouteComponent(async () => {
-    const console = await import('#ui/console/customer-console-page.tsx')
+    const console = await import('#ui/console/shell/customer-console.tsx')
     console.fetchFirstPage()
     return console
   }, 'CustomerConsolePage'),

@@ -12,11 +12,11 @@ import {
   Button,
   PageHead,
 } from '#ui/kit/parts/index.ts'
+import { exportColumns, useExportSaving } from '../shared/export-list.tsx'
 import { ListFoot, RecordTable } from '../shared/lists/record-table.tsx'
 import { usePagedList } from '../shared/lists/use-paged-list.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { usePendingRequest } from '../shared/requests/use-pending-request.ts'
-import { exportColumns, useExportSaving } from '../usage/export-list.tsx'
 
 type CustomerExport = { filters: CustomerFilter; columns: string[] }
 

@@ -1,18 +1,27 @@
+import './calendar.css'
 import { useQuery } from '@tanstack/react-query'
-import { ArrowLeft, ChevronDown } from 'lucide-react'
-import { useState } from 'react'
+import { ArrowLeft, CalendarDays, ChevronDown } from 'lucide-react'
+import { lazy, Suspense, useState } from 'react'
 import { buildReportRange } from '#common/console/figures.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Checkbox, Failure, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  Checkbox,
+  Failure,
+  LoadingFace,
+  PageHead,
+  Popover,
+  PopoverContent,
+  PopoverTrigger,
+} from '#ui/kit/parts/index.ts'
 import { toggled } from '../shared/figures.tsx'
 import { FilterButtons } from '../shared/lists/record-table.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { saveReportAs } from '../shared/requests/desktop.ts'
 import { customerRequest } from '../shared/requests/request.ts'
-import { RangePicker } from './range-picker.tsx'
 import { DetailedReport, Overview } from './report-parts.tsx'
-import { lastDaysRange } from './rules.ts'
+import { type DateRange, dateText, lastDaysRange, pickDay } from './rules.ts'
 
 type Choice = { range: ReturnType<typeof lastDaysRange>; sources: string[] }
 
@@ -140,3 +149,54 @@ const Sources = ({ items, trouble, value, onChange }: SourcesProps) => (
     </PopoverContent>
   </Popover>
 )
+
+const Calendar = lazy(async () => ({ default: (await import('./calendar.tsx')).RangeCalendar }))
+
+const presets = [
+  ['昨天', () => lastDaysRange(1, 1)],
+  ['过去7天', () => lastDaysRange(7)],
+  ['过去14天', () => lastDaysRange(14)],
+  ['过去一个月', () => lastDaysRange(30)],
+] as const
+
+export function RangePicker({ value, onChange }: { value: DateRange; onChange(range: DateRange): void }) {
+  const [open, setOpen] = useState(false)
+  const [begun, setBegun] = useState<Date | null>(null)
+  function choose(range: DateRange) {
+    onChange(range)
+    setOpen(false)
+  }
+  function press(day: Date) {
+    const next = pickDay(begun, day)
+    setBegun(next.begun)
+    if (next.range) choose(next.range)
+  }
+  return (
+    <Popover
+      open={open}
+      onOpenChange={next => {
+        setBegun(null)
+        setOpen(next)
+      }}
+    >
+      <PopoverTrigger type="button" className="input select-trigger">
+        <span>
+          <span className="quiet">日期范围</span> {dateText(value.from)} - {dateText(value.to)}
+        </span>
+        <CalendarDays className="icon" />
+      </PopoverTrigger>
+      <PopoverContent align="start" aria-label="日期范围" className="days">
+        <div className="beside">
+          {presets.map(([label, range]) => (
+            <Button key={label} variant="ghost" size="sm" onClick={() => choose(range())}>
+              {label}
+            </Button>
+          ))}
+        </div>
+        <Suspense fallback={<LoadingFace />}>
+          <Calendar value={begun ? { from: begun, to: begun } : value} start={value.from} onPress={press} />
+        </Suspense>
+      </PopoverContent>
+    </Popover>
+  )
+}

@@ -4,10 +4,26 @@ import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import type { ConsoleBootstrap, Workspace } from '#common/console/access.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { Chart } from '#ui/kit/charts/index.ts'
-import { Button, FailedFace, LoadingFace, Popover, PopoverContent, PopoverTrigger, intoView } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  FailedFace,
+  intoView,
+  LoadingFace,
+  Popover,
+  PopoverContent,
+  PopoverTrigger,
+} from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { allowedPlace, type ConsolePage, canOpenHelpTarget, type HelpTarget, pagesFor, type SettingsSection, sectionsFor } from '../places.ts'
-import { useEditorGuard } from '../shared/editors/editor-guard.tsx'
+import {
+  allowedPlace,
+  type ConsolePage,
+  canOpenHelpTarget,
+  type HelpTarget,
+  pagesFor,
+  type SettingsSection,
+  sectionsFor,
+} from '../places.ts'
+import { EditorGuardProvider, useEditorGuard } from '../shared/editors/editor-guard.tsx'
 import { useWaitingNotices } from '../shared/requests/use-pending-request.ts'
 import { UsageLinkContext } from '../shared/usage-link.ts'
 import { ConsoleSettingsRouter, consolePart, type OtherPages } from './pages.tsx'
@@ -18,7 +34,7 @@ const ConsoleHome = consolePart(async () => (await import('../home/console-home.
 const ConversationInbox = consolePart(async () => (await import('../inbox/conversation-inbox.tsx')).ConversationInbox)
 const CustomerCenter = consolePart(async () => (await import('../customers/customer-center.tsx')).CustomerCenter)
 const ReportsPage = consolePart(async () => (await import('../reports/reports-page.tsx')).ReportsPage)
-const CustomerUsagePage = consolePart(async () => (await import('../usage/customer-usage-page.tsx')).CustomerUsagePage)
+const CustomerUsagePage = consolePart(async () => (await import('../customer-usage-page.tsx')).CustomerUsagePage)
 const HelpCenter = consolePart(async () => (await import('../help/help-center.tsx')).HelpCenter)
 
 /** Preloads the first page and its charts, which are rendered as soon as the cloud has answered. */
@@ -27,8 +43,15 @@ export function fetchFirstPage(): void {
   Chart.fetch()
 }
 
+/** The route "AI客服". */
+export const CustomerConsolePage = ({ others }: { others: OtherPages }) => (
+  <EditorGuardProvider>
+    <CustomerConsole others={others} />
+  </EditorGuardProvider>
+)
+
 /** Checks access, and shows the workbench of the chosen enterprise. */
-export function CustomerConsole({ others }: { others: OtherPages }) {
+function CustomerConsole({ others }: { others: OtherPages }) {
   const { user } = useSession()
   const userId = user?.id ?? ''
   const { access, isOpen, bootstrap, failure, retry, leave, choose } = useConsole(userId)
