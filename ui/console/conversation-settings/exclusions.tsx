@@ -110,7 +110,7 @@ export function Phrases({ list, disabled, onChange }: PhrasesProps) {
 export const Expressions = ({ list, onChange }: { list: readonly string[]; onChange(list: string[]): void }) => (
   <div className="stack">
     {list.map((expression, place) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: rows are told apart by their place alone
+      // biome-ignore lint/suspicious/noArrayIndexKey: only the position identifies a row
       <div key={place} className="beside">
         <Input
           aria-label={`正则表达式 ${place + 1}`}

@@ -69,7 +69,7 @@ export function useSetting<Data, Form>(
   }
   const { data } = query
   // A refetch must not overwrite unsaved edits, nor may one that was under way during a save bring back the old data.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new answer is taken over.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only for a new answer
   useEffect(() => {
     if (data && !changed && !running.current && data.version >= (loaded?.version ?? 0)) adopt(data)
   }, [data])

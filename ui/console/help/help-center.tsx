@@ -29,7 +29,7 @@ export function HelpCenter({ onBack, onOpen, canOpen }: HelpCenterProps) {
   const results = useMemo(() => searchHelpArticles(articles, query), [query])
   const searching = query.trim() !== ''
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is shown anew begins at its top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new view starts at its top
   useEffect(() => {
     pane.current?.scrollTo({ top: 0, behavior: 'instant' })
     // The pressed button has disappeared, so the keyboard focus goes to the text.

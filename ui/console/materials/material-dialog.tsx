@@ -106,7 +106,7 @@ function FieldFields({ editor, isNew }: { editor: MaterialEditor; isNew: boolean
       {hasOptions(data.type) && (
         <div className="stack">
           {options.map((option, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: options are told apart by their place alone
+            // biome-ignore lint/suspicious/noArrayIndexKey: only the position identifies an option
             <div key={place} className="beside">
               <Input
                 aria-label={`选项 ${place + 1}`}

@@ -42,7 +42,7 @@ export function RichImageDialog({ initial, scope, disabled, onBusy, onApply, onC
   const shown = useShown()
   useEffect(() => () => URL.revokeObjectURL(preview.current), [])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another picture is read, nothing else reads it again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another picture must be fetched
   useEffect(() => {
     if (!id) return
     let current = true

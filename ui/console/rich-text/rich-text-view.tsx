@@ -16,7 +16,7 @@ export const RichTextView = ({ html, image }: RichTextViewProps) => (
 )
 
 const childrenOf = (element: Element, image: RichTextViewProps['image']): ReactNode =>
-  // biome-ignore lint/suspicious/noArrayIndexKey: the tree is drawn anew as a whole
+  // biome-ignore lint/suspicious/noArrayIndexKey: the tree is always rendered as a whole
   [...element.childNodes].map((child, place) => <Fragment key={place}>{draw(child, image)}</Fragment>)
 
 function draw(node: Node, image: RichTextViewProps['image']): ReactNode {

@@ -76,7 +76,7 @@ export function ConditionRows<Value>({
           const changeOperator = (next: string) =>
             put(index, { field, op: next, value: kind.renewed ? kind.renewed(next) : value })
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be alike, and one is its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be equal, so only the position identifies one
             <li key={index}>
               <NativeSelect aria-label={names.field} value={field} onChange={event => changeField(event.target.value)}>
                 {!fields.some(({ key }) => key === field) && <option value={field}>{field || placeholder}</option>}

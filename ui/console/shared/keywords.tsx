@@ -228,7 +228,7 @@ export const KeywordTags = ({ className, keywords, removeLabel, onChange }: Keyw
   keywords.length > 0 && (
     <ul className={className}>
       {keywords.map((keyword, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a keyword is its place; the same may be stored twice
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same keyword may be stored twice, so only the position identifies it
         <li key={index} className="tag">
           <span className="cut" title={keyword}>
             {keyword}

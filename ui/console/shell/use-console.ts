@@ -110,7 +110,7 @@ export function useConsole(userId: string) {
   // later, it leaves the enterprise at once.
   const [opened] = useState(Date.now)
   const isOver = isGone && bootstrap.dataUpdatedAt < opened
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each enterprise that is over
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once when the enterprise has ended
   useEffect(() => {
     if (isOver) leave()
   }, [isOver])

@@ -209,7 +209,7 @@ function AttributeMappings({ data, fields, cards, onField, onChange }: Attribute
             {cardSelect('默认值对应卡片', data.default_card_id, id => onChange({ default_card_id: id }))}
           </div>
           {mappings.map((mapping, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: mappings are told apart by their place alone
+            // biome-ignore lint/suspicious/noArrayIndexKey: only the position identifies a mapping
             <div key={place} className="mapping">
               <ChecklistPicker
                 label={`映射字段值 ${place + 1}`}

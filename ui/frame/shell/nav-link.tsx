@@ -20,7 +20,7 @@ export function NavTooltip({ label, enabled, children }: { label: string; enable
   const underHelper =
     useLocation({ select: ({ pathname }) => pathname === '/business-helper' }) && enabled && isRailLabel(label)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another label takes the copy of the old one away, too.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of label also removes the old tooltip
   useEffect(() => (underHelper ? () => reportTooltip(null) : undefined), [underHelper, label])
 
   function change(next: boolean) {

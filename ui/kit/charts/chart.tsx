@@ -60,7 +60,7 @@ export function Chart({ kind, label, names, series, colors = [], unit = '', heig
   const canvas = useRef<HTMLCanvasElement>(null)
   const content = JSON.stringify([kind, names, series, colors, unit, near])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `content` stands for all that is drawn.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `content` contains everything that is drawn
   useEffect(() => {
     if (!canvas.current) return
     const style = getComputedStyle(canvas.current)

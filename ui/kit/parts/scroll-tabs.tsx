@@ -42,11 +42,11 @@ export function ScrollTabs({ ref, label, tabs, start, children }: ScrollTabsProp
   }
   useImperativeHandle(ref, () => ({ show }))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the place to begin at counts once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `start` counts only at the first render
   useEffect(() => {
     if (start && start !== tabs[0]?.[0]) show(start, 'instant')
   }, [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the tables of tabs are constant
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `tabs` never changes
   useEffect(() => {
     if (!whole.current) return
     const scroller = scrollerOf(whole.current)
@@ -68,7 +68,7 @@ export function ScrollTabs({ ref, label, tabs, start, children }: ScrollTabsProp
   }, [])
 
   // Where the tabs need more room than there is, the marked one is scrolled into view.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another one is marked
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when another tab is marked
   useLayoutEffect(() => {
     const marked = whole.current?.querySelector<HTMLElement>('[aria-selected="true"]')
     const line = marked?.parentElement

@@ -165,7 +165,7 @@ function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorPr
     target.setSelectionRange(target.value.length, target.value.length)
   const staysHere = { size: 'sm', onMouseDown: (event: { preventDefault(): void }) => event.preventDefault() } as const
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the focus leave its controls
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for the focus leaving its controls
     <div
       ref={editor}
       className="script-editor"

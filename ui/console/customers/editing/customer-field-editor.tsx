@@ -159,7 +159,7 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
       const label = row ? `${definition.name} ${row + 1}` : definition.name
       const isOpen = editing?.key === key && editing.row === row
       return (
-        // biome-ignore lint/suspicious/noArrayIndexKey: two numbers may be alike, and a row is its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: two numbers may be equal, so only the position identifies a row
         <Row key={`${key}:${row}`} label={label}>
           <TextRow
             label={label}

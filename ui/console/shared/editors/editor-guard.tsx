@@ -136,7 +136,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
 
   // The question is obsolete once a running save has ended or the editor was unmounted.
   const isFree = !dirty && !saving && (action !== null || leaving.status === 'blocked')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each way that has become free
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when the question becomes obsolete
   useEffect(() => {
     if (isFree) goOn()
   }, [isFree])

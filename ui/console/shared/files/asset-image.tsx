@@ -65,7 +65,7 @@ export function AssetImage(props: AssetImageProps) {
     )
   const isFilm = data.content.type.startsWith('video/')
   const picture = isFilm ? (
-    // biome-ignore lint/a11y/useMediaCaption: what users upload has no captions
+    // biome-ignore lint/a11y/useMediaCaption: uploaded videos have no captions
     <video className="asset-image" src={url} controls aria-label={alt ?? data.name} />
   ) : (
     <img className="asset-image" src={url} alt={alt ?? data.name} width={width} height={height} />

@@ -87,7 +87,7 @@ function Rows<Row extends { id: string }>(props: RecordTableProps<Row>) {
   }
   const asking = useLatest(askForMore)
   // In a tall window the first rows may leave nothing to scroll.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again whenever rows have come
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when rows were added
   useEffect(() => asking.current(), [rows.length])
 
   const idOf = ({ id, title }: Column<Row>) => id ?? String(title)

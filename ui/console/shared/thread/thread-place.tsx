@@ -21,7 +21,7 @@ function useThreadPlace(messages: readonly { id: string }[], follows: boolean) {
 
   const count = messages.length
   const top = messages[0]?.id ?? ''
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs whenever messages came, whatever they are
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when messages were added
   useLayoutEffect(() => {
     const known = first.current
     if (follows || atEnd.current) toEnd(view.current)
@@ -72,7 +72,7 @@ type ThreadPlaceProps = {
 export function ThreadPlace({ label, messages, follows, live = false, before, children }: ThreadPlaceProps) {
   const place = useThreadPlace(messages, follows)
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling area must be reachable by the keyboard
     <section ref={place.view} className="thread scrolls" aria-label={label} tabIndex={0} onScroll={place.look}>
       {before}
       <ol ref={place.list} aria-label={label} aria-live={live ? 'polite' : undefined}>

@@ -85,7 +85,7 @@ export function PhoneForm({
           noScriptCSSFallback={null}
           render={({ slots }) =>
             slots.map(({ char, isActive }, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place
+              // biome-ignore lint/suspicious/noArrayIndexKey: only the position identifies a slot
               <span key={index} className="input" data-active={isActive || undefined}>
                 {char}
               </span>
