@@ -1,13 +1,35 @@
-import { BadgeCheck, ChevronDown, Eraser, Files, Gauge, Headset, Image, LayoutGrid, Newspaper, PanelLeftClose, PanelLeftOpen, Radio } from 'lucide-react'
+import {
+  BadgeCheck,
+  ChevronDown,
+  Eraser,
+  Files,
+  Gauge,
+  Headset,
+  Image,
+  LayoutGrid,
+  Newspaper,
+  PanelLeftClose,
+  PanelLeftOpen,
+  Radio,
+} from 'lucide-react'
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { posterStepLabels, posterSteps } from '#common/posters/places.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
+import { intoView } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { NavLink, NavTooltip } from './nav-link.tsx'
-import { growthNavViews, isCurrentGrowthView, isGrowth, isMentor, isRemakePoster, mentorNavViews, modeSwitchStore, navigationState } from './navigation.ts'
+import {
+  growthNavViews,
+  isCurrentGrowthView,
+  isGrowth,
+  isMentor,
+  isRemakePoster,
+  mentorNavViews,
+  modeSwitchStore,
+  navigationState,
+} from './navigation.ts'
 import { VideoModes } from './video-modes.tsx'
-import { intoView } from '#ui/kit/parts/index.ts'
 
 type SideNavigationProps = {
   path: string
