@@ -28,7 +28,7 @@ export const namedMediaUploader =
     }
   }
 
-/** The page's one way to the cloud: uploads local media, then sends the request through the bridge. */
+/** The page's one way to the cloud: uploads local media, then sends the request to main/bridge/cloud.ts. */
 export const callCloud = cloudCaller(namedMediaUploader(loadDeferredMedia), readAnswer)
 
 /** Deletes idempotently: a 404 or 410 counts as success, since an earlier call may have lost its answer. */

@@ -106,6 +106,7 @@ type LedgerNeeds = {
   owner: string
   storage: MirroredStorage
   snapshot: SnapshotSource
+  /** `create` of `cloudApi`, where the request goes out. */
   submitJob(body: GenerationRequest, key: string): Promise<GenerationJob>
   jobByKey(key: string): Promise<JobLookup>
   job(id: string): Promise<GenerationJob>

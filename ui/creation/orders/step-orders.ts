@@ -119,7 +119,7 @@ function createStepOrdering(
    * Whether the workflow already has the video or cover. After an update or on another machine it is still searching the
    * project for it; an order before that would pay for it twice.
    */
-  async function isFoundAgain(kind: GenerationKind, state: WorkflowState, remix: boolean): Promise<boolean> {
+  async function hasResultAlready(kind: GenerationKind, state: WorkflowState, remix: boolean): Promise<boolean> {
     const role = kind === 'cover' ? 'cover' : kind === 'effects' && !remix ? 'video' : undefined
     if (!role || state.artifacts[role]) return false
     const late = () => new Error('The search takes too long to be waited for')
@@ -172,7 +172,7 @@ function createStepOrdering(
 
     begin(kind, remix)
     try {
-      const isPaid = await isFoundAgain(kind, state, remix)
+      const isPaid = await hasResultAlready(kind, state, remix)
       if (opened !== ledger()) return false
       if (isPaid) return true
       const prepared = await prepare(kind, state, remix)
@@ -194,6 +194,7 @@ function createStepOrdering(
   }
 }
 
+/** `CloudGenerationProvider` supplies it: the calls of the cloud are those of `cloudApi`. */
 type GenerationNeeds = StepNeeds &
   JobResultNeeds &
   Pick<TitleNeeds, 'generate' | 'lookup'> & {
@@ -310,7 +311,7 @@ export function createGeneration(needs: GenerationNeeds) {
   const results = createJobResults(needs, store, ledger)
 
   /** Resumes orders that have reached the cloud although their answers were lost. */
-  async function takeUpLost({ ledger, titles }: NonNullable<typeof opened>, isStill: () => boolean) {
+  async function resumeLostOrders({ ledger, titles }: NonNullable<typeof opened>, isStill: () => boolean) {
     for (const kind of generationKinds) {
       for (const remix of kind === 'effects' ? [false, true] : [false]) {
         const state = workflow().read()
@@ -359,7 +360,7 @@ export function createGeneration(needs: GenerationNeeds) {
       const { signal } = waking
       const isStill = () => opened === mine && !signal.aborted
       // Retries while the network comes back.
-      const read = () => takeUpLost(mine, isStill)
+      const read = () => resumeLostOrders(mine, isStill)
       await follow({ read, ended: () => true, everyMs: 3000, patience: 20, signal }).catch(() => {})
     },
 

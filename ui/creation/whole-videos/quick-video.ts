@@ -78,7 +78,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     if (!signal.aborted) needs.change(false, stage, '')
   }
 
-  function take(started: QuickVideoRun): RunHandle {
+  function handleOf(started: QuickVideoRun): RunHandle {
     let run = started
     // Until the run is merged once, the workflow may still have the settings from before the run.
     let isLaid = false
@@ -182,7 +182,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       try {
         if (hasPendingJob(needs.draft())) throw new Error('请等待当前生成任务完成')
         const stored = await needs.load()
-        const handle = take(stored && goesOnWith(stored, mode, needs.draft()) ? stored : await begin(mode))
+        const handle = handleOf(stored && goesOnWith(stored, mode, needs.draft()) ? stored : await begin(mode))
         await handle.keep({ status: 'running', error: undefined, overtaken: undefined })
         void go(handle)
         return true
@@ -206,7 +206,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         }
         if (isOvertaken(run, needs.draft())) return
         needs.change(true, run.stage, '正在恢复生成任务')
-        await go(take({ ...run, status: 'running', error: undefined }))
+        await go(handleOf({ ...run, status: 'running', error: undefined }))
       } finally {
         busy = false
       }

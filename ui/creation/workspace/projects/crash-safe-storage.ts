@@ -80,7 +80,7 @@ export function createCrashSafeStorage(
         apart.set(key, value)
       } else if (at > known) {
         if (value === null) storage.removeItem(key)
-        else if (!fits(key, value)) note(key, value, true)
+        else if (!fits(key, value)) journalWrite(key, value, true)
       }
     }
     fits(countKey, String(count))
@@ -118,7 +118,7 @@ export function createCrashSafeStorage(
     timer ??= setTimeout(() => writeOut().catch(warn('草稿日志未能写入')), ms)
   }
 
-  function tell(failing: boolean) {
+  function reportTrouble(failing: boolean) {
     if (failing || isFailing) for (const listener of listeners) listener(failing ? UNWRITTEN : null)
     isFailing = failing
   }
@@ -133,17 +133,17 @@ export function createCrashSafeStorage(
         await Promise.all(round.map(([key, entry]) => journal.set(journalPrefix + key, JSON.stringify(entry))))
       } catch (cause) {
         for (const [key, entry] of round) if (!waiting.has(key)) waiting.set(key, entry)
-        tell(true)
+        reportTrouble(true)
         writeSoon(RETRY_MS)
         throw new Failure(UNWRITTEN, { cause })
       }
       for (const [key, entry] of round) if (entry.apart && apart.has(key)) storage.removeItem(key)
-      tell(false)
+      reportTrouble(false)
     })
   }
 
   /** Called after the write to `localStorage`: the counter must never include a write that isn't there. */
-  function note(key: string, value: string | null, isApart = false) {
+  function journalWrite(key: string, value: string | null, isApart = false) {
     if (isApart && value !== null) apart.set(key, value)
     fits(countKey, String(++count))
     waiting.set(key, { value, at: count, ...(isApart && { apart: true }) })
@@ -168,12 +168,12 @@ export function createCrashSafeStorage(
       return storage.length + apart.size
     },
     setItem(key, value) {
-      note(key, value, apart.has(key) || !fits(key, value))
+      journalWrite(key, value, apart.has(key) || !fits(key, value))
     },
     removeItem(key) {
       apart.delete(key)
       storage.removeItem(key)
-      note(key, null)
+      journalWrite(key, null)
     },
   }
 }
