@@ -13,7 +13,7 @@ export const product = {
   sealEntropy: 'example.morvia.desktop/session/v1',
 
   userDataFolder: 'DovrelAgent',
-  /** Scheme and host of the page's address. All browser storage belongs to that address. */
+  /** Scheme and host of the page's URL. All browser storage is bound to them. */
   scheme: 'morvia-app',
   schemeHost: 'ui',
 
@@ -21,14 +21,14 @@ export const product = {
   apiHosts: ['api.morvia.example', 'api-cn.morvia.example'],
   /** Media delivery, then the object-storage bucket. */
   mediaOrigins: ['https://media.morvia.example', 'https://morvia-store.objects.example'],
-  /** The official web site, bare; its www host belongs to it, too. */
+  /** The official web site without "www."; the host with "www." belongs to it, too. */
   webSiteHost: 'morvia.example',
 } as const
 
 export const productionApiOrigin = `https://${product.apiHosts[0]}`
 export const webSiteOrigins = [`https://${product.webSiteHost}`, `https://www.${product.webSiteHost}`] as const
 
-/** Hosts of other companies that addresses are checked against. */
+/** Hosts of other companies that URLs are checked against. */
 export const outsideHosts = {
   douyinWeb: 'douyin.com',
   douyinShort: 'v.douyin.com',

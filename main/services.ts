@@ -35,7 +35,7 @@ export type ServicesOptions = {
   shell: DesktopShell
   version: string
   userData: string
-  /** Whether the interface runs on the program's own scheme, where a page can't load file addresses. */
+  /** Whether the interface runs on the program's own scheme, where a page can't load file URLs. */
   remoteInterface: boolean
   cloud: CloudClient
   allowedHosts: DownloadHosts

@@ -7,5 +7,5 @@ export const builtIn = (name: string): string => `${scope}${name}`
 export const builtInName = (name: string): string | undefined =>
   name.startsWith(scope) ? name.slice(scope.length) : undefined
 
-/** The agent preset of the mentor. It identifies conversations with her. */
+/** The agent preset of the mentor, by which its conversations are recognised. */
 export const MENTOR_PRESET = 'morvia-ip-mentor'

@@ -1,4 +1,4 @@
-/** A tool parameter. `required` stands on the parameter itself; the agent runtime converts it to JSON Schema. */
+/** A tool parameter. `required` is a member of the parameter itself; the agent runtime converts it to JSON Schema. */
 export type Parameter = {
   /** Absent if `oneOf` lists the allowed types. */
   type?: 'string' | 'number' | 'integer' | 'boolean' | 'array' | 'object'

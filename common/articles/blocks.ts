@@ -13,9 +13,9 @@ export type TextLeaf = { text: string }
 export type ArticleElement = {
   tag: ArticleTag
   variant?: BlockVariant
-  /** Links only: their HTTPS address. */
+  /** Links only: their HTTPS URL. */
   href?: string
-  /** Pictures only: an HTTPS address or a data URL. */
+  /** Pictures only: an HTTPS URL or a data URL. */
   src?: string
   alt?: string
   style?: Record<string, string>

@@ -14,7 +14,7 @@ function isPictureData(value: string): boolean {
   return value.length <= MOST_PICTURE && start < value.length && !/[^A-Za-z0-9+/=]/.test(value.slice(start))
 }
 
-/** The normalised HTTPS address, or an empty text if an article may not hold it. `image` allows data URLs, too. */
+/** The normalised HTTPS URL, or an empty text if an article may not hold it. `image` allows data URLs, too. */
 export function safeUrl(value: unknown, image = false): string {
   if (typeof value !== 'string') return ''
   if (image && isPictureData(value)) return value

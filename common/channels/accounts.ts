@@ -65,7 +65,7 @@ export type ChannelAuthorization = {
   status: string
   message: string
   qr_url?: string
-  /** The main process validates this address and opens it in a window. */
+  /** The main process validates this URL and opens it in a window. */
   authorization_url?: string
   platform?: string
   mode?: string

@@ -20,7 +20,7 @@ const held = async (call: CallerOf<CloudRequests>) => {
   await call('DELETE', `/v1/assets/${id}`, { id })
   // @ts-expect-error a paid order without a key
   await call('POST', '/v1/remix/jobs', { id })
-  // @ts-expect-error a member that the answer hasn't
+  // @ts-expect-error a member that the answer doesn't have
   return [progress, found.result]
 }
 
@@ -30,7 +30,7 @@ const heldConsole = async (call: CallerOf<ConsoleRequests>) => {
   await call('PUT', '/team/settings', { name: '面包房' })
   // @ts-expect-error a message without a key
   await call('POST', `/conversations/${id}/messages`, { text: '您好', expected_version: version })
-  // @ts-expect-error a member that the answer hasn't
+  // @ts-expect-error a member that the answer doesn't have
   return (await call('GET', '/conversations')).rows
 }
 

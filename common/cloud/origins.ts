@@ -1,6 +1,6 @@
 import { product } from '../product.ts'
 
-/** Start-up settings that determine the cloud's addresses. */
+/** Start-up settings that determine the cloud's URLs. */
 export type CloudSettings = {
   /** The validated API origin. */
   apiOrigin: string

@@ -8,9 +8,9 @@ export type CreationTarget = {
   id: CreationTargetId
   name: string
   short: string
-  /** The part of the program that makes it. */
+  /** The part of the program that makes this kind of work. */
   module: string
-  /** Its screen. Absent if that part doesn't exist yet. */
+  /** The screen where it is made. Absent if that part doesn't exist yet. */
   route?: string
   detail: string
   planned?: true

@@ -17,7 +17,7 @@ export type PackagingInputField = {
   key: string
   label: string
   required: boolean
-  /** If this field is filled in, that one becomes required. */
+  /** The key of a field that becomes required once this one is filled in. */
   depends_on?: string
 } & (TextField | LinesField | ChoiceField)
 

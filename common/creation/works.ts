@@ -46,7 +46,7 @@ export type WorksPage = {
 /** A picture that can be used as a work's thumbnail. */
 export type ThumbnailCandidate = {
   asset_id: string
-  /** `video`: a frame of it. */
+  /** `video`: a frame of the work's video. */
   source: 'image' | 'video'
   url: string
   ticket_expires_at: number

@@ -19,7 +19,7 @@ export type PosterPlace = { scene: PosterScene; step: PosterStep }
 
 export type PageMessage =
   | { type: 'ready' }
-  /** The page has moved by itself. `from`: the last place that the host knew of, or null. */
+  /** The page has navigated. `from`: the last place that the host knew of, or null. */
   | { type: 'position'; args: PosterPlace; from: PosterPlace | null }
   | { type: 'request'; id: string; args: { action: string; [argument: string]: unknown } }
   /** The user wants to see the image library. */
@@ -74,7 +74,7 @@ export type LocalPicture<Role extends string = PosterMaterialRole | (string & {}
   height?: number
   format?: string
   extension?: string
-  /** The URL that shows it. */
+  /** A URL for showing the picture. */
   url: string
   role: Role
 }

@@ -19,7 +19,7 @@ const cloudStatuses = [
   'consumed',
 ] as const
 
-/** What the page sees of a running attempt; `expires_in` in seconds, `image` a data address. */
+/** What the page sees of a running attempt; `expires_in` in seconds, `image` a data URL. */
 export type WechatState = { status: (typeof cloudStatuses)[number]; expires_in: number; image?: string }
 export type WechatSignedIn = { status: 'complete'; session: AccountSnapshot }
 export type WechatCancelled = { status: 'cancelled' | 'creating' }

@@ -6,7 +6,7 @@ import type { CloudClient } from '../cloud/index.ts'
 import type { Services } from '../services.ts'
 import type { Handlers } from './guard.ts'
 
-/** Calls to the cloud, uploads, and addresses that open in the user's browser. */
+/** Calls to the cloud, uploads, and URLs that open in the user's browser. */
 export function cloudChannels({
   shell,
   cloud,

@@ -28,7 +28,7 @@ export type Guard = {
   shell: Pick<DesktopShell, 'answer'>
   mainWindow(): Window | null
   loader(): WebLoader | null
-  /** Whether an address is that of the interface which the main window runs. */
+  /** Whether a URL is that of the interface which the main window runs. */
   isTrustedAddress(address: string): boolean
   updater: Pick<Updater, 'snapshot' | 'locked'>
 }

@@ -98,13 +98,13 @@ export function accountFolders({
         }
       },
 
-      /** Marks a use by the sidecar's modification time. Touching the content would void its local address. */
+      /** Marks a use by the sidecar's modification time. Touching the content would void its local URL. */
       async markUsed(key: string): Promise<void> {
         const now = new Date()
         await utimes(at(`${key}.json`), now, now).catch(() => {})
       },
 
-      /** The address under which the page may load a file; null when the file isn't usable any more. */
+      /** The URL under which the page may load a file; null when the file isn't usable any more. */
       async address(path: string, most: number): Promise<string | null> {
         const status = await usableFile(path, most)
         check()

@@ -26,7 +26,7 @@ export type BrandImageQuery = {
   ownerId: string
   assetId: string
   generation?: number
-  /** Also answer the full image as a data address. */
+  /** Also answer the full image as a data URL. */
   data?: boolean
   /** Show the full image, not its thumbnail. */
   full?: boolean
@@ -115,7 +115,7 @@ export function createBrandImageCache(dependencies: BrandImageDependencies) {
   }
 
   return {
-    /** A local address of a brand image; null when only the copy on this machine was wanted and there is none. */
+    /** A local URL of a brand image; null when only the copy on this machine was wanted and there is none. */
     async get({ ownerId, assetId, generation, data, full, localOnly }: BrandImageQuery) {
       const folder = open({ ownerId, generation })
       const flags = [data, full, localOnly].every(flag => flag === undefined || typeof flag === 'boolean')

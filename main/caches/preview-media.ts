@@ -80,7 +80,7 @@ export function createPreviewMedia(dependencies: PreviewMediaDependencies) {
   }
 
   return {
-    /** A local address of an asset's video; `cached` when no download was needed. */
+    /** A local URL of an asset's video; `cached` when no download was needed. */
     async get({ ownerId, assetId }: { ownerId: string; assetId: string }): Promise<{ url: string; cached: boolean }> {
       const folder = open({ ownerId })
       if (!isId(assetId)) throw new Error('预览素材参数无效')

@@ -21,7 +21,7 @@ export type TemplatePreviewQuery = {
 }
 
 /**
- * The cache key of a thumbnail, independent of the signature in its address; `hash` where the address contains the
+ * The cache key of a thumbnail, independent of the signature in its URL; `hash` where the URL contains the
  * content's.
  */
 type Identity = { key: string; hash: string | null; url: string }
@@ -80,7 +80,7 @@ export function createTemplatePreviewCache(dependencies: CacheDependencies) {
   }
 
   return {
-    /** A local address of a thumbnail; null when only the copy on this machine was wanted and there is none. */
+    /** A local URL of a thumbnail; null when only the copy on this machine was wanted and there is none. */
     async get({ ownerId, url, generation, sha256, localOnly }: TemplatePreviewQuery) {
       const folder = open({ ownerId, generation })
       const wanted = identity(url, allowedHosts)

@@ -31,7 +31,7 @@ function isMediaAddress(value: unknown): boolean {
   return isMediaTransport(url, null) && liesOn(url, product.mediaOrigins, mediaPaths)
 }
 
-/** Whether sound may be read from this address: the API's own media, or a sound on a media origin. */
+/** Whether sound may be read from this URL: the API's own media, or a sound on a media origin. */
 export function isAudioAddress(value: unknown, { apiOrigin, developmentOrigin }: CloudSettings): value is string {
   if (typeof value !== 'string' || !URL.canParse(value)) return false
   const url = new URL(value)
@@ -58,7 +58,7 @@ type AnswerForm = {
   trouble?(answer: unknown, apiOrigin: string): string | false
 }
 
-/** Answers whose `url` isn't a media address, one row per family of paths. */
+/** Answers whose `url` isn't a media URL, one row per family of paths. */
 const answerForms: readonly AnswerForm[] = [
   {
     requests: /^\/v1\/wechat-platform\/authorizations$/,
@@ -74,7 +74,7 @@ const answerForms: readonly AnswerForm[] = [
   },
 ]
 
-/** Rejects answers with unsafe addresses, and completes a signed media path to a whole `url`. */
+/** Rejects answers with unsafe URLs, and completes a signed media path to a whole `url`. */
 export function withSafeAddress(answer: unknown, requestPath: string, apiOrigin: string): unknown {
   const form = answerForms.find(({ requests }) => requests.test(requestPath))
   if (form) {

@@ -6,7 +6,7 @@ import { askFor, type ConsoleServices, download, downloadExport, downloadReport,
 
 export type CustomerConsole = ReturnType<typeof createCustomerConsole>
 
-/** The desktop side of the customer-service console. The page passes ids only, never addresses, paths or bytes. */
+/** The desktop side of the customer-service console. The page passes ids only, never URLs, paths or bytes. */
 export function createCustomerConsole(services: ConsoleServices) {
   return {
     openHomepage: async (input: unknown): Promise<void> => openHomepage(input, services),
@@ -23,7 +23,7 @@ export function createCustomerConsole(services: ConsoleServices) {
 const isPlain = ({ protocol, port, username, password }: URL) =>
   protocol === 'https:' && !port && !username && !password
 
-/** The address of the customer's profile page on the platform, from the cloud's record. */
+/** The URL of the customer's profile page on the platform, from the cloud's record. */
 export function homepageUrl(answer: unknown, customerId: string): string {
   const { id, data } = isRecord(answer) ? answer : {}
   const source = isRecord(data) && isRecord(data.visit_source_extra) ? data.visit_source_extra.redbook_info : null

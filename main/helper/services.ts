@@ -30,7 +30,7 @@ function companionAnswer(state: CompanionState, known: unknown): CompanionAnswer
   return known === mark ? { schema: 1, unchanged: mark } : { ...state, mark }
 }
 
-/** The host's interface for mentor, articles and phone. The host's address and token never leave the main process. */
+/** The host's interface for mentor, articles and phone. The host's URL and token never leave the main process. */
 export function createHostServices(options: AgentHostOptions, supervisor: Supervisor) {
   const { shell, identity, snapshot } = options
   const { ensure, verify } = supervisor

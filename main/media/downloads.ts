@@ -137,7 +137,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   }
 
   /**
-   * Asks for the result's address first, so that a missing result fails before anything is written; then answers how to
+   * Asks for the result's URL first, so that a missing result fails before anything is written; then answers how to
    * download it.
    */
   async function downloader(account: AccountScope, artifactId: string, kind: Kind): Promise<Fill> {
@@ -226,7 +226,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       })
     },
 
-    /** The results that exist on this computer, with addresses that the page can load. */
+    /** The results that exist on this computer, with URLs that the page can load. */
     async local(wanted: ArtifactIds): Promise<SavedArtifact[]> {
       if (!isArtifactIds(wanted)) throw new Error('本地作品参数无效')
       const account = accountOfIds(wanted)

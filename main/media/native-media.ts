@@ -44,7 +44,7 @@ const answer = (status: number, headers: Record<string, string> = {}, body: Read
     },
   })
 
-/** Unguessable addresses under which the page may play and show files that a store has vetted. */
+/** Unguessable URLs under which the page may play and show files that a store has vetted. */
 export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
   const entries = new Map<string, Entry>()
   /** The abort functions of the streams in progress. */
@@ -102,7 +102,7 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
           const chunk = new Uint8Array(Math.min(CHUNK_BYTES, end - at + 1))
           const { bytesRead } = await file.read(chunk, 0, chunk.length, at).catch(() => ({ bytesRead: 0 }))
           if (!live.has(revoke)) return
-          // An early end means that the file has changed, which voids its address.
+          // An early end means that the file has changed, which voids its URL.
           if (bytesRead === 0 || !valid()) return revoke()
           at += bytesRead
           controller.enqueue(chunk.subarray(0, bytesRead))
@@ -146,12 +146,12 @@ export function createLocalMedia({ snapshot }: { snapshot: SnapshotSource }) {
   }
 
   return {
-    /** The address of a checked file, valid for this account, session and state of the file. */
+    /** The URL of a checked file, valid for this account, session and state of the file. */
     register,
-    /** Answers a request under an address that `matches`; the body streams. */
+    /** Answers a request under a URL that `matches`; the body streams. */
     serve,
     matches: (value: unknown): boolean => typeof value === 'string' && value.startsWith(PREFIX),
-    /** Revokes all addresses and aborts the running streams. */
+    /** Revokes all URLs and aborts the running streams. */
     clear() {
       entries.clear()
       for (const revoke of live) revoke()

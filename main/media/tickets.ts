@@ -18,7 +18,7 @@ type TicketRules = {
   mismatch: string
 }
 
-/** Requests a fresh ticket and validates its asset and address. */
+/** Requests a fresh ticket and validates its asset and URL. */
 export async function requestTicket(assetId: string, rules: TicketRules): Promise<MediaTicket> {
   const { media, allowedHosts, check, kinds, unavailable, mismatch } = rules
   const ticket = await checkedBy(check)(() => media(assetId))

@@ -14,7 +14,7 @@ afterEach(() => {
   server = undefined
 })
 
-/** A media host on this machine; answers its address. */
+/** A media host on this machine; answers its URL. */
 async function host(answer: (request: IncomingMessage, response: ServerResponse) => void): Promise<string> {
   server = createServer(answer)
   await new Promise<void>(resolve => server?.listen(0, '127.0.0.1', resolve))

@@ -6,7 +6,7 @@ const IDLE_TRANSFER_MS = 600_000
 
 /** Properties of a failed transfer that tell a retry loop what to do. */
 export type TransferMarks = {
-  /** Another attempt, possibly at a fresh address, may succeed. */
+  /** Another attempt, possibly at a fresh URL, may succeed. */
   mediaTransferRetryable?: boolean
   /** The bytes received so far are worthless: start again at byte 0. */
   mediaTransferResetRequired?: boolean
@@ -28,7 +28,7 @@ export type TransferOptions = TransferTexts &
   }
 
 /**
- * Fetches one address from `offset` on and hands over its body chunk by chunk; answers the bytes now held in all.
+ * Fetches one URL from `offset` on and hands over its body chunk by chunk; answers the bytes now held in all.
  * It never retries by itself: its failures carry marks for the caller's loop.
  */
 export async function fetchMediaChunks(url: string, options: TransferOptions): Promise<number> {
@@ -187,7 +187,7 @@ export function memorySink(): TransferSink & { bytes(): Buffer } {
 
 export type ResumableTransfer = TransferTexts &
   TransferLimits & {
-    /** The address of one attempt, counted from 0; a failure here ends the transfer. */
+    /** The URL of one attempt, counted from 0; a failure here ends the transfer. */
     address(attempt: number): Promise<string> | string
     attempts: number
     sink: TransferSink
@@ -199,7 +199,7 @@ export type ResumableTransfer = TransferTexts &
     wait?(ms: number): Promise<void>
   }
 
-/** Downloads with retries and exponential back-off; each attempt gets a fresh address and resumes at the last byte. */
+/** Downloads with retries and exponential back-off; each attempt gets a fresh URL and resumes at the last byte. */
 export async function transferResumable(options: ResumableTransfer): Promise<number> {
   const { address, attempts, sink, accept, check = () => {}, wait = pause, ...transfer } = options
   for (let attempt = 0; attempt < attempts; attempt++) {
@@ -238,9 +238,9 @@ export async function transferResumable(options: ResumableTransfer): Promise<num
 }
 
 export type ReadMediaOptions = TransferLimits & {
-  /** Turns a data address into bytes. */
+  /** Turns a data URL into bytes. */
   decode(value: string): Uint8Array
-  /** Validates the address; throws for one that isn't allowed. */
+  /** Validates the URL; throws for one that isn't allowed. */
   validateURL(value: string): string
   refreshURL?(): Promise<string>
   checkSession?(): void
@@ -249,7 +249,7 @@ export type ReadMediaOptions = TransferLimits & {
   wait?(ms: number): Promise<void>
 }
 
-/** Reads a medium into memory: a data address, or one that the caller's rule accepts. */
+/** Reads a medium into memory: a data URL, or one that the caller's rule accepts. */
 export async function readMediaBytes(value: string, options: ReadMediaOptions): Promise<Uint8Array> {
   const { decode, validateURL, refreshURL, checkSession, attempts = refreshURL ? 8 : 1, ...transfer } = options
   if (value.startsWith('data:')) return decode(value)
@@ -258,7 +258,7 @@ export async function readMediaBytes(value: string, options: ReadMediaOptions): 
   await transferResumable({
     ...transfer,
     sink,
-    // A retry needs a fresh address: the old one would fail again.
+    // A retry needs a fresh URL: the old one would fail again.
     attempts: refreshURL ? attempts : Math.min(attempts, 1),
     check: checkSession,
     address: async attempt => (attempt > 0 && refreshURL ? validateURL(await refreshURL()) : first),

@@ -22,7 +22,7 @@ export type RemoteSocketEvents = {
 }
 
 /**
- * A WebSocket between the phone's channel and the agent host's web server. Its address and cookies never leave this
+ * A WebSocket between the phone's channel and the agent host's web server. Its URL and cookies never leave this
  * file.
  */
 export function createHarnessRemoteSocket({

@@ -141,7 +141,7 @@ export function createPosterService(options: PosterServiceOptions) {
 export type PosterService = ReturnType<typeof createPosterService>
 
 /**
- * Fields that are removed for agents and documents: signed addresses, secrets and details of providers. The model's
+ * Fields that are removed for agents and documents: signed URLs, secrets and details of providers. The model's
  * name stays, since the articles store it.
  */
 const privateFields: ReadonlySet<string> = new Set([

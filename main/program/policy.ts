@@ -23,7 +23,7 @@ export function withoutFragment(address: string): string | null {
   return url.href
 }
 
-/** Whether a call comes from the main frame of the main window, at the interface's own address. */
+/** Whether a call comes from the main frame of the main window, at the interface's own URL. */
 export function isTrustedSender(
   call: Call,
   window: Window | null,
@@ -87,7 +87,7 @@ export function fileOptions(value: unknown = {}): FileOptions {
   }
 }
 
-/** The bytes of a data address that holds a picture, a sound or a video. */
+/** The bytes of a data URL that holds a picture, a sound or a video. */
 export function decodeMedia(dataUrl: unknown): Buffer {
   if (typeof dataUrl !== 'string' || dataUrl.length > 1.4 * MAX_MEDIA_BYTES) throw new Error('文件过大或格式无效')
   // Matches the start only: a regular expression over hundreds of megabytes overflows the stack.
@@ -101,7 +101,7 @@ export function decodeMedia(dataUrl: unknown): Buffer {
 
 const isBase64 = (text: string) => !/[^A-Za-z0-9+/]/.test(text.replace(/={1,2}$/, ''))
 
-/** The normalised address; fails for a host that media may not be downloaded from. */
+/** The normalised URL; fails for a host that media may not be downloaded from. */
 export function downloadURL(value: string, allowed: DownloadHosts): string {
   const url = new URL(value)
   const known = url.origin === allowed.developmentOrigin || allowed.hosts.has(url.hostname)

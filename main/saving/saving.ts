@@ -85,7 +85,7 @@ export function createSaving(options: SavingOptions) {
   const writeSavedMedia = (destination: string, bytes: Uint8Array): Promise<void> =>
     replaceFile(destination, staged => writeFile(staged, bytes, { flag: 'wx', flush: true }), { warn })
 
-  /** Downloads into the chosen file. With an artifact id a broken transfer is resumed at a fresh address. */
+  /** Downloads into the chosen file. With an artifact id a broken transfer is resumed at a fresh URL. */
   async function writeDownloadedMedia(
     target: { filePath: string; generation: number },
     { url, artifactId }: Pick<DownloadInput, 'url' | 'artifactId'>,
@@ -111,7 +111,7 @@ export function createSaving(options: SavingOptions) {
     await replaceFile(target.filePath, download, { warn, check })
   }
 
-  /** Reads a data address, or downloads from an allowed host. */
+  /** Reads a data URL, or downloads from an allowed host. */
   async function readDownloadBytes(value: string, maxBytes = MAX_MEDIA_BYTES, assetId?: string): Promise<Uint8Array> {
     checkAssetId(assetId)
     const generation = snapshot()?.generation

@@ -1,4 +1,4 @@
-/** The names and addresses of releases, for publishing them; the menu shows the version with it. */
+/** The names and URLs of releases, for publishing them; the menu shows the version with it. */
 import type { ReleaseConfig } from './manifest.ts'
 
 const PACKAGE_VERSION = /^(?:0|[1-9]\d*)(?:\.(?:0|[1-9]\d*)){2}(?:-[0-9A-Za-z]+(?:[.-][0-9A-Za-z]+)*)?$/
@@ -55,7 +55,7 @@ export function artifactName(
   return `${artifactPrefix}-v${version}${testLoginPackage ? '-test' : ''}-${system.name}-${arch}.${format}`
 }
 
-/** The public address of a release file; packages with the quick test login are never public. */
+/** The public URL of a release file; packages with the quick test login are never public. */
 export function downloadUrl(filename: string, config: ReleaseConfig, baseUrl = config.downloadBaseUrl): string {
   if (!PUBLIC_FILE.test(filename) || filename.includes('-test-')) throw new Error('公开下载仅允许正式包的固定文件名')
   if (!baseUrl || ![config.downloadBaseUrl, config.futureDownloadBaseUrl].includes(baseUrl))

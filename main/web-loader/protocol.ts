@@ -42,10 +42,10 @@ const types: Record<string, string> = {
 
 const folderOf = ({ revision }: Pick<ResourceSource, 'revision'>) => `/r/${revision}/`
 
-/** The address of a revision's entry page. */
+/** The URL of a revision's entry page. */
 export const entryURL = (source: Pick<ResourceSource, 'revision'>) => `${ORIGIN}${folderOf(source)}index.html`
 
-/** Compares an address without its fragment. */
+/** Compares a URL without its fragment. */
 export const trustedURL = (value: string, expected: string) => withoutFragment(value) === expected
 
 export function handshakeOf({ revision, payload }: ResourceSource): ResourceHandshake {
@@ -98,7 +98,7 @@ export async function serve(
   })
 }
 
-/** The decoded path of a file below the revision's folder; null for any other address. */
+/** The decoded path of a file below the revision's folder; null for any other URL. */
 function pathOf(address: string, source: ResourceSource): string | null {
   const url = URL.parse(address)
   const folder = folderOf(source)

@@ -129,7 +129,7 @@ export function createTrials({
     },
     /** Ends the running trial without a verdict. */
     cancel: () => trial?.fail(new Error(TRIAL_CANCELLED)),
-    /** A call from the page on trial, at its own address. */
+    /** A call from the page on trial, at its own URL. */
     isProbe: ({ page, mainFrame, url }: Call) =>
       trial !== null && page === trial.page && mainFrame && trustedURL(url, entryURL(trial.source)),
     probeRequest(channel: BridgeChannel, value: unknown): unknown {

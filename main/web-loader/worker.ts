@@ -33,7 +33,7 @@ parentPort?.on('message', async (request: Request) => {
     (value): Reply => ({ id: request.id, value }),
     (error): Reply => {
       const code = messageOf(error)
-      // Any other message may name files or addresses.
+      // Any other message may name files or URLs.
       return { id: request.id, error: /^[A-Z_]+$/.test(code) ? code : 'RESOURCE_OPERATION_FAILED' }
     },
   )

@@ -49,7 +49,7 @@ export type ContractConfig = {
   api: number
   data: number
   capabilities: readonly string[]
-  /** Ends with "/": files of releases come from below this address only. */
+  /** Ends with "/": files of releases come from below this URL only. */
   artifactBase: string
   /** Plain HTTP from this machine, for development. */
   allowLoopback: boolean
@@ -83,7 +83,7 @@ export const isRevision = (value: unknown): value is string => hasRevisionForm(v
 
 const LOOPBACK = ['127.0.0.1', 'localhost', '[::1]']
 
-/** The normalised address of something below the artefact base. */
+/** The normalised URL of something below the artefact base. */
 export function artifactURL(
   value: unknown,
   { artifactBase, allowLoopback }: Pick<ContractConfig, 'artifactBase' | 'allowLoopback'>,

@@ -26,7 +26,7 @@ export type MainWindowOptions = {
   page: PageOptions
   /** Asked when the window opens; null when remote interface resources are off. */
   loader(): Pick<WebLoader, 'load' | 'queueRestore'> | null
-  /** Whether an address is the interface's own; fragments are ignored. */
+  /** Whether a URL is the interface's own; fragments are ignored. */
   isTrustedAddress(address: string): boolean
   /** The built-in interface's entry page, for runs without a loader. */
   rendererURL: string
@@ -111,7 +111,7 @@ export function createMainWindow(options: MainWindowOptions) {
 const QUIET = { crashes: 3, ms: 60_000 }
 const RELOAD = 0
 
-/** Reloads a crashed page at its address. After repeated crashes it asks the user first. */
+/** Reloads a crashed page at its URL. After repeated crashes it asks the user first. */
 function reviveAfterCrashes(window: Window, shell: Pick<DesktopShell, 'message'>): void {
   const { page } = window
   let recent: number[] = []

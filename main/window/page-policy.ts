@@ -21,7 +21,7 @@ export function contentSecurityPolicy(apiOrigin: string, mediaOrigins: readonly 
   ].join('; ')
 }
 
-/** The address to open in the user's browser; null unless it is HTTPS and without credentials. */
+/** The URL to open in the user's browser; null unless it is HTTPS and without credentials. */
 export function outsideAddress(url: string): string | null {
   const address = URL.parse(url)
   return address?.protocol === 'https:' && !address.username && !address.password ? address.href : null

@@ -38,7 +38,7 @@ export type Extraction = {
 
 export type LibraryIndustry = { id: string; name: string; count: number }
 
-/** Null if it wasn't collected. */
+/** Null: the cloud hasn't collected this value. */
 type Collected = number | null
 
 /** A text of the industry library. Lists omit `transcript`, `clean_script` and `ocr`. Times are Unix seconds. */
@@ -57,7 +57,7 @@ export type LibraryItem = {
   metrics_captured_at?: Collected
   metrics?: Partial<Record<'likes' | 'comments' | 'shares' | 'favorites' | 'views', Collected>>
   likes_label?: string
-  /** It may be used as the source of new texts. */
+  /** The text may be used as the source of new texts. */
   can_reference: boolean
   favorite: boolean
   transcript?: string

@@ -20,7 +20,7 @@ export type CoverTemplates = {
   legacy_templates?: readonly LegacyCoverTemplate[]
 }
 
-/** The download address of a standard template's package. */
+/** The download URL of a standard template's package. */
 export type TemplateDownload = { template_id: string; content_sha256: string; filename: string; url: string }
 
 export const readCustomStyles = readItems<CustomStyle>(recordOf({ id: text, display_name: text }))

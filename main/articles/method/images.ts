@@ -1,7 +1,7 @@
 import { type ArticleBlock, isText } from '#common/articles/blocks.ts'
 import { sha256 } from '../../sha256.ts'
 
-/** The placeholder address of a picture in texts for the model. `.invalid` domains never resolve. */
+/** The placeholder URL of a picture in texts for the model. `.invalid` domains never resolve. */
 const referenceOf = (src: string) => `https://article-images.invalid/${sha256(src)}`
 
 const withSources = (blocks: readonly ArticleBlock[], sourceOf: (src: string) => string): ArticleBlock[] =>
@@ -11,7 +11,7 @@ const withSources = (blocks: readonly ArticleBlock[], sourceOf: (src: string) =>
     return block.children ? { ...block, children: withSources(block.children, sourceOf) } : block
   })
 
-/** Replaces pictures by placeholder addresses, and tells which picture each one stands for. */
+/** Replaces pictures by placeholder URLs, and tells which picture each one stands for. */
 export function abstractImages(blocks: readonly ArticleBlock[]) {
   const assets: Record<string, string> = {}
   const abstracted = withSources(blocks, src => {

@@ -18,7 +18,7 @@ const pageOf = (bytes: Uint8Array) => `<!doctype html>
 <img src="data:image/webp;base64,${Buffer.from(bytes).toString('base64')}">`
 
 /**
- * Runs in the page and draws its image to a canvas. The browser detects the real format, whatever the data address
+ * Runs in the page and draws its image to a canvas. The browser detects the real format, whatever the data URL
  * says.
  */
 const draw = `(async () => {
@@ -36,7 +36,7 @@ const draw = `(async () => {
   return canvas.toDataURL('image/jpeg', 0.85)
 })()`
 
-/** Decodes any picture that a browser can show to a JPEG data address, in an isolated page. */
+/** Decodes any picture that a browser can show to a JPEG data URL, in an isolated page. */
 export const createBrowserDecoder =
   (shell: HiddenPages & Pick<DesktopShell, 'folders'>) =>
   async (bytes: Uint8Array): Promise<string> => {
@@ -90,7 +90,7 @@ export type ImageImport = (url: unknown) => Promise<ImportedImage>
 export const sizeOf = (bytes: Buffer) =>
   pictureSize({ size: bytes.length, bytes: async (at, length) => bytes.subarray(at, at + length) }).catch(() => null)
 
-/** Makes a JPEG data address of any picture that a browser can show; of one that moves, its first frame. */
+/** Makes a JPEG data URL of any picture that a browser can show; of one that moves, its first frame. */
 export type JpegMaker = (bytes: Buffer) => Promise<string>
 
 type Decoders = HiddenPages & Pick<DesktopShell, 'folders' | 'recode'>
@@ -112,7 +112,7 @@ const unreachable = (cause: unknown): never => {
   throw new Failure(sentenceOf(cause, '图片链接连接失败，请检查网络，或换一张图片'), { cause })
 }
 
-/** Fetches a picture from a public address and makes it a JPEG that an article may hold. */
+/** Fetches a picture from a public URL and makes it a JPEG that an article may hold. */
 export function createImageImporter({ shell, network }: { shell: Decoders; network?: PublicNetwork }): ImageImport {
   const jpegOf = createJpegMaker(shell)
 

@@ -12,7 +12,7 @@ const MOST_TITLE = 32
 /** The platform's own limit for one draft. */
 const MOST_PICTURES = 32
 const IMPORTS_AT_ONCE = 4
-/** Makes a picture's key a whole address while the article is rendered; the renderer drops anything else. */
+/** Makes a picture's key a whole URL while the article is rendered; the renderer drops anything else. */
 const KEYED = 'https://draft-picture.invalid/'
 
 /** The request for a draft. */

@@ -21,7 +21,7 @@ const referenceTo = (value: unknown): string | null => {
 }
 
 /**
- * The placeholder address of a picture whose file can't be read. It passes validation like an outside picture, and
+ * The placeholder URL of a picture whose file can't be read. It passes validation like an outside picture, and
  * never resolves.
  */
 const LOST = 'https://lost-picture.invalid/'
@@ -41,7 +41,7 @@ type Found = { holder: Holder; key: string; text: string }
 
 /**
  * Keeps pictures out of the store's JSON, each in one file named by its SHA-256. In memory the records show data
- * addresses through getters that read the file lazily, so a store of hundreds of megabytes opens at once. Files are
+ * URLs through getters that read the file lazily, so a store of hundreds of megabytes opens at once. Files are
  * never changed or removed, because the history may still refer to them.
  */
 export function createPictureFiles(folder: string) {
@@ -135,7 +135,7 @@ export function createPictureFiles(folder: string) {
       })
     },
 
-    /** Moves new pictures of these records into files. Holders of the records still read the same data addresses. */
+    /** Moves new pictures of these records into files. Holders of the records still read the same data URLs. */
     async keep(value: unknown): Promise<void> {
       const found: Found[] = []
       duringReferences(() =>

@@ -16,7 +16,7 @@ const shown = (text = '') => escapeHtml(text).replaceAll("'", '&#39;')
 
 /**
  * The card as a self-contained page. The photo is inserted by `showPhoto` after loading, because the browser is slow to
- * navigate to an address of several megabytes.
+ * navigate to a URL of several megabytes.
  */
 export function buildCardHTML(card: CardRequest, image: string) {
   if (image && !isLocalPicture(image)) throw new Failure('仅支持内嵌本地图片')

@@ -63,7 +63,7 @@ export function createHelperView(
     state.origin = address.origin
     const { partition } = state
     partition.allow(ask => allows(state, ask))
-    // Signs the partition in. No page gets this address, which contains the token.
+    // Signs the partition in. No page gets this URL, which contains the token.
     const response = await partition.fetch(address.href)
     await response.body?.cancel()
     if (!response.ok || !verify(state)) throw new Failure('生意帮手界面加载失败，请重试')

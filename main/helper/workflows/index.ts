@@ -41,7 +41,7 @@ async function linkOf(
   }
 }
 
-/** The results of all finished steps: their addresses and, by default, copies in the download folder. */
+/** The results of all finished steps: their URLs and, by default, copies in the download folder. */
 async function collect(work: Work, downloads: Pick<GeneratedDownloads, 'save'>, saves: boolean) {
   const { call, flow } = work
   const { ownerId } = call.expected

@@ -147,7 +147,7 @@ function checkPictures(policy: string, earlier: ArticleBlock[], { blocks }: With
   const shown = picturesOf(blocks).sort()
   if (policy === 'existing_only' && (own.length !== shown.length || own.some((src, at) => src !== shown[at])))
     throw new Failure('生成结果未保留原有图片，原稿已保留')
-  // Pictures are made for an article, never taken from an address that the model names.
+  // Pictures are made for an article, never taken from a URL that the model names.
   if (shown.some(src => !own.includes(src))) throw new Failure('生成结果包含来源不明的图片，原稿已保留')
 }
 

@@ -87,7 +87,7 @@ const steps: Record<string, { label: string; details: Record<State, string> }> =
   submit_expression: { label: '核对表达依据', details: submission },
 }
 
-/** The address of the page that was read; omitted where it may contain a secret. */
+/** The URL of the page that was read; omitted where it may contain a secret. */
 function addressOf(argumentsText: string): string | undefined {
   let given: unknown
   try {

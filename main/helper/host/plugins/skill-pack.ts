@@ -4,7 +4,7 @@ import type { HostContext } from '#platform/agent/contract.ts'
 import { FileSystemSkillProvider } from '#platform/agent/index.ts'
 
 /**
- * Creates a plugin that offers the skills in its own folder to the agents of every preset. `module` is the address of
+ * Creates a plugin that offers the skills in its own folder to the agents of every preset. `module` is the URL of
  * the plugin's own file. A guide in the pack (RUNTIME.md) is added to each of its skills.
  */
 export const skillPack = (name: string, module: string, { guided = false } = {}) => ({

@@ -33,7 +33,7 @@ export async function status(
 
 type Link = { asset: PlainRecord; url: unknown; expires_at: unknown }
 
-/** A result's current download address, or why there is none. */
+/** A result's current download URL, or why there is none. */
 async function linkOf(call: MediaCall, artifactId: string): Promise<{ link?: Link; error: PublicError | null }> {
   let answer: unknown
   try {
@@ -48,7 +48,7 @@ async function linkOf(call: MediaCall, artifactId: string): Promise<{ link?: Lin
   return { link: { asset, url, expires_at }, error: null }
 }
 
-/** The results of finished tasks, with their addresses and, by default, copies in the download folder. */
+/** The results of finished tasks, with their URLs and, by default, copies in the download folder. */
 export async function result(call: MediaCall, args: PlainRecord, downloads: Pick<GeneratedDownloads, 'save'>) {
   const { save_local = true } = args
   if (typeof save_local !== 'boolean') throw new ToolFailure('保存选项无效')

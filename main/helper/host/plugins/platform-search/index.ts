@@ -20,7 +20,7 @@ export const inject = [...(provider.inject ?? []), 'settings'] as const
 const atMost = (most: number, value: unknown) => (typeof value === 'number' ? Math.min(value, most) : most)
 
 /**
- * Overrides the search's settings with the gateway's address while the platform route is active. Nothing stored
+ * Overrides the search's settings with the gateway's URL while the platform route is active. Nothing stored
  * changes.
  */
 export function platformSearchConfig(

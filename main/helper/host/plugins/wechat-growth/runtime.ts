@@ -37,7 +37,7 @@ function refusalOf(request: GrowthHostAsk | undefined, tool: string, args: unkno
 }
 
 /**
- * The results of searches and pages, with the opened addresses. A refusal is left out: it quotes the refused answer.
+ * The results of searches and pages, with the opened URLs. A refusal is left out: it quotes the refused answer.
  */
 function foundIn(turn: readonly LogEvent[]): string {
   const results = turn.flatMap(event =>
