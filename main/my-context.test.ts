@@ -20,7 +20,7 @@ async function setUp(answers: Answers = { 'GET /v1/my-context': stored }) {
   const account: { now: AccountSnapshot } = {
     now: { generation: 1, user: { id: 'user-1', phone_masked: '' }, reason: 'login' },
   }
-  /** Runs while a request is under way. */
+  /** Called during each request. */
   const meanwhile: { do(): void } = { do() {} }
   const store = createMyContext({
     root,

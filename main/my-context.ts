@@ -68,14 +68,14 @@ function legacyContext(profile: PlainRecord | undefined, memory: PlainRecord): M
 
 type Caller = CallerOf<CloudRequests>
 
-/** Null where the cloud has no such thing. */
+/** Null if the cloud doesn't have it. */
 const unlessMissing = (asked: Promise<unknown>) =>
   asked.catch((error: unknown) => {
     if (statusOf(error) !== 404) throw error
     return null
   })
 
-/** What the user has told about the business. The cloud keeps it; every operation answers the whole document. */
+/** The user's business context. The cloud stores it, and every operation returns the whole document. */
 export function createMyContext({
   root,
   snapshot,

@@ -14,7 +14,7 @@ export const receipt = (name: string, user = 'ann', expires_in = 3600): LoginRec
 type Sent = { path: string; body: unknown; token: string | null; headers: Headers }
 type Answer = { status?: number; body?: unknown; text?: string }
 
-/** An account session over a cloud that answers as each test says, with a vault and a clock that can be handled. */
+/** An account session with a fake cloud, vault and clock, which each test controls. */
 export function setUp({ stored = null }: { stored?: Partial<StoredCredential> | null } = {}) {
   const disk = { record: stored as unknown, broken: false }
   const breakable = async () => {
@@ -71,7 +71,7 @@ export function setUp({ stored = null }: { stored?: Partial<StoredCredential> | 
     changes,
     listener,
     sent,
-    /** How often a route was asked. */
+    /** The number of requests to a path. */
     count: (path: string) => sent.filter(request => request.path === path).length,
     /** Signs in by text message. */
     async signIn(name = 'first', user = 'ann') {

@@ -9,7 +9,7 @@ import { exclusively, type SignInHost } from './sign-in.ts'
 export type ScanStatus = { status: string; session?: AccountSnapshot }
 
 type ScanKeys = SignInBodies['/v1/auth/scan/status']
-/** A code that the phone app scans; without `keys` the cloud hasn't answered its start yet. */
+/** A code that the phone app scans; `keys` is missing until the cloud has created it. */
 type Scan = { keys?: ScanKeys; poll?: Promise<ScanStatus> }
 
 /** Signing in by a code on the screen that the phone app opens. */

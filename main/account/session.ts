@@ -23,7 +23,7 @@ import { createWechatLogin } from './wechat-login.ts'
 /** An access token that ends sooner than this is renewed before it is handed out. */
 const LEAST_LIFETIME_MS = 30_000
 
-/** The session that is held. A stored one has no user until the cloud has named it. */
+/** The current session. One read from the vault has no user until the cloud has confirmed it. */
 type Held = Pick<StoredCredential, 'refresh_token'> &
   Partial<UpdateCredentials> & {
     refreshing?: Promise<CredentialReceipt>
@@ -86,7 +86,7 @@ export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, o
       loaded = true
     })
 
-  /** Stores a session and holds it: a new one, or `renewed` with fresh tokens. */
+  /** Stores a session and makes it the current one. `renewed`: the session whose tokens were refreshed. */
   const commit = (next: UpdateCredentials, renewed?: Held) =>
     inOrder(async (): Promise<CredentialReceipt> => {
       if (renewed) {
@@ -167,7 +167,7 @@ export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, o
     return held.refreshing
   }
 
-  /** Sets the user that the cloud has named for the held session. */
+  /** Sets the current session's user, as confirmed by the cloud. */
   const confirmUser = (user: PublicUser, expected: number) =>
     inOrder(() => {
       check(expected)
@@ -218,7 +218,7 @@ export function createAuth({ origin, vault, fetcher = fetch, clock = Date.now, o
     snapshot,
     credentials,
     token: async (force = false) => (await credentials(force)).token,
-    /** Ends a held session that the cloud no longer accepts. */
+    /** Ends a session that the cloud no longer accepts. */
     invalidate,
     /** The signed-in user as the cloud names it now, or null. */
     session,

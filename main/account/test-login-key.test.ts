@@ -94,7 +94,7 @@ describe('the key file', () => {
 
 describe('the access check', () => {
   const file = { filePath: 'C:\\Users\\小明\\.morvia-ai-development\\test-login-key', dev: '7', ino: '9' }
-  /** Starts Node with `script` where PowerShell is asked for. */
+  /** Runs `script` with Node in place of PowerShell. */
   const standIn = (script: string) =>
     vi.fn((_program: string, _args: string[], options: object) => spawn(process.execPath, ['-e', script], options))
 

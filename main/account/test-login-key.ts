@@ -13,7 +13,7 @@ const MAX_PATH_LENGTH = 4096
 export const isTestLoginKey = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9_-]{43}$/.test(value)
 
-/** The file attributes that must stay equal between two looks, against a file that is swapped in between. */
+/** The file attributes that are compared to detect a file that was swapped between two checks. */
 const identity = ['dev', 'ino', 'mode', 'nlink', 'uid', 'size', 'mtimeNs', 'ctimeNs', 'birthtimeNs'] as const
 type Identity = Record<(typeof identity)[number], bigint>
 type Status = Identity & { isFile(): boolean }

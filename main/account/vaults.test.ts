@@ -16,7 +16,7 @@ beforeEach(async () => {
 })
 afterEach(() => rm(folder, { recursive: true }))
 
-/** Turns every bit around: enough to tell sealed bytes from plain ones. */
+/** Inverts every bit: enough to tell sealed bytes from plain ones. */
 const turned = (bytes: Uint8Array) => Buffer.from(bytes.map(byte => byte ^ 0xff))
 
 function setUp() {

@@ -6,14 +6,14 @@ import { within } from '#common/waiting.ts'
 import { ifExists, privateFolder, retryWhileLocked, syncName } from '#platform/node/index.ts'
 import { type CredentialVault, isText, type StoredCredential } from './credentials.ts'
 
-/** What seals the session file. `shouldReEncrypt`: the text must be sealed anew before it is used. */
+/** The encryption of the session file. `shouldReEncrypt`: the text must be encrypted again before it is used. */
 export type EncryptionBackend = {
   isAsyncEncryptionAvailable(): Promise<boolean> | boolean
   encryptStringAsync(text: string): Promise<Uint8Array>
   decryptStringAsync(bytes: Uint8Array): Promise<{ result: string; shouldReEncrypt: boolean }>
 }
 
-/** A file that an earlier way of sealing left behind: never opened, never converted. */
+/** A file that an earlier encryption left behind: never opened, never converted. */
 export const RETIRED_FORMAT = 'AUTH_RETIRED_CREDENTIAL_FORMAT'
 
 type Stage =

@@ -90,7 +90,7 @@ export function createWechatLogin(host: SignInHost) {
 
   const exchange = (attempt: WechatAttempt) => host.post('/v1/public/wechat-login/exchange', attempt)
 
-  /** Signs in with the receipt that `ask` brings, unless an earlier call has brought it already. */
+  /** Signs in with the receipt that `ask` returns, or with the one from an earlier call. */
   async function complete(
     attempt: Attempt | null,
     ask: (attempt: WechatAttempt) => Promise<unknown>,

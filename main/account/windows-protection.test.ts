@@ -6,7 +6,7 @@ import { dpapi } from './windows-protection.ts'
 
 const refused = { code: 'AUTH_STORAGE_UNAVAILABLE', status: 503, message: '登录存储暂不可用，请稍后重试。' }
 
-/** Starts Node with `script` where PowerShell is asked for. */
+/** Runs `script` with Node in place of PowerShell. */
 function standIn(script: string) {
   const started: { program: string; args: string[]; child: ChildProcess }[] = []
   const start: Spawn = (program, args, options) => {
@@ -32,7 +32,7 @@ test('the data travels through the pipes only', async () => {
   expect(program).toMatch(/^[A-Z]:\\Windows\\System32\\WindowsPowerShell\\v1\.0\\powershell\.exe$/i)
   expect(args.slice(0, 4)).toEqual(['-NoLogo', '-NoProfile', '-NonInteractive', '-EncodedCommand'])
   expect(Buffer.from(args[4] ?? '', 'base64').toString('utf16le')).toContain('ProtectedData]::Protect(')
-  // Windows takes no longer command line.
+  // The longest command line that Windows accepts.
   expect([program, ...args].join(' ').length).toBeLessThan(32_767)
 })
 

@@ -96,7 +96,7 @@ export function windowsCredentialProtection({
 
     async decryptStringAsync(bytes) {
       const sealed = Buffer.from(bytes)
-      // The desktop shell's own storage wrote these before; the user signs in anew instead.
+      // Written by earlier versions with the desktop shell's encryption. The user has to sign in again.
       if (['v10', 'v11'].includes(sealed.toString('latin1', 0, 3))) throw refused({ code: RETIRED_FORMAT })
       if (!sealed.subarray(0, HEADER.length).equals(HEADER)) throw refused()
       const plain = await protect('unprotect', sealed.subarray(HEADER.length))

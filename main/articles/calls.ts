@@ -63,7 +63,7 @@ export function checkInput(input: unknown): { operation: OperationName; given: P
   return { operation: name, given }
 }
 
-/** What an operation works with: the account that asked, and the store as it was then. */
+/** The context of an operation: the calling account, and its store. */
 export type Call = {
   given: PlainRecord
   scope: AccountScope

@@ -14,7 +14,7 @@ export type ArticleGrowthOptions = {
   snapshot: SnapshotSource
   request: CloudClient['request']
   saving: Pick<Saving, 'saveTarget' | 'checkDownloadSession' | 'writeSavedMedia' | 'addOpenedPath'>
-  /** What the user has told about the business. */
+  /** The user's business context. */
   myContext: { read(): Promise<unknown> }
   /** The account's agent host. */
   agent(request: GrowthHostRequest): Promise<GrowthHostReceipt>

@@ -78,11 +78,11 @@ export type TaskRecord = {
   conversationRecorded?: boolean
 }
 
-/** A task whose text is worked on. */
+/** A task with the material for its stages. */
 export type GrowthTask = TaskRecord & TaskMaterial
 export type StagedTask = GrowthTask & { phase: StageName }
 
-/** A task as the store has it: one that has ended is lighter. */
+/** A task as stored. After its end it has no material any more. */
 export type StoredTask = TaskRecord & Partial<TaskMaterial>
 
 /** Whether the task is still running and may change its article. */

@@ -28,7 +28,7 @@ export type Guard = {
   shell: Pick<DesktopShell, 'answer'>
   mainWindow(): Window | null
   loader(): WebLoader | null
-  /** Whether a URL is that of the interface which the main window runs. */
+  /** Whether this URL belongs to the interface in the main window. */
   isTrustedAddress(address: string): boolean
   updater: Pick<Updater, 'snapshot' | 'locked'>
 }

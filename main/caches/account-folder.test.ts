@@ -6,7 +6,7 @@ import { cacheFixture, ownerId } from './fixture.ts'
 
 test('what is new, being fetched or held by the system outlives what is merely old', async () => {
   const { dependencies, folder, put, files } = await cacheFixture()
-  // A folder refuses to be deleted as a file, as a file that is being played does on Windows.
+  // Deleting a folder as a file fails, like deleting a file that is being played on Windows.
   await mkdir(join(folder, 'playing'), { recursive: true })
   for (const name of ['fetching', 'old', 'new']) await put(name, 10, 1)
   const entries = ['playing', 'fetching', 'old', 'new'].map((key, usedAt) => ({

@@ -12,7 +12,7 @@ const ABANDONED_MS = 24 * 60 * 60 * 1000
 
 /** What every cache is built from. */
 export type CacheDependencies = {
-  /** Holds one folder an account. */
+  /** Contains one folder per account. */
   root: string
   snapshot: SnapshotSource
   localURL: LocalURL
@@ -73,7 +73,7 @@ export function accountFolders({
       /** Single flight: joins the running work on this entry, or starts it. */
       once: <T>(key: string, work: () => Promise<T>) => running(flightOf(key), work),
 
-      /** Writes a file in one step and answers its path. */
+      /** Writes a file in one step and returns its path. */
       async write(name: string, content: string | Uint8Array): Promise<string> {
         await privateFolder(folder)
         await writeAtomic(at(name), content, { check, suffix: 'part' })

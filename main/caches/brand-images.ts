@@ -26,7 +26,7 @@ export type BrandImageQuery = {
   ownerId: string
   assetId: string
   generation?: number
-  /** Also answer the full image as a data URL. */
+  /** Also return the full image as a data URL. */
   data?: boolean
   /** Show the full image, not its thumbnail. */
   full?: boolean

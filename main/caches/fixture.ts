@@ -15,7 +15,7 @@ export const answer = (
   more: ResponseInit = {},
 ) => new Response(body, { ...more, headers: { 'content-type': type, ...more.headers } })
 
-/** A body that comes in steps: text is sent, a function is called and may break the connection. */
+/** A response body in steps: a string is sent, a function is called and may break the connection. */
 export function inSteps(...steps: (string | (() => void))[]) {
   const pull = (controller: ReadableStreamDefaultController) => {
     const step = steps.shift()
@@ -30,7 +30,7 @@ export const breakOff = () => {
   throw new Error('Connection lost')
 }
 
-/** An account with an empty cache folder, and a media server whose answers a test sets. */
+/** An account with an empty cache folder, and a fake media server with the test's answers. */
 export async function cacheFixture() {
   const root = await mkdtemp(join(tmpdir(), 'cache-'))
   onTestFinished(() => rm(root, { recursive: true, force: true }))
@@ -56,7 +56,7 @@ export async function cacheFixture() {
         return server.answer(init?.signal)
       }) as typeof fetch,
     },
-    /** A file of any size that takes no room on the disk, last changed some hours ago. */
+    /** Creates a file that was last changed some hours ago. A number as content is a size that takes no disk space. */
     async put(name: string, content: number | string, hoursAgo: number) {
       await mkdir(folder, { recursive: true })
       const file = await open(join(folder, name), 'w')

@@ -13,7 +13,7 @@ const cover = `https://media.test/media/cover-templates/${hash}.png?sign=1`
 const published = `https://media.test/releases/templates/${hash}/fresh_1/poster.webp`
 const route = 'https://media.test/v1/templates/big-sale/preview/poster'
 
-/** A server that never answers, and one that sends a little every ten seconds. */
+/** Two fake servers: one never answers, the other sends a little every ten seconds. */
 const silent = (signal?: AbortSignal | null) =>
   new Promise<Response>((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)))
 const slow = () => {

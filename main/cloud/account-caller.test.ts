@@ -16,7 +16,7 @@ test('a call is sent for its account, and its answer read as the row says', asyn
   const { request, call } = setUp({ id: 'a', status: 'queued' })
   expect(await call('GET', job)).toMatchObject({ status: 'queued', snapshot: {} })
   expect(request).toHaveBeenCalledWith({ method: 'GET', path: job }, { ownerId: 'ann', generation: 1 })
-  // As good as none: an order stays unclear and is looked up.
+  // A broken answer counts as none: an order stays unclear and is looked up.
   await expect(setUp({}).call('GET', job)).rejects.toMatchObject({ status: 0, code: 'BROKEN_ANSWER' })
   await expect(setUp(cloudError(409, '')).call('GET', job)).rejects.toMatchObject({
     message: '暂时不可用',

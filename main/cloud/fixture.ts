@@ -10,7 +10,7 @@ export const page = (status: number) => new Response('<html>', { status })
 type Sent = { call: string; token: string | null; headers: Headers; init: RequestInit }
 type Answer = Response | Error | ((sent: Sent) => Response | Promise<Response>)
 
-/** A cloud client for account `id` over answers that are given in order; nothing waits. */
+/** A cloud client for account `id` that gets these answers in order, without real delays. */
 export function setUp(answers: Answer[] = [], environment: Record<string, string> = {}) {
   let now: AccountSnapshot = { generation: 1, user: { id, phone_masked: '' }, reason: 'login' }
   const change = (user: string | null, reason: AccountSnapshot['reason']) => {

@@ -53,7 +53,7 @@ export function createCloudClient({
       manager = source
     },
 
-    /** Answers the cloud's value or an error envelope; fails only when nothing may be sent or handed out. */
+    /** Returns the cloud's value or an error envelope; fails only when nothing may be sent or handed out. */
     async request(input: CloudRequest, expectedSession?: ExpectedSession): Promise<unknown> {
       validateRequest(input)
       const { method, path, body, idempotencyKey, workspaceId } = input

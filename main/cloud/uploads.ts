@@ -175,7 +175,7 @@ export function createUploads({
       owner,
     )
 
-  /** Answers the asset record, or an error envelope; fails when the request itself is refused. */
+  /** Returns the asset record, or an error envelope; fails when the request itself is refused. */
   return async function upload(input: UploadRequest): Promise<unknown> {
     const request = checkUpload(input)
     if (request.form === 'ticket') {

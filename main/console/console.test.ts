@@ -8,7 +8,7 @@ import { artifact, createCustomerConsole, homepageUrl } from './index.ts'
 const id = 'a'.repeat(32)
 const other = 'b'.repeat(32)
 
-/** The cloud gives these answers one after another, the last one again and again. */
+/** A console whose fake cloud gives these answers in order and repeats the last one. */
 function setUp(answers: unknown[], change: { canceled?: boolean; onChoose?(): void } = {}) {
   const seen = { requests: [] as CloudRequest[], suggested: '', written: null as Uint8Array | null, opened: '' }
   const account = { generation: 1 }

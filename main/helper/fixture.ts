@@ -119,7 +119,7 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
     screen,
     page,
     folder,
-    /** Has the child send these messages, and answers what it has received by then. */
+    /** Has the child send these messages, and returns what it has received by then. */
     async exchange(messages: object[]) {
       const context = JSON.stringify(messages)
       const ask = {

@@ -4,10 +4,10 @@ export function mediaHost(original: Buffer, type = 'video/mp4') {
   const host = {
     asked,
     type,
-    /** How many bytes each of the next answers brings before its connection breaks. */
+    /** The number of bytes after which each of the next answers breaks off. */
     cuts: [] as number[],
     resumes: true,
-    /** Called when the first bytes of an answer are on their way. */
+    /** Called when an answer begins. */
     onBytes: () => {},
     fetcher: (async (url: string, init?: RequestInit) => {
       const range = /^bytes=(\d+)-$/.exec(new Headers(init?.headers).get('range') ?? '')

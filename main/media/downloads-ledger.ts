@@ -56,7 +56,7 @@ export async function usableRow(row: unknown): Promise<LedgerRow | null> {
 const comparable = (path: string) => (process.platform === 'win32' ? resolve(path).toLowerCase() : resolve(path))
 
 /**
- * Deletes the files of some rows and then the rows; answers the number of deleted files. Only regular files directly in
+ * Deletes the files of some rows and then the rows; returns the number of deleted files. Only regular files directly in
  * `root` are deleted, and none that another row or the user's own downloads still refer to.
  */
 export async function removeRecorded(options: {

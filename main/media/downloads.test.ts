@@ -159,7 +159,7 @@ describe('saving a result', () => {
 describe('the record', () => {
   test('one that cannot be read is left alone, and the save succeeds', async () => {
     const { downloads, seen, ledger } = await setUp()
-    // A link to itself can't be read, but it could be replaced.
+    // A link to itself can't be read, though it could be replaced.
     await symlink(ledger, ledger)
     expect(await downloads.save(request)).toMatchObject({ alreadySaved: false })
     expect(seen.warnings).toEqual(['成果已保存，但下载记录未能更新'])
@@ -201,7 +201,7 @@ describe('the record', () => {
 })
 
 describe('removing project media', () => {
-  /** A record whose first row is the one to remove, and a file or link for each place named. */
+  /** A ledger whose first row is to be removed, with other rows, files and links as named. */
   async function stored(place: string, others: { row?: string; kept?: string; link?: string } = {}) {
     const fixture = await setUp()
     const { folder, ledger } = fixture

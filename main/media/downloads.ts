@@ -77,7 +77,7 @@ export type GeneratedDownloadsOptions = {
   warn?(message: string): void
 }
 
-/** Writes a result to a new file; answers its size and preferred name. */
+/** Writes a result to a new file; returns its size and preferred name. */
 type Fill = (staging: string) => Promise<{ bytes: number; name: string }>
 
 const isSaveRequest = (value: unknown): value is SaveRequest =>
@@ -137,7 +137,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   }
 
   /**
-   * Asks for the result's URL first, so that a missing result fails before anything is written; then answers how to
+   * Asks for the result's URL first, so that a missing result fails before anything is written; then returns how to
    * download it.
    */
   async function downloader(account: AccountScope, artifactId: string, kind: Kind): Promise<Fill> {
@@ -241,7 +241,7 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       return found.filter(artifact => artifact !== null)
     },
 
-    /** Deletes the program's own copies of some results; answers the number of deleted files. */
+    /** Deletes the program's own copies of some results; returns the number of deleted files. */
     async remove(unwanted: ArtifactIds): Promise<{ removed: number }> {
       if (managedRoot === undefined || !isArtifactIds(unwanted)) throw new Error('工程缓存清理参数无效')
       const account = accountOfIds(unwanted)

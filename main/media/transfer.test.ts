@@ -14,14 +14,14 @@ afterEach(() => {
   server = undefined
 })
 
-/** A media host on this machine; answers its URL. */
+/** Starts a media host on this machine and returns its URL. */
 async function host(answer: (request: IncomingMessage, response: ServerResponse) => void): Promise<string> {
   server = createServer(answer)
   await new Promise<void>(resolve => server?.listen(0, '127.0.0.1', resolve))
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
 }
 
-/** How a transfer ended: its total or its failure with the marks, and what was handed over. */
+/** The result of a transfer: the total, or the failure with its marks; and the received chunks. */
 async function outcome(url: string, options: Partial<TransferOptions> = {}) {
   const chunks: Uint8Array[] = []
   const result = await fetchMediaChunks(url, { maxBytes: 1000, onChunk: chunk => void chunks.push(chunk), ...options })
@@ -94,7 +94,7 @@ describe('one transfer', () => {
 })
 
 describe('time limits', () => {
-  /** Sends a byte every `everyMs`, the headers with the first one; like the real client it ends with the signal. */
+  /** Sends a byte every `everyMs`, the headers with the first one. Ends when the signal aborts. */
   const slow = (everyMs: number) =>
     (async (_url: string, { signal }: RequestInit) => {
       const next = () =>

@@ -28,7 +28,7 @@ export type TransferOptions = TransferTexts &
   }
 
 /**
- * Fetches one URL from `offset` on and hands over its body chunk by chunk; answers the bytes now held in all.
+ * Fetches one URL from `offset` on and hands over its body chunk by chunk; returns the total of bytes received.
  * It never retries by itself: its failures carry marks for the caller's loop.
  */
 export async function fetchMediaChunks(url: string, options: TransferOptions): Promise<number> {
@@ -97,7 +97,7 @@ async function* chunksOf(response: Response, incomplete: string) {
   }
 }
 
-/** Validates the headers against the request; answers the total size, or null when the server doesn't send it. */
+/** Validates the headers against the request; returns the total size, or null when the server doesn't send it. */
 function expectedTotal(
   response: Response,
   { offset, maxBytes, failed, oversized }: { offset: number; maxBytes: number; failed: string; oversized: string },

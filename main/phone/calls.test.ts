@@ -24,7 +24,7 @@ function start() {
   const send = (body: unknown) => calls.rpc(Buffer.from(typeof body === 'string' ? body : JSON.stringify(body)), caller)
   const call = (operation: string, args: object, key: string = crypto.randomUUID()) => send({ operation, args, key })
   const task = (operation: string, args: object, key?: string) => call(operation, args, key) as Promise<PortraitTask>
-  /** A preparation that is over. */
+  /** Creates a prepared video and returns its task's id. */
   async function prepared(key?: string) {
     const { id } = await task('portrait.prepare', { assetId, config }, key)
     begun.at(-1)?.resolve({ assetId: 'b'.repeat(32) })

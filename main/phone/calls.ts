@@ -61,7 +61,7 @@ function createPortraitTasks({ portrait, generation }: { portrait: PortraitCalls
     return { ...task }
   }
 
-  /** Each validates its arguments first and answers a function that starts the work. */
+  /** Each validates its arguments first and returns a function that starts the work. */
   const operations: Record<string, (args: PlainRecord, caller: Caller) => () => Started> = {
     'portrait.current'(args) {
       if (!hasExactly(args, ['assetId']) || !isId(args.assetId)) throw new Refusal(422, '请选择当前作品原片')

@@ -81,7 +81,7 @@ describe('what a channel carries', () => {
     socket.send(large)
     socket.send('')
     await until(() => {
-      // A busy machine takes longer, but no more turns: only they count here.
+      // Advances the fake clock by one millisecond per turn, so that the speed of the machine doesn't matter.
       vi.advanceTimersByTime(1)
       return pieces().at(-1)?.text === true
     })
@@ -107,7 +107,7 @@ describe('what a channel carries', () => {
     await until(() => sendFile.mock.calls.length && vi.getTimerCount())
     const words = Array.from({ length: 100 }, (_, at) => `第${at}字`)
     for (const word of words) socket.send(word)
-    // No time passes: whatever had to wait would never arrive.
+    // The fake clock stands still: a message that waited for a timer would never arrive.
     line.resume()
     await until(() => pieces().length === words.length)
     expect(textOf(pieces())).toBe(words.join(''))
@@ -153,7 +153,7 @@ describe('how a channel ends', () => {
     const ended = endOf(await open())
     cloud.say(piece('a'), piece('b', { end: false }))
     await until(() => heard.length)
-    // The second one has been taken when a frame behind it is answered.
+    // The answer to a later frame shows that both messages have been processed.
     cloud.say({ ...request, path: '/rpc/by-key/unknown-key' }, { type: 'body-end', id: request.id })
     await cloud.answered(request.id, 'end')
     await vi.advanceTimersByTimeAsync(15_000)

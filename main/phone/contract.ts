@@ -39,7 +39,7 @@ export type HostAccess = {
 
 /** The procedures that the phone may call besides using the helper's page. They survive a lost connection. */
 export type RemoteCalls = {
-  /** Carries out one call, `body` as it arrived, and answers its result; a refusal is a `Refusal`. */
+  /** Carries out one call, `body` as it arrived, and returns its result; a refusal is a `Refusal`. */
   rpc(body: Uint8Array, caller: Caller): Promise<unknown>
   /** Looks an earlier call up by its idempotency key. */
   byKey(key: string): Promise<unknown>

@@ -13,7 +13,7 @@ export const idOf = (digit: string) => digit.repeat(32)
 export const base64 = (text: string) => Buffer.from(text).toString('base64')
 export const textOf = (frames: Said[]) => frames.map(({ data }) => Buffer.from(data ?? '', 'base64')).join('')
 
-/** Waits in real time, also under a fake clock. The limit only names the condition that a test hangs on. */
+/** Polls in real time, even under a fake clock. The time limit shows which condition a hanging test waits for. */
 export async function until<T>(read: () => T | undefined | false | null): Promise<T> {
   const late = performance.now() + 90_000
   for (;;) {
@@ -62,7 +62,7 @@ export async function startRelayCloud() {
     say(...frames: unknown[]) {
       for (const frame of frames) line().socket.send(typeof frame === 'string' ? frame : JSON.stringify(frame))
     },
-    /** All frames with this id, once one of them has an ending type. */
+    /** Waits for a frame with this id and one of the types `endings`, and returns all frames with this id. */
     answered: (id: string, ...endings: string[]) =>
       until(() => {
         const said = line().said.filter(frame => frame.id === id)
@@ -95,7 +95,7 @@ export async function startMux(talk: (socket: WebSocket) => void) {
   }
 }
 
-/** A relay whose account the test changes, before such a cloud. */
+/** A relay client for this fake cloud. The test can change its account. */
 export function relayTo(cloud: RelayCloud, harness: Partial<Relay['harness']> = {}) {
   let now: AccountSnapshot = { generation: 1, user: { id: 'ann', phone_masked: '138****0000' }, reason: 'login' }
   const states: string[] = []
@@ -127,7 +127,7 @@ export function relayTo(cloud: RelayCloud, harness: Partial<Relay['harness']> = 
       now = { generation: now.generation + 1, user, reason: user ? 'login' : 'logout' }
       relay.sync()
     },
-    /** Syncs, and has the cloud accept the line. */
+    /** Connects, and has the cloud accept the connection. */
     async online() {
       const before = cloud.lines.length
       relay.sync()

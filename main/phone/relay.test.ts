@@ -18,7 +18,7 @@ afterEach(() => {
 const stopClock = () =>
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
 
-/** The next connection comes after `least` and before `most`. */
+/** Expects the next connection after `least` and before `most` milliseconds. */
 async function expectAnother(least: number, most: number) {
   const before = cloud.tickets.length
   await vi.advanceTimersByTimeAsync(least - 1)
@@ -98,7 +98,7 @@ describe('the connection comes back', () => {
     await vi.advanceTimersByTimeAsync(20_000)
     await until(() => cloud.line().said.some(({ type }) => type === 'ping'))
     cloud.say({ type: 'pong' })
-    // A round trip shows that the pong has been taken.
+    // The answer to a later frame shows that the pong has been processed.
     cloud.say({ type: 'ready' })
     await until(() => desk.states.filter(state => state === 'online').length === 2)
     cloud.line().socket.pause()

@@ -6,7 +6,7 @@ import { onTestFinished } from 'vitest'
 import type { MediaTicket } from '#common/cloud/exchange.ts'
 import { createPortrait, type PortraitOptions } from './index.ts'
 
-/** Does what `config.do` says: the answers, lies and deaths that the portrait scripts are capable of. */
+/** A fake of the portrait scripts. `config.do` selects its answer or its failure. */
 const scripts = `
 import { readFileSync, writeFileSync } from 'node:fs'
 import { createInterface } from 'node:readline'

@@ -142,7 +142,7 @@ export function createRuns({ root, pythonRoot, siteRoot }: Runtime, { folders, o
     isBusy,
     checkFree,
 
-    /** Answers the two pictures or clips of a preview with its receipt; a render leaves its video in the job's folder. */
+    /** Returns the two pictures or clips of a preview with its receipt; a render leaves its video in the job's folder. */
     async run(
       mode: PreviewMode | 'render',
       source: PortraitSource,

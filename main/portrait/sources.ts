@@ -97,7 +97,7 @@ export function createSources(folders: WorkFolders) {
       }
     },
 
-    /** Removes all sources and answers the folders of their copies. */
+    /** Removes all sources and returns the folders of their copies. */
     clear(): string[] {
       const dropped = [...sources.values()]
       sources = new Map()

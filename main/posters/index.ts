@@ -17,7 +17,7 @@ import { createWorkspaceFile } from './workspace-file.ts'
 export type { PosterContext } from './scope.ts'
 
 export type PosterServiceOptions = PictureSources & {
-  /** Holds one folder an account. */
+  /** Contains one folder per account. */
   root: string
   snapshot: SnapshotSource
   request: CloudClient['request']

@@ -58,7 +58,7 @@ export function createOrders({ receipts, bindings }: { receipts: Receipts; bindi
     }
   }
 
-  /** Stores the receipt of a new order, or answers the one that its key already has. */
+  /** Stores the receipt of a new order, or returns the one that its key already has. */
   async function admit(scope: Scope, key: string, body: unknown): Promise<PosterRequestReceipt | undefined> {
     const { ownerId } = scope.account
     const hash = hashOf(body)

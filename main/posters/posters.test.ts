@@ -14,7 +14,7 @@ const png = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 
 type Answers = Record<string, unknown>
 
-/** A service with a folder of its own and a cloud that answers what the test says; a function may do anything first. */
+/** A poster service with a folder of its own and a fake cloud. An answer can be a function. */
 async function setUp(answers: Answers = {}, more: Partial<PosterServiceOptions> = {}) {
   const root = await mkdtemp(join(tmpdir(), 'posters-'))
   onTestFinished(() => rm(root, { recursive: true, force: true }))
@@ -38,7 +38,7 @@ async function setUp(answers: Answers = {}, more: Partial<PosterServiceOptions> 
     warn: () => {},
     ...more,
   }
-  /** The files of one kind below the account's folder. */
+  /** The folder `folder` of the account, and the names of its files. */
   const files = async (folder: string) => {
     const [name = ''] = await readdir(root)
     return { path: join(root, name, folder), names: await readdir(join(root, name, folder)).catch(() => []) }
@@ -46,7 +46,7 @@ async function setUp(answers: Answers = {}, more: Partial<PosterServiceOptions> 
   const receipt = async (key: string) =>
     JSON.parse(await readFile(join((await files('requests')).path, `${key}.json`), 'utf8'))
   const { execute } = createPosterService(options)
-  /** The same folder after the program was killed and started again. */
+  /** A new service on the same folder, as after a crash. */
   const restarted = () => createPosterService(options).execute
   return { execute, restarted, answers, sent, account, files, receipt, root }
 }
@@ -127,7 +127,7 @@ describe('an order is paid once', () => {
     answers[`GET jobs/${id('c')}`] = { id: id('c'), status: 'succeeded', receipt: { status: 'unknown' } }
     await execute({ action: 'status', job_id: id('c') })
     expect((await receipt('key-00000001')).state).toBe('unknown')
-    // Its picture is paid for, and can still be fetched.
+    // The picture is paid for and can still be fetched, so it must not be ordered again.
     answers[`GET jobs/${id('c')}`] = { id: id('c'), status: 'failed', receipt: { status: 'succeeded' } }
     await execute({ action: 'status', job_id: id('c') })
     await expect(execute(order('key-00000002'))).rejects.toMatchObject({ status: 409 })

@@ -26,7 +26,7 @@ function prune(value: unknown, forgotten: Forgotten): unknown {
   return { ...kept, first: job.items[0], count: job.items.length }
 }
 
-/** The poster workspace as its page last left it, one file an account. */
+/** The poster workspace as its page last left it, one file per account. */
 export function createWorkspaceFile(folderOf: (ownerId: string) => string) {
   const fileOf = ({ account }: Scope) =>
     storedFile<unknown>(join(folderOf(account.ownerId), 'workspace.json'), {

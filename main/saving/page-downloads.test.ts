@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { Failure } from '#common/failure.ts'
 import { createPageDownloads } from './page-downloads.ts'
 
-/** The user replaces "价目.csv", under the generation 1. */
+/** The user chooses the existing file "价目.csv". The session generation is 1. */
 async function setUp() {
   const folder = await mkdtemp(join(tmpdir(), 'page-downloads-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true }))

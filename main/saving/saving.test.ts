@@ -13,7 +13,7 @@ const address = 'https://media.example/first'
 const picture = (text: string) => `data:image/png;base64,${Buffer.from(text).toString('base64')}`
 const accountChanged = '登录账号已变化，请在当前账号重新下载'
 
-/** An answer that breaks off after `text` when `announced` is longer. */
+/** An answer that breaks off after `text` if `announced` is longer. */
 function answer(text: string, announced = text.length, init: ResponseInit = {}): Response {
   const body = new ReadableStream({
     start: controller => controller.enqueue(Buffer.from(text)),
@@ -22,7 +22,7 @@ function answer(text: string, announced = text.length, init: ResponseInit = {}):
   return new Response(body, { ...init, headers: { 'content-length': String(announced), ...init.headers } })
 }
 
-/** A download folder that holds "film.mp4", a save dialog that chooses it, and a network that plays `answers`. */
+/** A download folder with "film.mp4", a save dialog that selects it, and a fake network with the given answers. */
 async function setUp() {
   const folder = await mkdtemp(join(tmpdir(), 'saving-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true }))
@@ -75,7 +75,7 @@ async function setUp() {
       throw new Error(message)
     },
   })
-  /** The old film in its folder, alone. */
+  /** Expects only the old film in the folder. */
   const untouched = async () => {
     expect(await readFile(film, 'utf8')).toBe('old')
     expect(await readdir(folder)).toEqual(['film.mp4'])

@@ -33,7 +33,7 @@ afterEach(() => {
 
 type Answer = (signal: AbortSignal | null | undefined) => Response | Promise<Response>
 
-/** An installed 1.9.0. Its helper writes down what it hears and answers each message as `says` tells. */
+/** An installed version 1.9.0. Its fake helper records all messages and answers them as `says` determines. */
 function installed(options: {
   answer?: Answer
   says?: { prepare?: string; commit?: string }
@@ -61,7 +61,7 @@ function installed(options: {
       const type = ${answers}[message.type]
       if (type === 'exit') process.exit(1)
       if (type) process.send({ type }, () => type === 'failed' && process.exit(1))
-      // A helper that holds the session no longer ends with the program.
+      // After "commit", the helper keeps running when the program ends.
       else setTimeout(() => {}, 20_000)
     })`,
   )
@@ -223,7 +223,7 @@ test('a helper that is silent after it got the session is ended, or it would mee
   await updater.check()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const outcome = updater.install().catch(messageOf)
-  // Unlike `vi.waitFor` it leaves the test's clock alone.
+  // Unlike `vi.waitFor` this doesn't advance the fake clock.
   await expect.poll(() => updater.snapshot().status).toBe('installing')
   vi.advanceTimersByTime(10_000)
   expect(await outcome).toBe('更新准备超时，请重试')

@@ -40,7 +40,7 @@ afterEach(() => {
 
 type Answer = { body?: string; status?: number; headers?: Record<string, string>; end?: 'breaks' | 'stalls' }
 
-/** A server that gives these answers in turn, the last one again and again, to requests from these places. */
+/** A fake server that gives these answers in order, repeats the last one, and records the `Range` headers. */
 function server(...answers: Answer[]) {
   const asked: (string | null)[] = []
   const host = { asked, ended: false }

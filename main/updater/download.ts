@@ -14,7 +14,7 @@ type Progress = (done: number, total: number) => void
 type Transfer = { artifact: ReleaseArtifact; partial: string; progress: Progress; fetcher: typeof fetch }
 
 /**
- * Downloads the signed installer into `directory` and answers its path. Interrupted downloads are resumed, also by
+ * Downloads the signed installer into `directory` and returns its path. Interrupted downloads are resumed, also by
  * later calls; a complete installer isn't downloaded again.
  */
 export async function download(

@@ -6,7 +6,7 @@ import { canonical, type ReleaseConfig } from './manifest.ts'
 export function createReleaseKey() {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519')
   return {
-    /** As the program's configurations hold it. */
+    /** In the form of the release configuration. */
     publicKey: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),
     sign: (message: string | Uint8Array) => sign(null, Buffer.from(message), privateKey).toString('base64'),
   }
@@ -15,7 +15,7 @@ export type ReleaseKey = ReturnType<typeof createReleaseKey>
 
 export type Published = { version: string; artifacts: readonly object[] }
 
-/** The feed as its publisher signs it; `change` is signed like the rest. */
+/** The signed feed. `change` overrides members before it is signed. */
 export function signedRelease(config: ReleaseConfig, key: ReleaseKey, release: Published, change: object = {}) {
   const { productName, downloadBaseUrl, updateKeyId } = config
   const own = { schema: 'morvia-desktop-downloads/v1', productName, testLoginPackage: false, downloadBaseUrl }

@@ -18,7 +18,7 @@ const [windows] = rows
 const signed = (change: object = {}) => signedRelease(config, key, { version: '1.10.0', artifacts: rows }, change)
 const withRow = (change: object) => signed({ artifacts: [{ ...windows, ...change }] })
 
-/** What the policy says of a feed: its installer's file, or code and message of the refusal. */
+/** Validates a feed: the installer's file name, or the code and message of the failure. */
 function judge(feed: unknown, machine = 'win32-x64') {
   const [platform = '', arch = ''] = machine.split('-')
   try {

@@ -22,7 +22,7 @@ export type ReleaseConfig = {
   artifactPrefix: string
   /** Ends with "/": the feed and the installers lie directly below. */
   downloadBaseUrl: string
-  /** Where they may lie already or may still lie. Empty when unused. */
+  /** Other base URLs from which feeds are accepted: a later and an earlier one. Empty when unused. */
   futureDownloadBaseUrl: string
   legacyDownloadBaseUrl?: string
   updateKeyId: string

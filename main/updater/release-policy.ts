@@ -1,4 +1,4 @@
-/** The names and URLs of releases, for publishing them; the menu shows the version with it. */
+/** The names and URLs of published releases, and the version as the menu shows it. */
 import type { ReleaseConfig } from './manifest.ts'
 
 const PACKAGE_VERSION = /^(?:0|[1-9]\d*)(?:\.(?:0|[1-9]\d*)){2}(?:-[0-9A-Za-z]+(?:[.-][0-9A-Za-z]+)*)?$/
@@ -26,7 +26,7 @@ export function displayVersion(version: string): string {
   return `V${version.replace(/\.0$/, '')}`
 }
 
-/** Validates a package manifest of this product and answers its version. */
+/** Validates a package manifest of this product and returns its version. */
 function validatePackage(
   { productName, name, version }: { productName?: unknown; name?: unknown; version?: unknown },
   config: ReleaseConfig,

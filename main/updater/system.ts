@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 export type UpdateSystem = {
   platform: NodeJS.Platform
   arch: string
-  /** Runs a system tool and answers its output; fails for an exit code other than 0. */
+  /** Runs a system tool and returns its output; fails for an exit code other than 0. */
   run(file: string, args: readonly string[]): Promise<string>
   /** Starts the silent Windows installer, which replaces the installation at `root` and reports by its exit code. */
   installer(file: string, root: string): ChildProcess

@@ -37,7 +37,7 @@ test('the store answers from its own thread, each call for itself, until the thr
   const base = await serving(() => asked())
   const client = start(base)
   await client.whenIdle()
-  // The feed doesn't answer; everything else goes on.
+  // The feed doesn't answer; other calls must still work.
   const hanging = expect(client.call('check', `${base}current`)).rejects.toThrow('RESOURCE_WORKER_STOPPED')
   await reached
   expect(await client.call('begin', { stableOnly: true })).toMatchObject({ id: 'builtin', root: folder })

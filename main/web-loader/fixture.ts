@@ -1,4 +1,4 @@
-/** The loader over a real store, with windows that do what a test says. */
+/** The loader with a real store and fake windows, whose behaviour a test sets. */
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import type { DesktopShell, Page, Partition, Window } from '#platform/shell/index.ts'
@@ -7,7 +7,7 @@ import type { ResourceClient } from './client.ts'
 import { createWebLoader, type WebLoader } from './loader.ts'
 
 type Shown = { page: Page; url: string; crash(): void }
-/** What a page does once it is loaded. */
+/** The behaviour of a loaded page. */
 export type Behaviour = (loader: WebLoader, shown: Shown) => void
 
 export const draws: Behaviour = loader => void loader.ready(loader.info())
@@ -24,9 +24,9 @@ export async function setUp() {
   const handlers = new Map<string, Parameters<Partition['serve']>[1]>()
   const trial = {
     page: drawsUnseen,
-    /** Resolves when the browser has a window for it. */
+    /** Resolves when the hidden window is open. */
     opens: async () => {},
-    /** What comes before an operation of the store: it may fail or take for ever. */
+    /** Called before each operation of the store: it may throw or hang. */
     before: async (_operation: string) => {},
   }
 
@@ -70,7 +70,7 @@ export async function setUp() {
     },
   } satisfies Partial<DesktopShell>
 
-  /** A start of the program on the same store. */
+  /** Starts the program on the same store. */
   function start(): WebLoader {
     const store = place.open()
     async function call(name: keyof typeof store, ...args: unknown[]) {
@@ -100,7 +100,7 @@ export async function setUp() {
     restart() {
       program.loader = start()
     },
-    /** A request of the main window's page, or of the one on trial. */
+    /** Sends a request as the main window's page or, with `partition`, as the page on trial. */
     ask: (address: string, { partition = '', ...init }: RequestInit & { partition?: string } = {}) =>
       handlers.get(partition)?.(new Request('http://ui/', init), address) ?? null,
   }

@@ -47,7 +47,7 @@ test('a new release is tried unseen and runs from the next start on', async () =
   await program.loader.load(windowThat(draws))
   expect(program.loader.info()?.revision).toBe('r2')
 
-  // The user may always go back.
+  // A return to the built-in interface takes effect at the next start.
   await program.loader.queueRestore()
   expect(program.loader.info()?.revision).toBe('r2')
   program.restart()
@@ -112,7 +112,7 @@ test('a trial gives way to an update of the program and to its end, and is repea
   expect(await outcome(loader.load(windowThat(draws)))).toBe('SHELL_UPDATE_IN_PROGRESS')
 
   loader.unlock()
-  // This time its browser is still starting, and the program has no time to wait for it.
+  // Now the trial's window is still opening, and closing must not wait for it.
   const opens = vi.fn(() => new Promise<void>(() => {}))
   trial.opens = opens
   const again = outcome(loader.check())

@@ -7,7 +7,7 @@ import { serve } from './protocol.ts'
 
 const text = '0123456789'
 
-/** A release beside a file that is none of its own. */
+/** A release, and beside its folder a file that must not be served. */
 async function setUp() {
   const home = await mkdtemp(join(tmpdir(), 'interface-'))
   onTestFinished(() => rm(home, { recursive: true, force: true }))

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type Files, setUp } from './store/fixture.ts'
 
-/** Until the answer is called, or the test ends, no file of a release can be opened. */
+/** Makes reading any release's file fail, until the returned function is called or the test ends. */
 function tooManyOpen(): () => void {
   const { readFile } = disk
   const spy = vi.spyOn(disk, 'readFile').mockImplementation(async (...all) => {
@@ -12,7 +12,7 @@ function tooManyOpen(): () => void {
       throw Object.assign(new Error('EMFILE: too many open files'), { code: 'EMFILE' })
     return readFile(...all)
   })
-  // Modules that import it by name see the change only then.
+  // Updates the named imports of this module.
   syncBuiltinESMExports()
   const end = () => {
     spy.mockRestore()
@@ -24,7 +24,7 @@ function tooManyOpen(): () => void {
 
 type Place = Awaited<ReturnType<typeof setUp>>
 
-/** Publishes a release and takes it through its trial. */
+/** Publishes a release and confirms it after its trial. */
 async function adopt({ publish, feed }: Place, store: Place['store'], sequence: number, files?: Files) {
   publish(sequence, files ?? { 'index.html': `page ${sequence}` })
   const { id } = await store.check(feed)
@@ -41,7 +41,7 @@ test('a release runs in a window only after its trial, and a restart keeps it', 
   await expect(store.confirm(id)).rejects.toThrow('NO_PENDING_TRIAL')
   expect(await start(store)).toMatchObject({ id: 'builtin', revision: 'builtin', trial: false })
   expect(await store.begin()).toMatchObject({ id, revision: 'r2', trial: true })
-  // Put off, it has its trial later.
+  // A deferred release is tried again later.
   await store.defer(id)
   expect((await store.begin()).trial).toBe(true)
   expect(await store.confirm(id)).toEqual({ active: 'r2', pending: null, highest: 2, quarantined: [] })
@@ -75,7 +75,7 @@ test('whatever is damaged, the interface before it runs, and two fall-backs are 
   await lose('r5')
   await lose('r3')
   expect((await start(open())).revision).toBe('r2')
-  // A script that the page found damaged is reported, since a start looks at the entry page alone.
+  // A page reports a damaged script itself, since a start verifies the entry page alone.
   await store.reject((await start(store)).id)
   expect((await start(open())).revision).toBe('builtin')
   expect((await store.status()).quarantined).toEqual(['r4', 'r5', 'r2', 'r3'])
@@ -154,7 +154,7 @@ test('pruning spares what runs or may run, and keeps the newest downloads for th
   expect(await left()).toEqual(['Not-a-revision', 'r2', 'r3', 'r4', 'r5'])
   expect((await readdir(objects)).sort()).toEqual([...needed, orphans[0]].sort())
 
-  // The trial had it, too.
+  // Released twice, because the trial used the revision, too.
   store.release(running.revision)
   store.release(running.revision)
   await store.prune()

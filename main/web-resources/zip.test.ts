@@ -14,7 +14,7 @@ const directory = archive.readUInt32LE(end + 16)
 
 test('what was packed comes out as it was', () => {
   expect(unpack(archive, rows)).toEqual(entries)
-  // As an independent writer of the format makes it: the checksum of "123456789" stands in its description.
+  // The standard test value of the checksum, and the signature of a ZIP entry.
   expect([crc(Buffer.from('123456789')), archive.readUInt32LE(0)]).toEqual([0xcbf43926, 0x04034b50])
 })
 
@@ -25,10 +25,10 @@ const withByte = (at: number, value: number) => {
   return changed
 }
 
-/** With bytes before the central directory; the end record knows where it begins now. */
+/** Extra bytes before the central directory, with its offset corrected. */
 const withGap = Buffer.concat([archive.subarray(0, directory), Buffer.from('gap'), archive.subarray(directory)])
 withGap.writeUInt32LE(directory + 3, end + 3 + 16)
-/** Where the second entry's header says that its data lies. */
+/** The position of the second entry's data offset in the central directory. */
 const secondOffset = directory + 46 + 'index.html'.length + 42
 
 test.each<[string, Buffer, typeof rows?]>([

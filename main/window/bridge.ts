@@ -15,7 +15,7 @@ export default function bridge(host: BridgeHost): void {
       (...values: unknown[]) => invoke(channel, ...values.slice(0, parameters)),
     ]),
   )
-  /** Subscribes a listener to an event's payload and answers how to unsubscribe it. */
+  /** Subscribes a listener to an event's payload and returns a function that unsubscribes it. */
   const subscription = (event: string) => (listener: (value: never) => void) =>
     host.on(event, (value: never) => listener(value))
 

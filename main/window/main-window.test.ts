@@ -13,7 +13,7 @@ const small: Display = {
   workArea: { x: 1920, y: 0, width: 1280, height: 680 },
 }
 
-/** One window of a shell that does what it is told and notes it. */
+/** The main window with a fake shell that records its calls. */
 function setUp(changes: Partial<MainWindowOptions> = {}) {
   const done: string[] = []
   const listeners = new Map<string, () => void>()

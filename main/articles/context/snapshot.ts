@@ -23,7 +23,7 @@ export type ReadRow = (query: ContextQuery) => Promise<PlainRecord | null | unde
 
 export type ContextSources = {
   snapshot: SnapshotSource
-  /** What the user has told about the business. */
+  /** The user's business context. */
   myContext: { read(): Promise<unknown> }
   readAccount: ReadRow
   readSession: ReadRow

@@ -65,7 +65,7 @@ function limitIn(instruction: string, isTitle: boolean): number | undefined {
   return Number(count) || undefined
 }
 
-/** "开头不要图片" leaves those further down. */
+/** "开头不要图片" doesn't forbid pictures further down. */
 const wantsNoPictures = (instruction: string) =>
   [...instruction.matchAll(noPictures)].some(
     ({ index }) => !namesPart(instruction.slice(0, index).split(clauseEnd).at(-1)),

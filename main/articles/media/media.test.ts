@@ -67,7 +67,7 @@ test.each([
   expect((await step(state)).state).toMatchObject({ planId: id('d') })
   expect(actions()).toEqual(['capabilities', 'prepare', 'plan_status', 'plan_status'])
 
-  // The cloud has never heard of it: the request got lost, not its answer.
+  // The cloud doesn't know the plan, so the request itself was lost and is sent again.
   all.plan_status = Object.assign(new Error('没有这次海报请求的记录'), { status: 404 })
   all.prepare = { id: id('a') }
   expect((await step(state)).state).toMatchObject({ planId: id('a') })

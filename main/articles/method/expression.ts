@@ -28,7 +28,7 @@ export const expressionContract = [
   '不输出分数，不以某个词或格式本身判断，不把表达特征当成AI作者概率。',
 ].join('')
 
-/** One line a rule; with `ids` only those. */
+/** One line per rule; with `ids`, only these rules. */
 export const expressionRules = (policy: ExpressionPolicy = EXPRESSION_POLICY, ids?: readonly string[]) =>
   policy.rules
     .filter(({ id }) => !ids || ids.includes(id))

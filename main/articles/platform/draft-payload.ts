@@ -12,7 +12,7 @@ const MOST_TITLE = 32
 /** The platform's own limit for one draft. */
 const MOST_PICTURES = 32
 const IMPORTS_AT_ONCE = 4
-/** Makes a picture's key a whole URL while the article is rendered; the renderer drops anything else. */
+/** Turns a picture's key into a URL while the article is rendered, because the renderer drops any other source. */
 const KEYED = 'https://draft-picture.invalid/'
 
 /** The request for a draft. */
@@ -21,8 +21,8 @@ export type DraftPayload = {
   articleId: string
   revisionId: string
   /**
-   * Idempotency key, derived from revision, account and intent: the cloud makes one draft of it, however often it is
-   * sent.
+   * Idempotency key, derived from revision, account and intent: the cloud makes only one draft for it, however often
+   * the request is sent.
    */
   requestKey: string
   title: string

@@ -29,7 +29,7 @@ const article = (more: object = {}) =>
 const scope = { ownerId: 'ann', generation: 1 }
 const lost = cloudError(503, '云端连接中断，请核对原请求结果')
 
-/** A platform client whose cloud answers what the test says, and remembers what came. */
+/** A platform client with a fake cloud that records the requests. */
 async function setUp(answer: (request: CloudRequest) => unknown = () => lost, toJpeg?: JpegMaker) {
   const root = await mkdtemp(join(tmpdir(), 'platform-'))
   onTestFinished(() => rm(root, { recursive: true, force: true }))
@@ -182,7 +182,7 @@ test('the journal drops finished syncs beyond the last hundred, and never one th
   await platform.syncStatus(scope, 'b')
   const kept = (await jobs()).map(({ id }) => id)
   expect([kept.length, kept[0], kept.at(-2), kept.at(-1)]).toEqual([101, 'f1', 'a', 'b'])
-  // Both copies: one alone is replaced by the other.
+  // Both copies are damaged: a single one would be restored from the other.
   for (const path of [file, `${file}.bak`]) await writeFile(path, '{')
   await expect(platform.syncStatus(scope, 'b')).rejects.toThrow('公众号同步记录无法读取')
 })

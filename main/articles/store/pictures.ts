@@ -30,7 +30,7 @@ export const isLostPicture = (src: string) => src.startsWith(LOST)
 const isPicture = (member: unknown): member is string =>
   typeof member === 'string' && (member.startsWith('data:image/') || isLostPicture(member))
 
-/** Whether JSON may hold pictures that `keep` takes out of it. */
+/** Whether this JSON may contain pictures that `keep` would move to files. */
 export const mayHoldPictures = (json: string) => json.includes('"data:image/') || json.includes(`"${LOST}`)
 
 /** The size of the memory cache in characters: a few articles' pictures. */
@@ -49,7 +49,7 @@ export function createPictureFiles(folder: string) {
   let size = 0
   /** Files that exist for certain. */
   const kept = new Set<string>()
-  /** While true, the getters answer references instead of pictures. Only set during one synchronous pass. */
+  /** While true, the getters return references instead of pictures. Only set during one synchronous pass. */
   let asReferences = false
 
   function remember(name: string, text: string): string {
@@ -98,7 +98,7 @@ export function createPictureFiles(folder: string) {
     }
   }
 
-  /** Writes a picture to its file and answers the name; null for one that stays in the JSON. */
+  /** Writes a picture to its file and returns the name; null for one that stays in the JSON. */
   async function fileOf(text: string): Promise<string | null> {
     if (isLostPicture(text)) {
       const name = text.slice(LOST.length)
@@ -155,7 +155,7 @@ export function createPictureFiles(folder: string) {
     /** Deep-freezes records without reading their pictures. */
     freeze: (value: unknown): void => duringReferences(() => freeze(value)),
 
-    /** The JSON text of records, with references in the place of the pictures that `keep` has taken. */
+    /** The JSON text of records, with references in place of the pictures that `keep` has moved to files. */
     stringify: (value: unknown): string => duringReferences(() => JSON.stringify(value)),
   }
 }

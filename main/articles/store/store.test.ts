@@ -184,7 +184,7 @@ test('a damaged or missing store goes on from its backup; one that can’t be re
   expect(await readFile(`${file}.damaged`, 'utf8')).toBe(whole.slice(0, 50))
   expect(JSON.parse(await readFile(`${file}.bak`, 'utf8')).articles).toHaveLength(1)
 
-  // In place of a lock, which tests can't put on a file everywhere.
+  // A folder in place of the file makes reading fail on every system.
   await rename(file, join(folder, 'good'))
   await mkdir(file)
   await expect(count()).rejects.toThrow('文章目录读取失败，请保留本地文件并重试')

@@ -13,7 +13,7 @@ import { createGrowthStore } from '../store/index.ts'
 export const paragraph = (text: string): ArticleBlock => ({ tag: 'p', children: [{ text }] })
 export const picture = (letter: string) => ({ tag: 'img' as const, src: `data:image/png;base64,${letter.repeat(4)}` })
 
-/** What a writer answers with, as the submission tool hands it on. */
+/** A writing stage's answer, as the submission tool passes it on. */
 export const written = (title: string, blocks: ArticleBlock[], more: object = {}) =>
   JSON.stringify({ title, blocks, sources: [], ...more })
 
@@ -25,7 +25,7 @@ export const reviewed = (title: string, blocks: ArticleBlock[], open: string[] =
 
 type Answer = string | GrowthHostReceipt
 
-/** An agent host that remembers what it was asked, and answers a stage as the test says. */
+/** A fake agent host that records the requests and gives the test's answers. */
 export function fakeHost(answers: Answer[] = []) {
   const asked: GrowthHostAsk[] = []
   const receipts = new Map<string, GrowthHostReceipt>()
@@ -33,7 +33,7 @@ export function fakeHost(answers: Answer[] = []) {
     asked,
     answers,
     cancelled: [] as string[],
-    /** Runs before a request is taken; a failure keeps it from arriving. */
+    /** Called before each request; if it throws, the request never arrives. */
     before: async (_: GrowthHostRequest) => {},
     async agent(request: GrowthHostRequest): Promise<GrowthHostReceipt> {
       await host.before(request)
@@ -49,7 +49,7 @@ export function fakeHost(answers: Answer[] = []) {
   return host
 }
 
-/** Pictures that are there at their second step; `fails` says of which key's they can't be made. */
+/** Fake pictures, each finished at its second step. `fails` may return an error for a picture. */
 export function fakeMedia(fails: (request: MediaRequest) => Error | undefined = () => undefined) {
   const orders: string[] = []
   const media = async (request: MediaRequest): Promise<MediaStep> => {
@@ -67,7 +67,7 @@ export function fakeMedia(fails: (request: MediaRequest) => Error | undefined = 
   return { media, orders }
 }
 
-/** The engine over a folder of its own, signed in as ann, with an article of these blocks. */
+/** The article engine with a folder of its own, signed in as ann, and an article with these blocks. */
 export async function setUpTasks(
   host: ReturnType<typeof fakeHost>,
   { blocks = [], kind = 'article', ...more }: Partial<GrowthControllerOptions> & Partial<GrowthArticle> = {},
@@ -94,7 +94,7 @@ export async function setUpTasks(
   const revision = { articleId, revisionId: created.revisionId }
   await run('save', { ...revision, patch: { title: '原题', blocks } })
   const article = () => run<GrowthArticle>('read', { articleId })
-  /** The user changes the article meanwhile. */
+  /** Changes the article while a task is running, as a user would. */
   const edit = async (title: string) => run('rename', { articleId, revisionId: (await article()).revisionId, title })
 
   function generate({ constraints, ...wish }: Partial<GrowthTaskRequest> = {}, key: string = crypto.randomUUID()) {
@@ -107,7 +107,7 @@ export async function setUpTasks(
     }
     return run('generate', { articleId, key, task })
   }
-  /** Steps until the task has ended. */
+  /** Polls until the task has ended. */
   async function toEnd(key: string): Promise<PublicTask> {
     for (;;) {
       const task = await run('task', { key })

@@ -13,7 +13,7 @@ function fakeTime() {
   onTestFinished(() => void vi.useRealTimers())
 }
 
-/** Unlike `vi.waitUntil` it leaves the fake clock where it is. */
+/** Unlike `vi.waitUntil` this doesn't advance the fake clock. */
 async function until(holds: () => boolean) {
   while (!holds()) await new Promise(resolve => setImmediate(resolve))
 }

@@ -42,7 +42,7 @@ export function createSchedule({
     }
   }
 
-  /** Runs one step. Answers the number of failures in a row for the back-off, or null once the task has ended. */
+  /** Runs one step. Returns the number of failures in a row for the back-off, or null once the task has ended. */
   async function runStep(work: Work, failures: number): Promise<number | null> {
     const { key, scope, store } = work
     try {

@@ -135,7 +135,7 @@ async function versionOf(packages: string, { folder }: { folder: string }): Prom
 
 /**
  * Patches how the runtime stops the shells of its Windows terminals, after checking that the runtime's files are the
- * reviewed ones. Answers whether there was anything to patch. `digests` contains the SHA-256 of each reviewed file.
+ * reviewed ones. Returns whether there was anything to patch. `digests` contains the SHA-256 of each reviewed file.
  */
 export async function installWindowsTerminalLifecycle(
   runtimeRoot: string,

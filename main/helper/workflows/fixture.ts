@@ -47,7 +47,7 @@ export async function setUp(answers: PlainRecord = {}, more: Partial<VideoWorkfl
     read: async (flow: string): Promise<Answer> => JSON.parse(await readFile(file(flow), 'utf8')),
     /** Restores the stored flow, as if the program had been killed. */
     write: (flow: string, value: unknown) => writeFile(file(flow), JSON.stringify(value)),
-    /** Prepares a flow of these steps and answers its id. The steps are named after their types. */
+    /** Prepares a flow of these steps and returns its id. The steps are named after their types. */
     async prepared(...steps: [type: string, input: object, more?: object][]): Promise<string> {
       const named = steps.map(([type, input, other]) => ({ id: type, type, input, ...other }))
       const { flow_id, ...answer } = await execute({ action: 'prepare', steps: named })

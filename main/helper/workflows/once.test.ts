@@ -111,7 +111,7 @@ describe('a call that is broken off while it orders', () => {
     const flow_id = await prepared(['voice', voice])
     await run(flow_id)
     const looks = () => sent.filter(({ path }) => path === place).length
-    /** Advances the fake time until the call has answered; answers the number of seconds. */
+    /** Advances the fake time until the call has answered; returns the number of seconds. */
     async function waited(other = {}) {
       const begin = Date.now()
       const answer = execute({ action: 'status', flow_id, wait_seconds: 40 }, other)

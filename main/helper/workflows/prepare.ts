@@ -49,7 +49,7 @@ function packagingQuestions(call: MediaCall) {
 }
 
 /**
- * Validates a new flow and stores it with its steps' idempotency keys, or answers the open questions for the user.
+ * Validates a new flow and stores it with its steps' idempotency keys, or returns the open questions for the user.
  * Orders nothing.
  */
 export async function prepare(call: MediaCall, args: PlainRecord, now: number): Promise<unknown> {

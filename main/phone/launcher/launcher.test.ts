@@ -20,7 +20,7 @@ const stored = (key: string, more: object = {}) => ({
   ...more,
 })
 
-/** A host that remembers what it was asked; `answers` takes the place of its own. */
+/** A launcher with a fake agent host that records its calls. `answers` overrides the host's answers. */
 async function start(rows: Row[] = [], file?: unknown) {
   const root = await mkdtemp(join(tmpdir(), 'phone-launcher-'))
   onTestFinished(() => rm(root, { recursive: true, force: true }))
@@ -113,7 +113,7 @@ test.each(['damaged', 'gone'])('a shared conversation that is %s gives way to a 
   if (how === 'damaged') {
     rows.push(...own)
     answers['session/projections'] = () => {
-      // Of the new one it has nothing to say.
+      // The host has no data about the new conversation.
       if (rows.length > 1) return undefined
       throw Object.assign(new Error('这段对话的记录已损坏'), { remoteCode: 'session/damaged' })
     }
@@ -145,7 +145,7 @@ test('nothing is sent that the disk does not know of, and its key stays free', a
   const { root, launcher, count } = await start([{ sessionId: 'talk', preset: 'standard' }])
   const task = request('phone-0001', { sessionId: 'talk' })
   await launcher.history()
-  // A file where the folder should be.
+  // A file in place of the folder makes writing fail.
   await rm(root, { recursive: true })
   await writeFile(root, '')
   await expect(launcher.launch(task)).rejects.toThrow()
@@ -255,7 +255,7 @@ test('only whole requests pass, and their fingerprint keeps its form', () => {
     { more: 1 },
   ]
   for (const change of broken) expect(() => validateLaunch({ ...whole, ...change })).toThrow('帮手请求无效')
-  // Receipts on the users' disks hold such digests.
+  // Receipts on users' disks contain these hashes.
   expect(fingerprintOf({ persona, text: '写"文案"\n' })).toBe(
     'ae2174f2f4c73cf49c7c6f22c385c10ea7d344379d5e89cb355cce9ebd6dbc3d',
   )

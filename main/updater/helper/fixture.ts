@@ -12,7 +12,7 @@ import type { HelperPlan } from './contract.ts'
 const key = createReleaseKey()
 export const settings: ReleaseConfig = { ...shipped, updatePublicKey: key.publicKey }
 
-/** Ends at once when it is a broken version, or can't confirm a session; else acknowledges the hand-over and stays. */
+/** The fake program: exits if it is broken or can't confirm a session, else acknowledges the hand-over and runs on. */
 const PROGRAM = `#!${process.execPath}
 const { readFileSync, writeSync, writeFileSync } = require('node:fs')
 const { version, broken, offline } = JSON.parse(readFileSync(__filename.replace(/(Contents.MacOS.)?Morvia AI(.exe)?$/, 'MANIFEST')))
@@ -24,7 +24,7 @@ if (credentials) writeSync(3, JSON.stringify({ ready: true, version, userId: cre
 setInterval(() => {}, 1000)
 `
 
-/** Lays a program out as the system has it. */
+/** Writes the program's files in the layout of the operating system. */
 function writeProgram(root: string, platform: string, manifest: object) {
   const isMac = platform === 'darwin'
   const place = isMac ? 'Contents/Resources/app' : 'resources/app'
@@ -37,7 +37,7 @@ function writeProgram(root: string, platform: string, manifest: object) {
 
 export type Machine = Awaited<ReturnType<typeof createMachine>>
 
-/** A machine with 1.0.0 installed, and 1.1.0 downloaded; `released` and `installed` change what they say of themselves. */
+/** A machine with 1.0.0 installed, and 1.1.0 downloaded; `released` and `installed` change their manifests. */
 export async function createMachine(platform: 'darwin' | 'win32', released: object = {}, installed: object = {}) {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'morvia-machine-')))
   const [userData, programs, image] = ['data', 'programs', 'image'].map(name => join(folder, name)) as [
@@ -60,7 +60,7 @@ export async function createMachine(platform: 'darwin' | 'win32', released: obje
   writeFileSync(file, 'installer')
   const url = `${settings.downloadBaseUrl}${name}`
   const artifact = { platform, arch, format, file: name, url, bytes: 9, sha256: await checksum(file) }
-  /** The exit codes of the next installer runs. */
+  /** The exit codes of the next installer runs, in order. */
   const codes: number[] = []
   const calls: string[] = []
 
@@ -97,7 +97,7 @@ export async function createMachine(platform: 'darwin' | 'win32', released: obje
     installRoot,
     executable,
     userData,
-    // A process that has ended.
+    // The id of a process that has ended.
     parentPid: spawnSync(process.execPath, ['-v']).pid,
   }
   return {
@@ -108,7 +108,7 @@ export async function createMachine(platform: 'darwin' | 'win32', released: obje
     calls,
     image,
     receipt: () => JSON.parse(readFileSync(join(cache, 'last-update.json'), 'utf8')),
-    /** The version that runs, and its process. */
+    /** The running version, and its process id. */
     running: () => readFileSync(join(userData, 'running'), 'utf8').split(' '),
     stages: () => readdirSync(programs).filter(name => name.startsWith('.morvia-update-')),
     remove() {
@@ -116,7 +116,7 @@ export async function createMachine(platform: 'darwin' | 'win32', released: obje
         const pid = Number(readFileSync(join(userData, 'running'), 'utf8').split(' ')[1])
         process.kill(pid, 'SIGKILL')
       } catch {
-        // None was started.
+        // No program was started.
       }
       rmSync(folder, { recursive: true, force: true })
     },

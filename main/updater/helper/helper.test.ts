@@ -25,7 +25,7 @@ async function machine(...options: Parameters<typeof createMachine>) {
   return made
 }
 
-/** The helper's process, as the program has it at the other end of the channel. */
+/** Starts the helper. `channel` is the program's end of their connection. */
 function start({ system }: Pick<Machine, 'system'>) {
   const files = mkdtempSync(join(tmpdir(), 'morvia-helper-'))
   onTestFinished(() => rmSync(files, { recursive: true }))
@@ -45,7 +45,7 @@ function start({ system }: Pick<Machine, 'system'>) {
   return { channel, said, ended: once(channel, 'exit').then(([code]) => code as number) }
 }
 
-/** Prepares and commits, as an update without trouble does. */
+/** A complete update without failures. */
 async function update(target: Machine) {
   const { channel, said, ended } = start(target)
   channel.emit('message', { type: 'prepare', plan: target.plan })
@@ -171,7 +171,7 @@ test.each(refusals)(
     const { channel, said, ended } = start(target)
     channel.emit('message', { type: 'prepare', plan })
     expect([await ended, said]).toEqual([1, ['failed']])
-    // The first preparation has left its own, which only the helper removes.
+    // The direct call above leaves its staging folder; the helper removes its own.
     expect(target.stages()).toHaveLength(leftovers.stage ? 1 : 0)
     if (name === 'WRONG_BUNDLE') expect(target.calls.at(-1)).toBe(`hdiutil detach ${target.image}`)
   },

@@ -12,7 +12,7 @@ export type Files = Record<string, string>
 
 const entriesOf = (files: Files) => Object.entries(files).map(([path, text]) => ({ path, bytes: Buffer.from(text) }))
 
-/** A server of this machine that ends with the test. */
+/** A local server that is closed at the end of the test. */
 export async function serving(answer: RequestListener): Promise<string> {
   const server = createServer(answer).listen(0, '127.0.0.1')
   await new Promise(resolve => server.once('listening', resolve))
@@ -23,7 +23,7 @@ export async function serving(answer: RequestListener): Promise<string> {
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
 }
 
-/** A feed with its files, and the folder of a program whose built-in interface has these. */
+/** A feed with its files, and a store whose built-in interface has the files `builtin`. */
 export async function setUp(builtin: Files = { 'index.html': 'builtin', 'shared.js': 'shared' }) {
   const home = await mkdtemp(join(tmpdir(), 'resources-'))
   onTestFinished(() => rm(home, { recursive: true, force: true }))
@@ -51,16 +51,16 @@ export async function setUp(builtin: Files = { 'index.html': 'builtin', 'shared.
 
   return {
     store: open(),
-    /** The program is started anew. */
+    /** Opens the store anew, as after a restart. */
     open,
     config: options.config,
     root: options.root,
     epoch: join(options.root, 'epoch-1'),
     feed: `${base}current`,
     served,
-    /** What was fetched since the last look. */
+    /** The requests since the last call. */
     asked: () => asked.splice(0),
-    /** Offers a release of single files in the feed, whose revision is "r" and its sequence. */
+    /** Publishes a release of single files. Its revision is "r" and the sequence. */
     publish(sequence: number, files: Files, change: Partial<WebRelease> = {}) {
       const entries = entriesOf(files)
       for (const { bytes } of entries) served.set(`objects/${sha(bytes)}.blob`, bytes)

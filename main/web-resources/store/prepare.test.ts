@@ -21,7 +21,7 @@ test('only the files that this machine lacks are fetched, each once', async () =
   expect([await readFile(file, 'utf8'), (await stat(file)).mode & 0o777]).toEqual(['same', 0o600])
   await expect(store.check(feed)).rejects.toThrow('REPLAYED_RELEASE')
 
-  // A damaged copy or a link is no source.
+  // A damaged copy or a link must not be used as a source.
   await writeFile(join(epoch, object('new')), 'bad')
   await writeFile(file, 'evil')
   await writeFile(join(epoch, 'revisions/r2/index.html'), 'bad')

@@ -59,7 +59,7 @@ export function createPreparation(options: {
     requireThat(isSignedBy(key, envelope, signature.toString('latin1').replace(/\n$/, '')), 'INVALID_SIGNATURE')
   }
 
-  /** Checks replay protection, bans and free space, and answers the state. */
+  /** Checks replay protection, bans and free space, and returns the state. */
   async function eligible(envelope: Uint8Array, reserved: number) {
     const state = await folder.load()
     const { sequence, revision } = parse(envelope).payload

@@ -16,7 +16,7 @@ function bundlesOf(manifest: ProgramProfile): string[] {
 }
 
 /**
- * Enables the bundles of a release once per revision; bundles that the user has disabled since stay disabled. Answers
+ * Enables the bundles of a release once per revision; bundles that the user has disabled since stay disabled. Returns
  * whether anything changed.
  */
 export function applyProductDefaults(manifest: ProgramProfile, defaults: unknown): boolean {

@@ -65,7 +65,7 @@ const outsideModules = {
 const ownModules = ['mobile-entry-client', 'mobile-export-client', 'mentor-entry-client']
 
 const read = (path: string) => readFile(path, 'utf8')
-/** A function as the replacement, because `$&` and the like have a meaning in a text. */
+/** A function as the replacement, because `$&` and the like have a special meaning in a string. */
 const fill = (text: string, values: Record<string, string>) =>
   Object.entries(values).reduce((filled, [marker, value]) => filled.replaceAll(marker, () => value), text)
 

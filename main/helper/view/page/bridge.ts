@@ -15,7 +15,7 @@ export default function bridge(host: BridgeHost): void {
   if (window !== window.top || location.origin !== host.args['morvia-harness-origin']) return
   const { invoke } = host
 
-  /** Adds a listener and answers the function that removes it. */
+  /** Adds a listener and returns the function that removes it. */
   const listen = <Value>(group: Set<Listener<Value>>, listener: Listener<Value>) => {
     group.add(listener)
     return () => void group.delete(listener)

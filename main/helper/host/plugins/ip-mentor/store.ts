@@ -80,7 +80,7 @@ export function createCompanionStore(home: string) {
   }
 
   return {
-    /** Runs one action and answers the whole new state. */
+    /** Runs one action and returns the whole new state. */
     async execute(action: unknown, input: unknown = {}): Promise<CompanionState> {
       if (!isCompanionInput(input)) throw new Failure('陪跑请求无效')
       if (!isCompanionAction(action)) throw new Failure('不支持的陪跑操作')

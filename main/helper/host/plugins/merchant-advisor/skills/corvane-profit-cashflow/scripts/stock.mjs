@@ -1,4 +1,4 @@
-// Reckons how much of one product to order. Called by the helper with words such as 每天=12; prints plain lines.
+// Calculates how much of one product to order. The helper calls it with arguments such as 每天=12.
 
 const fields = {
   每天: { about: '每天卖多少，也可以写最近几天的销量，用逗号隔开' },
@@ -49,11 +49,11 @@ const {
   ...rest
 } = read(process.argv.slice(2))
 const shown = number => String(Math.round(number * 10) / 10)
-/** Whole boxes; what binary fractions add to a sum must not cost one more. */
+/** Rounds to whole boxes. Floating-point errors must not add a box. */
 const boxes = (amount, round) => Math.max(0, round(Number((amount / box).toFixed(6))) * box)
 
 const wanted = boxes(daily * (arrival + rest.间隔 + rest.富余) - stock - coming, Math.ceil)
-// What is left when the order arrives is sold first.
+// The stock that is left when the order arrives. It is sold first.
 const left = Math.max(0, stock + coming - daily * arrival)
 const sellable = boxes(daily * rest.保质 - left, Math.floor)
 const order = Math.min(wanted, sellable)

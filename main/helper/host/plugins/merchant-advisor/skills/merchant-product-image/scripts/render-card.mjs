@@ -1,4 +1,4 @@
-// Has the desktop program draw a card: node scripts/render-card.mjs <request.json, its whole path>
+// Has the desktop program draw a card: node scripts/render-card.mjs <absolute path of request.json>
 import { spawn } from 'node:child_process'
 import { isAbsolute } from 'node:path'
 

@@ -105,7 +105,7 @@ export function lines({ labels, series }, title, unit) {
   const names = labels.flatMap((label, at) => (at % every ? [] : labelUnder(label, x(at), band * every)))
   const drawn = series.flatMap(({ values }, which) => {
     const colour = colours[which]
-    // A missing number leaves a gap, where a line would claim a value.
+    // A missing number leaves a gap: a line across it would suggest a value.
     const way = values.map((value, at) =>
       value === null ? '' : `${(values[at - 1] ?? null) === null ? 'M' : 'L'}${round(x(at))} ${round(scale.y(value))}`,
     )

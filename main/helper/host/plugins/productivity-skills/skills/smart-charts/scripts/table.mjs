@@ -33,7 +33,7 @@ export function tableOf(bytes) {
   if (head.length < 2 || !rows.length) throw new Error('表格至少要有两列：第一列是名称，后面是数字；第一行是表头')
   const isSum = ([name]) => /^(合计|总计|小计)$/.test(name)
   const kept = rows.filter(row => !isSum(row))
-  // All numbers share one axis, where 1.2万 beside 8000 would be the smaller.
+  // All numbers share one axis, on which 1.2万 would be drawn below 8000.
   const cells = kept.flatMap(row => row.slice(1)).filter(cell => /[1-9]/.test(cell))
   if (new Set(cells.map(cell => /\d\s*([万亿])/.exec(cell)?.[1])).size > 1)
     throw new Error('表格里的数字有的按“万”或“亿”写，有的不是，请换成同一个单位再画')
