@@ -1,4 +1,4 @@
-/** What other subjects import of the avatar screens. */
+/** The parts of the avatar screens that other folders import. */
 
 import { lazy } from 'react'
 

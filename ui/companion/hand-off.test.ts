@@ -28,7 +28,7 @@ const topic = {
 } as unknown as CompanionTopic
 const brief = '面团为什么要醒\n讲给新手\n内容要求：建立信任\n一分钟'
 
-/** A signed-in user with one topic, over a cloud and a store that remember what they are asked for. */
+/** A signed-in user with one topic, and a fake cloud and store that record the requests. */
 function setUp(more: Partial<CompanionTopic> = {}) {
   const account = fakeAccount()
   const { storage } = storageWith()

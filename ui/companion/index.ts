@@ -1,2 +1,2 @@
-/** The part of the content calendar that other subjects use. */
+/** The part of the content calendar that other folders use. */
 export { AddToCalendarButton } from './topics/add-to-calendar-button.tsx'

@@ -102,7 +102,7 @@ function Trouble({ view }: { view: string }) {
   return <Failure title={title} cause={cause} action={button} />
 }
 
-/** Opens the topic, batch or diagnosis that the address names. */
+/** Opens the topic, batch or diagnosis that the URL names. */
 function usePlace(view: string) {
   const page = useCompanionPage()
   const { topic, batch, diagnosis, insight } = useSearch({ strict: false }) as Omit<CompanionPlace, 'view'>
@@ -117,7 +117,7 @@ function usePlace(view: string) {
     if (isUnread) return
     const place = { view, topic, batch, diagnosis, insight }
     void page.arrive(place)
-    // The planner has the calendar's address, so a click on the same navigation link must lead back to the calendar.
+    // The planner has the calendar's URL, so a click on the same navigation link must lead back to the calendar.
     return router.subscribe('onBeforeNavigate', ({ hrefChanged }) => {
       if (hrefChanged) return
       page.changeView()

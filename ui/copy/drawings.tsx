@@ -1,6 +1,6 @@
 const Ground = () => <ellipse cx="120" cy="108" rx="112" ry="54" fill="var(--draw-sand)" stroke="none" />
 
-/** Videos that many have liked. */
+/** For "爆款参考": videos with many likes. */
 export const ReferenceDrawing = () => (
   <>
     <Ground />
@@ -26,7 +26,7 @@ export const ReferenceDrawing = () => (
   </>
 )
 
-/** A hook that lifts the first line of a page. */
+/** For writing with a hook: a fishing hook lifts the first line of a page. */
 export const HookDrawing = () => (
   <>
     <Ground />
@@ -44,7 +44,7 @@ export const HookDrawing = () => (
   </>
 )
 
-/** A page of one's own, and a light going on. */
+/** For writing from an idea: a page, a pencil and a light bulb. */
 export const IdeaDrawing = () => (
   <>
     <Ground />

@@ -7,7 +7,7 @@ import { rootRoute } from './root/root-route.tsx'
 import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
 import { HomeScreen, ofMode, screen } from './root/screens.tsx'
 
-/** Pages that other subjects contribute to the console. */
+/** Pages of other folders that the console shows. */
 const consolePages: OtherPages = {
   channels: lazyRouteComponent(() => import('#ui/channels/accounts/index.tsx'), 'ChannelAccountsPage'),
   comments: lazyRouteComponent(() => import('#ui/channels/comments/comments-page.tsx'), 'CommentsPage'),

@@ -4,7 +4,7 @@ import { StyleSheet } from '#ui/packaging/effects/style/poster.tsx'
 import { MusicSheet } from '#ui/packaging/music/showcase.tsx'
 
 /**
- * The page that shows all controls (ui/parts.html): the kit's, then pieces of the subjects that no screen shows at
+ * The page that shows all controls (ui/parts.html): the kit's, then pieces of the features that no screen shows at
  * once.
  */
 const root = document.getElementById('app')

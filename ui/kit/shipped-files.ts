@@ -1,5 +1,5 @@
 /**
- * Maps the results of a glob over shipped files from file name to address. The files themselves are loaded when they
+ * Maps the results of a glob over shipped files from file name to URL. The files themselves are loaded when they
  * are shown.
  */
 export const byFileName = (found: Record<string, string>): Readonly<Record<string, string>> =>

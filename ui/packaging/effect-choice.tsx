@@ -143,7 +143,7 @@ export function AssetPreview({ id, name, video = false }: { id: string; name: st
 
 type Link = { id: string; media?: Awaited<ReturnType<typeof cloudApi.media>>; failed?: boolean }
 
-/** An asset's record and address, loaded once for each id. Call `fail` when the address doesn't work. */
+/** An asset's record and URL, loaded once for each id. Call `fail` when the URL doesn't work. */
 export function useMediaLink(id: string) {
   const [link, setLink] = useState<Link>()
   useEffect(() => {

@@ -1,4 +1,4 @@
-/** What other subjects import of packaging: the effects for the one-click dialog, the brand images for the posters. */
+/** The parts of packaging that other folders import: the effects for the one-click dialog, the brand images for the posters. */
 
 export { BrandImageManager } from './brand-images/brand-image-manager.tsx'
 export { StylePreviewTile } from './cover/style-preview-tile.tsx'

@@ -11,7 +11,7 @@ export const forgetTemplatePreviewUrl = templatePreviewUrlCache.forget
 const publishedPath = /^\/(?:releases\/templates|media\/cover-templates|assets\/cover-library)\//
 const posterPath = /^\/v1\/templates\/.+\/preview\/poster$/
 
-/** The cache key of a preview, without the changing signature in its address. */
+/** The cache key of a preview, without the changing signature in its URL. */
 export function templatePreviewCacheKey(scope: string, address: string, sha256?: string): string {
   if (!URL.canParse(address)) return `${scope}:${address}`
   if (sha256) return `${scope}:${sha256}`
@@ -27,7 +27,7 @@ function isFromCloud(url: string): boolean {
   return Boolean(origin) && url.startsWith(`${origin}/`)
 }
 
-/** The address to show: the local copy's where the program caches previews, else the given one. */
+/** The URL to show: the local copy's where the program caches previews, else the given one. */
 export const resolveTemplatePreviewUrl = (key: string, input: Parameters<Resolver>[0], resolver?: Resolver) =>
   templatePreviewUrlCache.resolve(key, async () => {
     const kept = resolver && isFromCloud(input.url) ? await resolver(input) : null

@@ -11,7 +11,7 @@ type TemplatePreviewImageProps = Omit<ComponentProps<'img'>, 'ref'> & {
   sha256?: string
   /** Shown when the source can't be loaded. */
   fallback?: string
-  /** Asks for a fresh address; called once for each picture that failed. */
+  /** Asks for a fresh URL; called once for each picture that failed. */
   onRenew?(): void
 }
 
@@ -50,7 +50,7 @@ export function TemplatePreviewImage({ src = '', sha256, fallback, onRenew, ...r
 export const previewResolver = (): DovrelDesktop['getTemplatePreview'] | undefined =>
   getDesktopBridge().getTemplatePreview
 
-/** The address of a template's preview. Nothing is requested unless `enabled`. */
+/** The URL of a template's preview. Nothing is requested unless `enabled`. */
 export function useTemplatePreview(url: string | undefined = '', sha256?: string, enabled = true): PictureAddress {
   const session = useSession()
   const ownerId = session.user?.id ?? ''

@@ -18,7 +18,7 @@ export const placeOf = (args: unknown): PosterPlace | null => {
   return place.scene && place.step ? { scene: place.scene, step: place.step } : null
 }
 
-/** Whether the window's address still is this place. */
+/** Whether the window's URL still is this place. */
 const isAt = (place: PosterPlace | null) =>
   place !== null && window.location.hash === `#/poster/${place.scene}/${place.step}`
 
@@ -81,7 +81,7 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
       }
     },
 
-    /** Called when the window's address has changed to this place. */
+    /** Called when the window's URL has changed to this place. */
     goTo(next: PosterPlace | null) {
       place = next
       tellPlace()

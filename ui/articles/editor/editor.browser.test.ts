@@ -562,7 +562,7 @@ test('a link is put in, changed and taken out where the user was', async () => {
   }
   await link('http://a.test')
   await page.getByText('请输入有效的 HTTPS 地址或选择图片').waitFor()
-  // The notice leaves before it lies over the toolbar.
+  // Waits until the notice has disappeared, which would cover the toolbar.
   await page.clock.runFor(10_000)
   await page.getByLabel('链接地址').fill('https://a.test')
   await press('插入')

@@ -81,7 +81,7 @@ export function createGrowthPage(place: GrowthPlace) {
     return growth
   }
 
-  /** The article named in the address, or the scratch article of the de-AI tool. */
+  /** The article named in the URL, or the scratch article of the de-AI tool. */
   async function articleOfView({ toolDraft }: GrowthState): Promise<GrowthArticle | null> {
     if (place.view === 'deai') return toolDraft ?? requestWechatGrowth('create', { accountId: null, kind: 'deai' })
     return place.view === 'write' && place.article ? requestWechatGrowth('read', { articleId: place.article }) : null
@@ -125,7 +125,7 @@ export function createGrowthPage(place: GrowthPlace) {
     })
   }
 
-  /** The account for a new article. Outside the write view it is the selected one, whatever the address says. */
+  /** The account for a new article. Outside the write view it is the selected one, whatever the URL says. */
   function accountOfNew(): string | null {
     const { growth, accountId } = store.read()
     const owner = saving.store.read().article?.accountId

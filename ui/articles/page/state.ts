@@ -86,7 +86,7 @@ export const firstState: GrowthPageState = {
 
 type Chosen = Pick<GrowthPageState, 'growth' | 'accountId'>
 
-/** The current account: that of the open article, of the address, or the one selected on the workbench. */
+/** The current account: that of the open article, of the URL, or the one selected on the workbench. */
 export function currentAccount(
   { growth, accountId }: Chosen,
   owner: string | null | undefined,

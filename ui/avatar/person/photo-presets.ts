@@ -22,7 +22,7 @@ export const photoEditPresets: { version: 3; items: readonly PhotoEditPreset[] }
   items: photoPresets.map(preset => ({ ...preset, file: `${preset.id}.webp`, sha256: digests[preset.id] })),
 }
 
-/** The address of each preset's picture, by file name. */
+/** The URL of each preset's picture, by file name. */
 export const photoEditPresetImages = byFileName(
   import.meta.glob('../../../common/assets/photo-edit/*.webp', { eager: true, query: '?url', import: 'default' }),
 )

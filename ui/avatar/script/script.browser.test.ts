@@ -44,7 +44,7 @@ async function give(copy: string, ...annotations: VoiceAnnotation[]) {
   await page.waitForFunction(copy => window.trial.text === copy, copy)
 }
 
-/** Goes to a place with the keys, to which a mark between characters is a character, and selects from there. */
+/** Moves the caret by arrow keys, which also stop at marks between characters, and selects `count` characters. */
 async function select(steps: number, count = 0) {
   await field().focus()
   await key('Control+Home')
@@ -52,7 +52,7 @@ async function select(steps: number, count = 0) {
   for (let i = 0; i < count; i++) await key('Shift+ArrowRight')
 }
 
-/** What an input method shows while the user spells. */
+/** Types the letters of an unfinished input-method composition. */
 async function spell(letters: string) {
   for (let i = 1; i <= letters.length; i++)
     await keyboard.send('Input.imeSetComposition', { text: letters.slice(0, i), selectionStart: i, selectionEnd: i })

@@ -37,7 +37,7 @@ export function OutputPanel({ voices, blocked, selection, onSound }: Props) {
 
   const shown = tab === 'preview' ? (voicePreview ?? audio) : (audio ?? voicePreview)
   const isPreview = shown !== undefined && shown === voicePreview
-  // Without the job's own address: the looked-up one would replace it during playback.
+  // Without the job's own URL: the looked-up one would replace it during playback.
   const media = useAssetMedia(shown?.demo ? shown : shown && { ...shown, dataUrl: undefined })
   const source = media.url ?? (media.failed ? shown?.dataUrl : undefined)
   const trial = previewButton(preview.phase, blocked)

@@ -36,7 +36,7 @@ export const UNSYNCED = '选题的进展没有更新'
 /** The longest title that fits into a toast. */
 const MOST_TOLD = 40
 
-/** The last address opened, with its account: after a change of account it still names the former one's data. */
+/** The last URL opened, with its account: after a change of account it still names the former one's data. */
 let lastOpened = { key: '', ownerId: '' }
 
 export type CompanionPage = ReturnType<typeof createCompanionPage>
@@ -48,7 +48,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
   const { store, set, take, fail, work, operate } = core
   const planner = createPlanner({ ...needs, core })
   const diagnosis = createDiagnosis({ ...needs.diagnosis, core, newId, ownerId: core.ownerId })
-  /** The address opened last, so that it is opened only once and a later render doesn't undo the user's steps. */
+  /** The URL opened last, so that it is opened only once and a later render doesn't undo the user's steps. */
   let arrived = ''
   let syncs = 0
   /** The number of the running sync; 0 if none is. */
@@ -73,7 +73,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
     }
   }
 
-  /** Finds what the address names; reads the store again if needed, as the mentor may have added it since. */
+  /** Finds what the URL names; reads the store again if needed, as the mentor may have added it since. */
   async function find<Found>(pick: (companion: CompanionState) => Found | undefined, missing: string): Promise<Found> {
     const found = pick(store.read().companion) ?? pick(await operate('read'))
     if (!found) throw new Failure(missing)
@@ -180,7 +180,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (unread && !loading) void load()
     },
 
-    /** Opens what the address names, once for each address. */
+    /** Opens what the URL names, once for each URL. */
     async arrive(place: CompanionPlace) {
       const { topic, batch, diagnosis } = place
       const key = JSON.stringify(place)

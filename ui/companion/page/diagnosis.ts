@@ -64,7 +64,7 @@ const analyses = createNewestWaiter<MentorReceipt>()
 
 export type DiagnosisState = {
   platform: DiagnosisPlatform
-  /** The typed account id or profile address. */
+  /** The typed account id or profile URL. */
   account: string
   busy: 'capture' | 'analysis' | null
   error: string

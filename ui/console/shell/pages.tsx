@@ -5,7 +5,7 @@ import { lazyPart } from '#ui/kit/lazy-part.tsx'
 import { FailedFace } from '#ui/kit/parts/index.ts'
 import type { SettingsSection } from '../places.ts'
 
-/** Pages of other subjects. The frame passes them in, so that the console doesn't import those subjects. */
+/** Pages of other folders. The frame passes them in, so that the console doesn't import those folders. */
 export type OtherPages = {
   comments: ComponentType<{ menus: readonly string[] }>
   knowledge: ComponentType<{ initialTask: SmartTask | null }>

@@ -59,7 +59,7 @@ test('a heartfelt video is begun in a project of its own, or not at all', async 
 const [chosen, other, gone] = [idOf('a'), idOf('b'), idOf('c')]
 const listed = { items: [chosen, other].map(id => ({ id, title: '题', content: '文', created_at: 1 })) }
 
-/** The history dialog over a cloud that gives these answers, with a variant of the entry `pending` still open. */
+/** The history dialog with these answers of the cloud, and a pending request for a variant of the entry `pending`. */
 function setUp(answers: unknown[], pending?: string, state: Partial<WorkflowState> = {}) {
   const bench = textBench(state)
   const storage = memoryStorage()

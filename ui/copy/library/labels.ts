@@ -12,7 +12,7 @@ const platforms = new Map([
 
 const sourcePlatformLabel = (platform: string) => platforms.get(platform) ?? '其他来源'
 
-/** Pages that list many copies: their address names no single work. */
+/** Pages that list many copies: their URL names no single work. */
 const collectionPages = [
   { host: outsideHosts.wechatMiniPrograms, ending: '/page-frame.html' },
   { host: outsideHosts.wendor, ending: '/desktop/index.html' },

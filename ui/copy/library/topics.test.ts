@@ -6,7 +6,7 @@ import { createLibrarySearch, type LibraryQuery } from './topics.ts'
 const copies = (count: number) =>
   Array.from({ length: count }, (_, at) => ({ id: String(at), title: '', metrics: { likes: at } }) as LibraryItem)
 
-/** A library that refuses to order; `at` gives its copies as they are at each request. */
+/** A library that can't sort its copies. `at` returns them for each request. */
 function setUp(at: (request: number) => LibraryItem[]) {
   const asked: LibraryQuery[] = []
   const clock = { now: 0 }

@@ -13,7 +13,7 @@ export const written = (text: string, kind = 'copy') => ({ id: `id-${text}`, kin
 export const succeeded = (result: unknown) => ({ status: 'succeeded', result })
 export const notices = () => toastStore.read().map(({ text }) => text)
 
-/** Gives out `answers` one after another: an error is thrown, a function is asked. */
+/** Returns the next of `answers`: an error is thrown, a function is called. */
 export async function nextOf<Answer>(answers: unknown[]): Promise<Answer> {
   if (answers.length === 0) throw new Error('No more answers')
   const next = answers.shift()
@@ -22,7 +22,7 @@ export async function nextOf<Answer>(answers: unknown[]): Promise<Answer> {
   return answer as Answer
 }
 
-/** A project with the real ledger, lock and question, and a cloud that says what the test puts into `answers`. */
+/** A project with the real ledger, lock and confirmation, and a fake cloud that gives the test's `answers`. */
 export function textBench(start: Partial<WorkflowState> = {}) {
   dismissAllToasts()
   const bench = {
@@ -31,9 +31,9 @@ export function textBench(start: Partial<WorkflowState> = {}) {
     stored: undefined as TextIntent | undefined,
     answers: [] as unknown[],
     sent: [] as { method: string; path: string; body?: PlainRecord; key?: string }[],
-    /** What the user says when asked whether to replace the copy. */
+    /** The user's answer when asked whether to replace the copy. */
     agrees: true,
-    /** Another project is open: this one takes no change. */
+    /** Another project is open, so this one can't be changed. */
     left: false,
   }
   let keys = 0

@@ -4,7 +4,7 @@ import { fakeAccount } from './fixture.ts'
 
 const sentence = '登录账号已变化，请重新操作'
 
-/** Reads, then writes what was read; `trouble` happens before, during or after the read. */
+/** Reads a value and writes it. `change` changes the account before, during or after the read. */
 async function copyOver(change: (account: ReturnType<typeof fakeAccount>) => void, when: string) {
   const account = fakeAccount()
   const written = vi.fn()

@@ -3,7 +3,7 @@ import { ConfirmDialog, type ConfirmDialogProps } from '#ui/kit/parts/index.ts'
 
 type Question = Pick<ConfirmDialogProps, 'title' | 'text' | 'confirmLabel' | 'destructive'>
 
-/** Opens a confirmation dialog from code outside the components; answers whether the user agrees. */
+/** Opens a confirmation dialog from code outside the components; resolves to whether the user agrees. */
 export function askFirst(question: Question): Promise<boolean> {
   const place = document.body.appendChild(document.createElement('div'))
   const root = createRoot(place)

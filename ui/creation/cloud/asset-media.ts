@@ -17,7 +17,7 @@ type MediaNeeds = {
 
 export const isAccountTrouble = (error: unknown) => error instanceof Error && /账号已变化|请先登录/.test(error.message)
 
-/** Finds the address that an asset can be loaded from: a copy on this machine first, then the cloud. */
+/** Finds the URL that an asset can be loaded from: a copy on this machine first, then the cloud. */
 export const createMediaLookup =
   ({ bridge, call, localMedia }: MediaNeeds) =>
   async (id: string): Promise<AssetMedia> => {
@@ -28,7 +28,7 @@ export const createMediaLookup =
     if (!getBrandImage || !account) return readLink()
     const own = account.bind({ getBrandImage, readLink })
 
-    /** The picture from this machine's cache. When the cache fails, the cloud's address is used. */
+    /** The picture from this machine's cache. When the cache fails, the cloud's URL is used. */
     const keptImage = async (localOnly: boolean) => {
       const wanted = { ...account.scope, assetId: id, full: true, ...(localOnly && { localOnly }) }
       const kept = await own.getBrandImage(wanted).catch(error => {

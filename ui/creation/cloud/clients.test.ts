@@ -59,7 +59,7 @@ const requests: [string, () => Promise<unknown>, Partial<CloudRequest>][] = [
   ],
 ]
 test.each(requests)('sends %s', async (_, call, request) => {
-  // What comes back is no matter here.
+  // Only the request matters here, not its answer.
   await call().catch(() => {})
   expect(cloudRequest.mock.lastCall?.[0]).toMatchObject(request)
   if (request.body) expect(cloudRequest.mock.lastCall?.[0].body).toEqual(request.body)

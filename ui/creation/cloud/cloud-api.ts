@@ -49,7 +49,7 @@ export function createJobSender({ bridge, call, packagingTemplates }: JobNeeds) 
     return template.standard ? buildStandardPackagingApply(template, body) : plain
   }
 
-  /** Beautifies the portrait on this machine and answers the id of the new video. */
+  /** Beautifies the portrait on this machine and returns the id of the new video. */
   async function preparedPortrait({ reference_id, portrait_config }: PlainRecord): Promise<string> {
     const unfinished = (error?: unknown) => {
       const message = cleanBridgeError(error, '本地人像美化未完成')
@@ -102,7 +102,7 @@ export function queryOf(filters: Filters): '' | `?${string}` {
 
 const coverCatalog = () => fetchStaticCoverCatalog(path => callCloud('GET', path))
 
-/** The cloud API as most screens use it, one method an operation. `key` is an idempotency key. */
+/** The cloud API as most screens use it, one method per operation. `key` is an idempotency key. */
 export const cloudApi = {
   defaultSettings: () => callCloud('GET', '/v1/me/default-settings'),
   updateDefaultSetting: (expectedRevision: number, category: DefaultSettingKey, value: unknown) =>
@@ -202,9 +202,9 @@ export const cloudApi = {
   create: createJob,
   job: (id: string) => callCloud('GET', `/v1/jobs/${id}`),
   cancel: (id: string) => callCloud('POST', `/v1/jobs/${id}/cancel`),
-  /** Answers `unknown` for a key that the cloud has never seen. */
+  /** Returns `unknown` for a key that the cloud has never seen. */
   jobByKey: (key: string) => callCloud('GET', `/v1/jobs/by-key/${key}`),
-  /** The address that an asset can be loaded from; brand images and local media come from this machine. */
+  /** The URL that an asset can be loaded from; brand images and local media come from this machine. */
   media: assetMedia,
 }
 

@@ -30,7 +30,7 @@ async function textRecord(key: string): Promise<TextRequestRecord> {
 const putProject = (project: CreationProject, changes: Partial<Pick<CreationProject, 'name' | 'draft'>>) =>
   callCloud('PUT', `/v1/creation/projects/${project.id}`, { expected_version: project.version, ...changes })
 
-/** Projects, video models, planned scripts and the people who appear, one method an operation of the cloud. */
+/** Projects, video models, planned scripts and the people who appear, one method per operation. */
 export const creationApi = {
   importReferenceLink: async (url: string) =>
     withUrl(await callCloud('POST', '/v1/reference-video/from-link', { url })),
@@ -49,7 +49,7 @@ export const creationApi = {
   platformPortraits: ({ page, search, gender, country, age }: PlatformPortraitFilters) =>
     callCloud('GET', `/v1/commerce/platform-portraits${queryOf({ page, search, gender, country, age })}`),
   platformPortrait: (id: string) => callCloud('GET', `/v1/commerce/platform-portraits/${id}`),
-  /** Idempotent by `id`: a repeated call answers the existing record. So does `createPortrait`. */
+  /** Idempotent by `id`: a repeated call returns the existing record. So does `createPortrait`. */
   createPortraitGroup: (id: string, name: string) => callCloud('POST', '/v1/commerce/portrait-groups', { id, name }),
   portraitGroup: (id: string) => callCloud('GET', `/v1/commerce/portrait-groups/${id}`),
   createPortrait: (look: PortraitLookRequest) => localized(callCloud('POST', '/v1/commerce/portraits', look)),

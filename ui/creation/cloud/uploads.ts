@@ -57,7 +57,7 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
     }
   }
 
-  /** Looks an earlier upload of the same two videos up by its key, and answers its asset if it had arrived. */
+  /** Looks an earlier upload of the same two videos up by its key, and returns its asset if it had arrived. */
   async function earlierPair(place: string, uploader: SignedIn): Promise<LibraryAsset | undefined> {
     const key = await pairKeys.find(place)
     if (key === null) return undefined

@@ -2,7 +2,7 @@ import type { CloudBody } from '#common/cloud/contract.ts'
 import type { VoiceDescription, VoiceNaming } from '#common/creation/voice.ts'
 import { callCloud, deleteOnce } from './call-cloud.ts'
 
-/** The account's voices and how they speak, one method an operation of the cloud. */
+/** The account's voices and how they speak, one method per operation. */
 export const voiceApi = {
   capabilities: () => callCloud('GET', '/v1/voice/capabilities'),
 

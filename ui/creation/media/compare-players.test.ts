@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { type Player, syncComparisonPlayers } from './compare-players.ts'
 
-/** A video element that tells of every change right away, as a browser does a little later. */
+/** A fake video element that fires its events at once; a browser fires them a little later. */
 class FakePlayer extends EventTarget {
   paused = true
   ended = false
@@ -50,7 +50,7 @@ class FakePlayer extends EventTarget {
     this.paused = true
     this.tell('pause')
   }
-  /** Playing has brought it here. */
+  /** Playback has reached this time. */
   reach(time: number) {
     this.time = time
     this.tell('timeupdate')

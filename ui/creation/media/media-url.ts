@@ -11,7 +11,7 @@ import type { WorkflowArtifact } from '../model/workflow/state.ts'
 
 const isPageVisible = () => !document.hidden
 
-/** Calls `listener` when the page gets the focus or becomes visible. Answers how to unsubscribe. */
+/** Calls `listener` when the page gets the focus or becomes visible. Returns a function that unsubscribes. */
 function onPageReturn(listener: () => void): () => void {
   window.addEventListener('focus', listener)
   document.addEventListener('visibilitychange', listener)
@@ -40,7 +40,7 @@ async function inCloud({ id, expiresAt }: Shown, fetchMedia: FetchMedia): Promis
   return fetchMedia(id)
 }
 
-/** The address to load a result or an asset from: a copy on this machine if there is one, else the cloud. */
+/** The URL to load a result or an asset from: a copy on this machine if there is one, else the cloud. */
 export const resolveAssetMedia = async (
   shown: Shown,
   userId: string | undefined,
@@ -66,15 +66,15 @@ const RENEW_EVERY = 240_000
 
 type Needs = {
   read(): Promise<{ url: string }>
-  /** Called with every new address, and with undefined once the asset is deleted. */
+  /** Called with every new URL, and with undefined once the asset is deleted. */
   publish(url: string | undefined): void
-  /** False for sounds: a new address would restart the playback. */
+  /** False for sounds: a new URL would restart the playback. */
   renews: boolean
   visible(): boolean
   now?(): number
 }
 
-/** Reads the signed address of an asset and renews it before it expires. */
+/** Reads the signed URL of an asset and renews it before it expires. */
 export function followAssetAddress({ read, publish, renews, visible, now = Date.now }: Needs) {
   let stopped = false
   let reading = false
@@ -94,7 +94,7 @@ export function followAssetAddress({ read, publish, renews, visible, now = Date.
     reading = false
   }
 
-  /** Renews an old address, if the page is visible. */
+  /** Renews an old URL, if the page is visible. */
   function renew() {
     if (renews && visible() && now() - readAt >= OLD) void load()
   }
@@ -109,11 +109,11 @@ export function followAssetAddress({ read, publish, renews, visible, now = Date.
   }
 }
 
-/** The current address of a result or an asset; another `refreshToken` reads it again. */
+/** The current URL of a result or an asset; another `refreshToken` reads it again. */
 export const useAssetMediaUrl = (artifact: WorkflowArtifact | null | undefined, refreshToken = 0): string | undefined =>
   useAssetMedia(artifact, refreshToken).url
 
-/** The same with `failed` and `error`, to tell a failed address from one that is still loading. */
+/** The same with `failed` and `error`, to tell a failed URL from one that is still loading. */
 export function useAssetMedia(artifact: WorkflowArtifact | null | undefined, refreshToken = 0) {
   const session = useSession()
   const userId = session.user?.id
@@ -153,13 +153,13 @@ type SignedMediaUrl = {
   source: string | undefined
   /** Part of the React key of the element that loads `source`: a new revision must remount it. */
   revision: number
-  /** Call it when the element fails to load; answers whether there is a new address. */
+  /** Call it when the element fails to load; returns whether there is a new URL. */
   recover(): Promise<boolean>
-  /** The error of the last read, while there is no address. */
+  /** The error of the last read, while there is no URL. */
   error: unknown
 }
 
-/** The address of a playing medium. It changes only through `recover`, so that playback isn't interrupted. */
+/** The URL of a playing medium. It changes only through `recover`, so that playback isn't interrupted. */
 export function useSignedMediaUrl(artifact: WorkflowArtifact | null | undefined, nonce = 0): SignedMediaUrl {
   const { user, generation } = useSession()
   const userId = user?.id
@@ -199,13 +199,13 @@ export function useSignedMediaUrl(artifact: WorkflowArtifact | null | undefined,
 const ONCE_IN_MS = 60_000
 
 /**
- * The address of a medium in a stored form, which may have expired. Call `renew` when it fails to load; it answers
- * whether there is a new address.
+ * The URL of a medium in a stored form, which may have expired. Call `renew` when it fails to load; it returns
+ * whether there is a new URL.
  */
 export function useFreshUrl({ id, url = '' }: { id: string; url?: string }) {
   const [fresh, setFresh] = useState({ instead: '', url: '', at: 0 })
   async function renew(): Promise<boolean> {
-    // Failed again with a new address: the medium itself is broken.
+    // Failed again with a new URL: the medium itself is broken.
     if (!url || Date.now() - fresh.at < ONCE_IN_MS) return false
     const found = await cloudApi.media(id).catch(() => undefined)
     setFresh({ instead: url, url: found?.url ?? url, at: Date.now() })

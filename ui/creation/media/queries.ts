@@ -18,7 +18,7 @@ const MINUTE = 60_000
 const MOST_FAILED = 500
 const failed = new Set<string>()
 
-/** Marks the address of a preview as broken: the next catalogue then replaces it. */
+/** Marks the URL of a preview as broken: the next catalogue then replaces it. */
 export function markPreviewUrlFailed(url: string): void {
   failed.add(url)
   const [oldest] = failed

@@ -10,7 +10,7 @@ const state = fullState({ avatarMode: 'video', pendingJobs: {} })
 const voice = { kind: 'voice', reference_id: state.voiceId, speed: 1, emotion: state.emotion } as const
 const failure = (status: number, code?: string) => Object.assign(new Error(`${status}`), { status, code })
 
-/** A cloud that remembers what it has made under which key, and a page that can be started again. */
+/** A fake cloud that deduplicates orders by key, and a page that can be restarted. */
 function setUp() {
   const storage = memoryStorage()
   const sent: [key: string, body: GenerationRequest][] = []

@@ -225,7 +225,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     return outcome.value.id
   }
 
-  /** Looks up the outcome of an earlier order. Answers its job while that runs or has a result to take over. */
+  /** Looks up the outcome of an earlier order. Returns its job while that runs or has a result to take over. */
   async function lookUp(kind: GenerationKind, { key, jobId, body }: PendingGenerationEntry) {
     let job: JobLookup
     try {
@@ -279,7 +279,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     return entry.jobId ?? order(kind, entry.fingerprint, entry.body)
   }
 
-  /** Removes settled orders, for readers even before the storage is written. Answers whether there were any. */
+  /** Removes settled orders, for readers even before the storage is written. Returns whether there were any. */
   async function drop(kind: GenerationKind, isOver: (entry: PendingGenerationEntry) => boolean): Promise<boolean> {
     if (disposed) return false
     const list = listOf(kind)
@@ -312,7 +312,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
 
     /**
      * Orders a step, or resumes a matching open order. With `retry` the outcome of that order is looked up first.
-     * Answers undefined while another order of the kind is being submitted, and after `dispose`.
+     * Returns undefined while another order of the kind is being submitted, and after `dispose`.
      */
     async submit(
       kind: GenerationKind,
@@ -360,7 +360,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       return drop(kind, entry => entry.serialized === serialized)
     },
 
-    /** Removes the matching open order if the cloud says that this asset is its result. Answers whether it did. */
+    /** Removes the matching open order if the cloud says that this asset is its result. Returns whether it did. */
     async settledByResult(kind: GenerationKind, state: WorkflowState, assetId: string): Promise<boolean> {
       await storage.ready
       const [entry] = openOrders(kind, state, false)

@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers())
 
 type Answer = Partial<GenerationJob> | Error
 
-/** Follows a job that answers like this, one read after another, and notes what is heard of it. */
+/** Polls a job with these answers, and records all calls of the handlers. */
 function follow(answers: Answer[], media: (Error | undefined)[] = []) {
   const heard: string[] = []
   const stop = pollJob('j', {

@@ -31,7 +31,7 @@ type JobHandlers = {
   failed(message: string, job?: GenerationJob): void
 }
 
-/** Polls a job until it has ended. Answers how to stop: no handler is called after that. */
+/** Polls a job until it has ended. Returns a function that stops it: no handler is called after that. */
 export function pollJob(jobId: string, handlers: JobHandlers, interval = 3000): () => void {
   const stopping = new AbortController()
   const { signal } = stopping
@@ -165,7 +165,7 @@ export function createJobResults(
 
 /**
  * Removes open orders whose results have reached the workflow through the project, for example because they finished
- * while the program was closed. Answers a function to call with every state; `ended` is called after a removal.
+ * while the program was closed. Returns a function to call with every state; `ended` is called after a removal.
  */
 export function watchShownResults(ledger: PendingGenerationLedger, ended: () => void) {
   let before: WorkflowState | undefined

@@ -29,7 +29,7 @@ export type GenerationState = {
   preparingPortrait: boolean
   quick: QuickState
   preview: { phase: PreviewPhase; message: string }
-  /** Change counter: `hasPendingOriginal` may answer differently once it has grown. */
+  /** Change counter: `hasPendingOriginal` may return another result once it has grown. */
   ledgerChanges: number
 }
 

@@ -48,13 +48,13 @@ function setUp(more: Partial<WorkflowState> = {}) {
   const shown: string[] = []
   let state = fullState({ ...plain, ...more })
   const active = projectOf()
-  /** The workflow as it would be after a kill. */
+  /** The stored workflow, which a restart after a crash begins with. */
   let onDisk = state
   const flush = async () => {
     onDisk = state
   }
 
-  /** The page with the workflow as it is by now. */
+  /** Opens the page with the current workflow. */
   function start() {
     const lock = createTaskLock(() => {})
     const workflow = {
@@ -100,13 +100,13 @@ function setUp(more: Partial<WorkflowState> = {}) {
     orders.watch(state)
     return { workflow, end, wake: orders.wake, ...orders.generation }
   }
-  /** Ends the last job, and lets the page hear it. */
+  /** Ends the last job, and waits until the page has polled it. */
   async function finish(end: Partial<GenerationJob> = { status: 'succeeded', artifact_id: idOf('ab') }) {
     const [key, job] = [...jobs].at(-1) ?? []
     if (key && job) jobs.set(key, { ...job, ...end })
     await vi.advanceTimersByTimeAsync(3000)
   }
-  /** The program is started again with this workflow. */
+  /** Restarts the program with the stored workflow, or with `from`. */
   function restart(page: { end(): void }, from = onDisk) {
     page.end()
     state = from
@@ -166,7 +166,7 @@ test.each([
   end()
   expect([await pressed, sent, state().artifacts[role]?.id]).toEqual([true, [], idOf('ab')])
 
-  // One that isn't found, or is looked for without end, is ordered.
+  // If the search finds nothing or hangs, the step is ordered.
   page.workflow.update(state => ({ ...state, artifacts: { ...state.artifacts, [role]: undefined } }))
   cloud.search = new Promise(() => {})
   const again = page.generate(kind)
@@ -309,7 +309,7 @@ test.each<GenerationKind>(['voice', 'avatar', 'effects', 'cover', 'outfit'])(
     await second.generate(kind, { retry: true })
     expect(orderErrorOf(state(), kind)).toBe('status 402')
 
-    // An unclear answer is no failure.
+    // An unclear answer doesn't count as a failure.
     cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
     await second.generate(kind, { retry: true })
     expect([orderErrorOf(state(), kind), second.hasPendingOriginal(kind, state())]).toEqual([undefined, true])

@@ -22,7 +22,7 @@ export type TitleNeeds = {
   storage: MirroredStorage
   snapshot: SnapshotSource
   draft(): TitleDraft
-  /** Acquires the lock for text tasks and answers its release; undefined while it is held. */
+  /** Acquires the lock for text tasks and returns a function that releases it; undefined while it is held. */
   acquire(): (() => void) | undefined
   generate(copy: string, provider: TitleDraft['textProvider'], key: string): Promise<unknown>
   lookup(key: string): Promise<unknown>

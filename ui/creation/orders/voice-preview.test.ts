@@ -52,7 +52,7 @@ function setUp() {
       complete: (_, __, text) => completed.push(text),
       newKey: () => `key-${++uuids}`,
     })
-  /** Changes what the cloud says of its last job, and lets the page hear it. */
+  /** Changes the state of the last job, and waits until the page has polled it. */
   async function move(more: Partial<GenerationJob>) {
     const [key, job] = [...jobs].at(-1) ?? []
     if (key && job) jobs.set(key, { ...job, ...more })

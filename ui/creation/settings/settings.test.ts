@@ -69,7 +69,7 @@ test('a refused change reads the settings again; one that another account would 
   expect(needs.keep).not.toHaveBeenCalled()
   expect(needs.readAgain).toHaveBeenCalledTimes(1)
   expect(store.read().saving).toBe(false)
-  // Its settings have gone with the account.
+  // The settings were unloaded with their account.
   needs.loaded.mockReturnValue(undefined)
   await expect(change('grade', null)).rejects.toThrow('账号已切换，请重新加载')
 })

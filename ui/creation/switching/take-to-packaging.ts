@@ -4,7 +4,7 @@ import { hasCopyOfSource } from '../model/projects/binding.ts'
 import { currentWorkflow, workspaceActions } from '../workspace/actions.ts'
 
 export type TakenVideo = {
-  /** With the address that it is played from, if that is known. */
+  /** With the URL that it is played from, if that is known. */
   asset: Pick<MediaAsset, 'id'> & { url?: string }
   /** The text that titles and covers are generated from, until the user has described the video. */
   copy: string

@@ -21,7 +21,7 @@ function placeOf(project: CreationProject): string | undefined {
 }
 
 /**
- * Opens a project on the screen where it was left, unless running or unsaved work blocks that. Answers false if a retry
+ * Opens a project on the screen where it was left, unless running or unsaved work blocks that. Returns false if a retry
  * may succeed.
  */
 export async function reopenProject(project: CreationProject): Promise<boolean> {

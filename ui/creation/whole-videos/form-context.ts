@@ -57,7 +57,7 @@ export type VideoFormContext = {
   state: Store<CreationState>
   /** The signal of the mounted screen, aborted when it unmounts: asynchronous work checks it after every wait. */
   scope(): AbortSignal
-  /** Blocks the opening of other projects. Answers how to release it. */
+  /** Blocks the opening of other projects. Returns a function that unblocks it. */
   hold(): () => void
   /** The form's model if the form is valid; otherwise undefined, and the user is told the first problem. */
   readyModel(form: CreationForm, checkPrompt?: boolean): CreationModel | undefined

@@ -82,7 +82,7 @@ function settled<Answer>(outcome: SendOutcome<Answer>): Answer {
   }
 }
 
-/** Orders a stage, or resends an order whose answer was lost. Answers the id of its job. */
+/** Orders a stage, or resends an order whose answer was lost. Returns the id of its job. */
 async function order(
   stage: JobStage,
   handle: RunHandle,

@@ -15,7 +15,7 @@ const everything = ['avatar', 'cover', 'effects', 'title', 'voice']
 const soon = () => vi.advanceTimersByTimeAsync(60_000)
 const fail = (status: number, message = '连接中断', code?: string) => new Failure(message, { status, code })
 
-/** Presses start and waits until nothing moves any more. */
+/** Starts a one-click video and waits until it has ended or stopped. */
 async function make(world: World, needs: Partial<QuickVideoNeeds> = {}, mode: WorkflowState['effectsMode'] = 'custom') {
   const program = boot(world, needs)
   const started = program.runner.start(mode)

@@ -23,7 +23,7 @@ const readyForm = (more: Partial<CreationForm> = {}) => {
   return { ...form, promptFrom: promptFingerprint(form) }
 }
 
-/** What outlives the program: the project with its draft, and a cloud that does everything once for each key. */
+/** The state that survives a crash: the project with its draft, and a cloud that deduplicates requests by key. */
 function createWorld(mode: CreationMode = 'creative', form = readyForm()) {
   const project: CreationProject = {
     id: idOf('d'),
@@ -49,7 +49,7 @@ function createWorld(mode: CreationMode = 'creative', form = readyForm()) {
 
 type Calls = Partial<CreationGenerationNeeds['cloud'] & CreationGenerationNeeds['api']>
 
-/** Opens the project's screen. It goes at the step `dieAt` of everything that is asked of the cloud and the disk. */
+/** Opens the project's screen. The program crashes at the external call number `dieAt`. */
 function open(world: ReturnType<typeof createWorld>, calls: Calls = {}, dieAt = Number.POSITIVE_INFINITY) {
   const { project, jobs } = world
   const told: string[] = []
@@ -108,7 +108,7 @@ function open(world: ReturnType<typeof createWorld>, calls: Calls = {}, dieAt = 
   return { controller, told, close: controller.open(), draft: () => draft, isDead: () => steps + 0.5 >= dieAt }
 }
 
-/** A cloud that has finished every job of this kind as soon as it is asked about it. */
+/** A fake of the cloud's `job` that reports every job of this kind as finished. */
 const finishing = (world: ReturnType<typeof createWorld>, kind: string) => async (id: string) => {
   const job = [...world.jobs.values()].find(job => job.id === id)
   if (!job) throw fail(404, '任务不存在')

@@ -126,7 +126,7 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       await (intent.jobId ? order.open() : order.generate(true))
     },
 
-    /** Called when the screen is mounted: resumes an open order. Answers how to clean up. */
+    /** Called when the screen is mounted: resumes an open order. Returns a function that cleans up. */
     open(): () => void {
       const ending = new AbortController()
       scope = ending.signal

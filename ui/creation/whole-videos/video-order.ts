@@ -98,7 +98,7 @@ function createVideoAttempt(
 
     /**
      * Orders a part of the video under its own idempotency key, or finds the job of an earlier attempt. Without
-     * `mayOrder` it only looks, and answers undefined when the cloud never received the order.
+     * `mayOrder` it only looks, and returns undefined when the cloud never received the order.
      */
     async place<Body>({ key, body, send }: Part<Body>, mayOrder: boolean): Promise<string | undefined> {
       const orders = createSendOnce<GenerationJob>({

@@ -5,8 +5,8 @@ const EVERY_MS = 240_000
 type WatchedMedia = Pick<MediaAsset, 'id' | 'expires_at'> & { url?: string }
 
 /**
- * Fetches an address for all media that have none yet. With `fresh` it also renews them regularly, and when the window
- * gets the focus. Answers how to stop: `tell` isn't called after that.
+ * Fetches a URL for all media that have none yet. With `fresh` it also renews them regularly, and when the window
+ * gets the focus. Returns a function that stops it: `tell` isn't called after that.
  */
 export function watchMediaUrls(
   items: () => readonly WatchedMedia[],

@@ -22,7 +22,7 @@ export function createWorkPreviewer({
 }) {
   const store = createStore<{ preview: Preview | null }>({ preview: null })
   const set = (preview: Preview | null) => store.set({ preview })
-  /** Local addresses that have failed: the file was deleted here, but may still be in the cloud. */
+  /** Local URLs that have failed: the file was deleted here, but may still be in the cloud. */
   let lost = new Set<string>()
   let newest = 0
 

@@ -21,7 +21,7 @@ const work = (n: number): WorksItem => {
 }
 const works = (count: number) => Array.from({ length: count }, (_, n) => work(n))
 
-/** A cloud with these works, of which the first `saved` are on this machine. */
+/** The list of these works. The files of the first `saved` are on this machine. */
 function listOf(cloud: { works: WorksItem[] }, saved = 0) {
   const ask = vi.fn(async (path: string): Promise<WorksPage> => {
     const query = new URLSearchParams(path.split('?')[1])
@@ -75,7 +75,7 @@ test('when the last page runs empty, the one before it is shown', async () => {
   await list.remove(work(20).id)
   expect(list.store.read()).toMatchObject({ offset: 0, total: 20, works: { length: 20 } })
 
-  // The same when somebody else has deleted them.
+  // The same after the works were deleted elsewhere.
   cloud.works = works(41)
   await list.turnTo(3)
   cloud.works = works(3)
@@ -95,7 +95,7 @@ test('a list that is shown keeps itself up to date, and outlives a failed readin
   await vi.advanceTimersByTimeAsync(30_000)
   expect(list.store.read()).toMatchObject({ works: { length: 2 }, error: '', now: START / 1000 + 160 })
 
-  // A reading that takes longer than the pause between two isn't given up for the next.
+  // A slow request isn't cancelled by the next refresh.
   let answer = (_: WorksPage) => {}
   ask.mockImplementationOnce(() => new Promise(resolve => (answer = resolve)))
   await vi.advanceTimersByTimeAsync(90_000)

@@ -134,7 +134,7 @@ export function createWorksList(needs: {
   return {
     store,
 
-    /** Loads the list and refreshes it regularly. Answers how to stop. */
+    /** Loads the list and refreshes it regularly. Returns a function that stops it. */
     start() {
       void load({}, store.read().works.length > 0)
       const clockTimer = setInterval(() => set({ now: now() }), CLOCK_MS)

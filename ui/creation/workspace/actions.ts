@@ -1,7 +1,7 @@
 import type { WorkspaceOperations } from './projects/projects.ts'
 import type { WorkflowOperations } from './workflow/workflow-store.ts'
 
-/** A module-level slot for the operations of the mounted provider; `bind` answers how to unbind them. */
+/** A module-level slot for the operations of the mounted provider; `bind` returns a function that unbinds them. */
 function place<Operations>(missing: string) {
   let current: Operations | undefined
   return {

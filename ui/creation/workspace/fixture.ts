@@ -42,7 +42,7 @@ type Setting = {
   api?: Partial<WorkspaceNeeds['api']>
 }
 
-/** A workspace over a cloud that holds `projects`; `fails` makes calls fail by their names. */
+/** A workspace with a fake cloud that has these `projects`. `fails` holds an error for each call that must fail. */
 export function workspaceWith(projects: CreationProject[], { records = {}, needs = {}, api = {} }: Setting = {}) {
   const { storage, map, full } = storageWith(records)
   const cloud = new Map(projects.map(project => [project.id, project]))

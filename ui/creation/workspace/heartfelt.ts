@@ -140,7 +140,7 @@ export function heartfeltRecovery({ api, recoverHeartfeltIntent, withDraft }: Re
     return (await api.media(id).catch(() => undefined))?.asset
   }
 
-  /** Fetches what is needed, and answers a function that builds the project from the draft at the moment of the call. */
+  /** Fetches what is needed, and returns a function that builds the project from the draft at the moment of the call. */
   return async (project: CreationProject, job?: GenerationJob): Promise<() => CreationProject> => {
     if (!job || !isHeartfeltEffectsJob(project, job)) return () => withDraft(project)
     const source = await sourceOf(withDraft(project), String(job.snapshot.reference_id))

@@ -19,7 +19,7 @@ export const RemixAssetThumbnail = memo(({ asset }: { asset: Thumbnailed }) => {
   const silent = isSound(asset.kind)
   const { url, error } = useRemixAssetUrl(near && !silent ? asset : undefined)
   const { url: src, renew } = useFreshUrl({ id: asset.id, url })
-  /** The address that failed and couldn't be renewed. */
+  /** The URL that failed and couldn't be renewed. */
   const [broken, setBroken] = useState('')
   async function recover() {
     if (!(await renew())) setBroken(src)
@@ -40,7 +40,7 @@ export const RemixAssetThumbnail = memo(({ asset }: { asset: Thumbnailed }) => {
 
 type Shown = Pick<RemixAsset, 'id' | 'name' | 'created_at' | 'expires_at'> & { kind?: string }
 
-/** The address of an asset of the remix, or why there is none. */
+/** The URL of an asset of the remix, or why there is none. */
 export function useRemixAssetUrl(asset: Shown | null | undefined): { url: string | undefined; error: string } {
   const { url, failed, error } = useAssetMedia(asset && shownAsset({ kind: 'video', ...asset }))
   return { url, error: failed && !url ? remixFailureText(error) : '' }

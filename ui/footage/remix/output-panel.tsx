@@ -136,7 +136,7 @@ type CandidatePlayerProps = {
   /** Its shots can't be changed now. */
   locked: boolean
   onSize(size: Size): void
-  /** Called when no other address works either. */
+  /** Called when no other URL works either. */
   onFailed(): void
   onAdjust(): void
 }

@@ -6,7 +6,7 @@ import { createStore } from '#ui/kit/store.ts'
 export type Category = MyContextDocument['categories'][number]
 export type Values = Record<string, string>
 
-/** The validated search parameters of the page's address. */
+/** The validated search parameters of the page's URL. */
 export type ContextTarget = { category?: string; section?: 'memory'; tab?: 'images' }
 
 const MOST_OWN_CATEGORIES = 12
@@ -152,7 +152,7 @@ export function createContextEditor({ bridge, stored }: Needs) {
     edit: (key: string, text: string) => set({ values: { ...read().values, [key]: text } }),
     discard: () => set({ values: read().saved }),
 
-    /** The user's own change of tab, which may ask first; a tab that the address names is opened with `showTab`. */
+    /** The user's own change of tab, which may ask first; a tab that the URL names is opened with `showTab`. */
     chooseTab(tab: Tab) {
       if (tab === 'context') return set({ tab })
       ask('内容尚未保存，是否放弃修改？', () => set({ tab, values: read().saved }))

@@ -8,14 +8,14 @@ import { RootErrorView } from './error-views.tsx'
 import { startResourceHandshake } from './resource-handshake.ts'
 
 /**
- * The page's single router. Routes live behind the "#", because the main process recognises the page by its address
+ * The page's single router. Routes live behind the "#", because the main process recognises the page by its URL
  * without the hash. A screen's code is preloaded when a link to it is hovered or focused.
  */
 export const router = createRouter({
   routeTree,
   history: createHashHistory(),
   context: { queryClient: new QueryClient() },
-  // Search parameters that no route declares are removed from the address.
+  // Search parameters that no route declares are removed from the URL.
   search: { strict: true },
   defaultPreload: 'intent',
   defaultPreloadStaleTime: 0,

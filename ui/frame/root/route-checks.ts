@@ -3,7 +3,7 @@ import { isContextCategoryId } from '#common/context-categories.ts'
 import { posterScenes, posterSteps } from '#common/posters/places.ts'
 import type { ContextTarget } from '../context/editor.ts'
 
-/** Validates the parameters in a route's address. Invalid values are dropped silently. */
+/** Validates the parameters in a route's URL. Invalid values are dropped silently. */
 
 const oneOf = <const Value extends string>(values: readonly Value[], value: unknown): Value | undefined =>
   values.find(each => each === value)

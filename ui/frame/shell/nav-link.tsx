@@ -67,6 +67,6 @@ function NavAnchor({ label, icon, current, collapsed, disabled, ...rest }: Ancho
 }
 
 /**
- * A link in the sidebar. The sidebar decides which link is current, since that doesn't follow from the address alone.
+ * A link in the sidebar. The sidebar decides which link is current, since that doesn't follow from the URL alone.
  */
 export const NavLink = createLink(NavAnchor)

@@ -40,7 +40,7 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
     } catch {
       return void toast.error('退出失败，请检查网络后重试')
     }
-    // The address may contain the id of a record that the next account doesn't have.
+    // The URL may contain the id of a record that the next account doesn't have.
     await router.navigate({ to: '/' })
   }
   const name = user?.phone_masked ?? '界面预览'

@@ -9,7 +9,7 @@ import { createHeartfeltJob } from './job.ts'
 
 const clip = { id: idOf('ab'), kind: 'live_video', name: '门店.mp4', created_at: 1, duration: 12 }
 
-/** The job of an open project, over a cloud that makes one video for each key. */
+/** The job of an open project, with a fake cloud that makes one video for each key. */
 function bench() {
   let latest: HeartfeltOptions = {
     ...defaultHeartfeltOptions(),
@@ -35,9 +35,9 @@ function bench() {
     trouble: undefined as Error | undefined,
     jobStatus: 'succeeded' as GenerationJob['status'],
     following: false,
-    /** The cloud knows the orders whose answers got lost. */
+    /** Orders have reached the cloud although their answers were lost. */
     arrived: false,
-    /** The user leaves the screen while the order is on its way. */
+    /** The user leaves the screen while the order is being sent. */
     leaves: false,
   }
   let keys = 0

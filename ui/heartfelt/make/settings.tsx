@@ -15,7 +15,7 @@ import { usePicked } from '#ui/kit/store.ts'
 import { heartfeltCaptionLayout, heartfeltSourceAsset } from './stage/layout.ts'
 import type { Make } from './use-heartfelt-video.ts'
 
-/** Without the address, which expires, and the poster, which is large. */
+/** Without the URL, which expires, and the poster, which is large. */
 const keptOf = ({ url: _, poster: __, ...asset }: LibraryAsset): HeartfeltOptions['asset'] => asset
 
 /** The clip that the subtitles are laid over. */

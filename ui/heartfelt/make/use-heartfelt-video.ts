@@ -34,7 +34,7 @@ function useFilm(id: string | undefined) {
     link,
     url: isBroken ? undefined : source,
     failed,
-    /** For the player: requests another address, and gives the video up when there is none. */
+    /** For the player: requests another URL, and gives the video up when there is none. */
     async recover(): Promise<boolean> {
       const recovers = await recover()
       if (!recovers) setBroken(link)

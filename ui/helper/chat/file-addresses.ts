@@ -1,4 +1,4 @@
-/** Addresses of a conversation's files. Handled as strings, as older web views can't parse the custom scheme. */
+/** URLs of a conversation's files. Handled as strings, as older web views can't parse the custom scheme. */
 
 const scheme = 'vav-resource://file/session/'
 
@@ -37,7 +37,7 @@ export function fileKind(path: string): FileKind {
   return (found?.[0] as FileKind | undefined) ?? 'other'
 }
 
-/** Extracts a local path from a link as models write them; undefined for web addresses. */
+/** Extracts a local path from a link as models write them; undefined for web URLs. */
 export function localPath(address: string): string | undefined {
   const plain = address.replace(/^file:\/\//i, '').replace(/^\/(?=[a-z]:)/i, '')
   const isPath = /^[a-z]:[\\/]/i.test(plain) || !/^(?:[a-z][a-z\d+.-]*:|\/\/|#|$)/i.test(plain)

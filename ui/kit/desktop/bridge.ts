@@ -21,7 +21,7 @@ export const isDesktopShell = (): boolean => typeof window !== 'undefined' && wi
 export const getDesktopBridge = (): DovrelDesktop =>
   window.dovrelDesktop ?? (browserPreviewBridge as Partial<DovrelDesktop> as DovrelDesktop)
 
-/** A development run uses a local cloud, whose address isn't known when the page is built. */
+/** A development run uses a local cloud, whose URL isn't known when the page is built. */
 export const cloudApiBase = (): string => window.dovrelDevelopment?.cloudApiBase ?? productionApiOrigin
 /** The only origin beside the product's own from which media may be loaded. */
 export const developmentOrigin = (): string | null => window.dovrelDevelopment?.cloudApiBase ?? null

@@ -10,7 +10,7 @@ export type CoverChoice = {
   name: string
   src?: string
   sha256?: string
-  /** The newest address of the picture, while `src` is one that was loaded before. */
+  /** The newest URL of the picture, while `src` is one that was loaded before. */
   refreshSrc?: string
   fallback?: string
   featured?: boolean

@@ -175,10 +175,10 @@ const PickerCard = memo(({ onSelect, ...card }: PickerCardProps) => (
 
 type PreviewProps = { choice: CoverChoice; onRenew(): void; className?: string }
 
-/** The picture of a choice. When it can't be loaded, the catalogue is reloaded for a fresh address. */
+/** The picture of a choice. When it can't be loaded, the catalogue is reloaded for a fresh URL. */
 const TemplateChoicePreview = ({ choice, onRenew, className }: PreviewProps) => (
   <TemplatePreviewImage
-    // The program caches pictures by their content, so the newest address costs no second download.
+    // The program caches pictures by their content, so the newest URL costs no second download.
     src={(previewResolver() && choice.refreshSrc) || choice.src}
     sha256={choice.sha256}
     fallback={choice.fallback}

@@ -14,7 +14,7 @@ const files = byFileName(
 )
 const shipped = (wanted: BuiltinMusicTrack) => loadTrack({ ...wanted, src: files[`${wanted.id}.mp3`] ?? '' })
 
-/** An account with a library that keeps what is uploaded. */
+/** An account with a fake library that stores uploads. */
 function account() {
   const stored = new Map<string, string>()
   const library: MediaAsset[] = []

@@ -25,7 +25,7 @@ const script: DirectorScript = {
   shots: [shot(0, 5), shot(5, 15)],
 }
 
-/** What outlives the program: the project's stored draft, and a cloud that plans every key once. */
+/** The state that survives a crash: the project's stored draft, and a cloud that deduplicates plans by key. */
 function createWorld() {
   const form = formWith({
     refs: [picture('p', 'product')],
@@ -58,7 +58,7 @@ function createWorld() {
 type World = ReturnType<typeof createWorld>
 type Calls = Partial<DirectorNeeds['api'] & Pick<DirectorNeeds, 'flush' | 'underWay'>>
 
-/** Opens the page. With `dieAt` the program is killed at that step of what it asks of the cloud and the disk. */
+/** Opens the page. The program crashes at the external call number `dieAt`. */
 function open(world: World, calls: Calls = {}, dieAt = Number.POSITIVE_INFINITY) {
   const { project } = world
   let draft = project.draft
@@ -151,10 +151,10 @@ test.each<[what: string, Calls, status: string, message: string]>([
   await page.director.plan()
   await soon()
   expect(page.draft()).toMatchObject({ status, message })
-  // The page that opens next looks at the plan again.
+  // Looks the plan up again, as the next opened page would.
   await page.director.query()
   expect(page.draft()).toMatchObject({ status, message })
-  // Asking again never makes a second plan, whatever is known of the first.
+  // Planning again never creates a second plan, even if the first one's outcome is unknown.
   await page.director.plan()
   expect(world.planned.size).toBe(arrives ? 1 : 0)
   page.close()

@@ -117,7 +117,7 @@ export async function refreshPortraitAuthorization(
   return undefined
 }
 
-/** The photos with a known address, by asset id. */
+/** The photos with a known URL, by asset id. */
 export type PhotoMedia = ReadonlyMap<string, PortraitPhoto>
 
 type AuthorizedPerson = PortraitGroup & { cover: PortraitPhoto; count: number }

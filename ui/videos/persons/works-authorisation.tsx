@@ -37,7 +37,7 @@ export async function applyToWork(
   return true
 }
 
-/** The pictures with fresh addresses; those that can't be renewed stay as they are. */
+/** The pictures with fresh URLs; those that can't be renewed stay as they are. */
 function useFreshPhotos(refs: readonly Material[]): readonly PortraitPhoto[] {
   const [photos, setPhotos] = useState<readonly PortraitPhoto[]>(() => refs.map(ref => ({ ...ref, url: undefined })))
   const [wanted] = useState(refs)

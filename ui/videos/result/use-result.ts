@@ -90,7 +90,7 @@ const once = { networkMode: 'always', retry: false, staleTime: Infinity, gcTime:
 
 const NOT_PLAYED = '视频暂时无法播放，请重新加载。已生成的视频仍可下载。'
 
-/** The address of a version. `otherwise` is the message for errors that have none of their own. */
+/** The URL of a version. `otherwise` is the message for errors that have none of their own. */
 function useResultMedia(asset: MediaAsset | undefined, otherwise: string) {
   const session = useSession()
   const [unplayable, setUnplayable] = useState('')
@@ -117,7 +117,7 @@ function useResultMedia(asset: MediaAsset | undefined, otherwise: string) {
       await refetch()
       setUnplayable('')
     },
-    /** For the player: whether there is another address. If not, the error replaces the video. */
+    /** For the player: whether there is another URL. If not, the error replaces the video. */
     async recover(): Promise<boolean> {
       const fresh = await refetch()
       const isOther = fresh.data !== undefined && fresh.data.url !== url

@@ -64,7 +64,7 @@ export function blocksOf(node: Node): ArticleBlock[] {
 
 const lastPictures = new WeakMap<Node, { given: string; src: string }>()
 
-/** The picture's safe address, cached by element: checking a long data URL at every key press would be slow. */
+/** The picture's safe URL, cached by element: checking a long data URL at every key press would be slow. */
 function pictureOf(image: HTMLElement): string {
   const given = image.getAttribute('src') ?? ''
   const last = lastPictures.get(image)
@@ -86,7 +86,7 @@ const isEmpty = ([first, ...rest]: readonly ArticleBlock[]) => {
   return tag === 'p' && !variant && !style && children.length <= 1 && children.every(isBreak)
 }
 
-/** `pictureOf` has already passed the address through `safeUrl`. */
+/** `pictureOf` has already passed the URL through `safeUrl`. */
 const checkedPicture = (src: unknown) => String(src)
 
 /**

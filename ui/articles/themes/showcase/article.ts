@@ -29,7 +29,7 @@ async function picture(): Promise<string> {
 
 const longHeading = '一个写得很长的小标题，长到手机上一行放不下，只好折到第二行去，编号和装饰也不能被它挤扁'
 
-/** Every tag and every variant once, with the longest that people write. */
+/** Every tag and every variant once, with the longest texts that people write. */
 export const everything = async () => ({
   title: '周末的街角咖啡：从选豆、研磨到端上桌，一家小店怎样把一杯手冲做得让人记住，还愿意再来',
   blocks: [

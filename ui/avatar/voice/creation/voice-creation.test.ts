@@ -16,7 +16,7 @@ import { createVoiceCreation } from './voice-creation.ts'
 const id = (letter: string) => letter.repeat(32)
 const user = { id: id('a'), phone_masked: '' }
 
-/** A cloud that makes one voice for each key. What `before` and `after` hold happens to the next request. */
+/** A fake cloud that makes one voice for each key. The functions in `before` and `after` run around the next request. */
 function fakeCloud() {
   const done = new Map<string, VoiceOperation>()
   const before: (() => void)[] = []
@@ -79,7 +79,7 @@ const failure = (status: number, message: string) => () => {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** What outlives the page, and the dialog as it is opened on it. */
+/** The storage and the cloud, which survive a restart; `open` opens the dialog. */
 function machine() {
   const cloud = fakeCloud()
   const storage = { recordings: memoryStorage(), descriptions: memoryStorage() }

@@ -12,7 +12,7 @@ export const shownText = (value: unknown): string =>
 
 const joined = (parts: unknown[]) => parts.map(shownText).filter(Boolean).join(' - ')
 
-/** The picture's address if its host is allowed, else null: only the platforms' own hosts may learn who looks at it. */
+/** The picture's URL if its host is allowed, else null: only the platforms' own hosts may learn who looks at it. */
 export function allowedAvatarUrl(avatar: unknown): string | null {
   const url = typeof avatar === 'string' ? URL.parse(avatar) : null
   if (url?.protocol !== 'https:' || url.username || url.password || url.port) return null

@@ -101,7 +101,7 @@ export function CustomerHistoryPanel({ customerId, name, onClose }: CustomerHist
 
 const isLoopback = (host: string) => host === 'localhost' || host === '[::1]' || /^127(\.\d+){3}$/.test(host)
 
-/** Validates the address of a shared history; throws unless it is exactly as the cloud creates it. */
+/** Validates the URL of a shared history; throws unless it is exactly as the cloud creates it. */
 export function checkedShareLink(url: unknown): string {
   const link = typeof url === 'string' && URL.canParse(url) ? new URL(url) : null
   const isSafe = link?.protocol === 'https:' || (link?.protocol === 'http:' && isLoopback(link.hostname))
@@ -113,7 +113,7 @@ export function checkedShareLink(url: unknown): string {
 
 const checked = async (answer: Promise<CustomerShare>) => checkedShareLink((await answer).url)
 
-/** Creates a public page with a customer's history, for anyone who has its address. */
+/** Creates a public page with a customer's history, for anyone who has its URL. */
 export function CustomerShareButton({ customerId }: { customerId: string }) {
   const [link, setLink] = useState('')
   const [open, setOpen] = useState(false)

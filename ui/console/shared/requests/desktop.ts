@@ -2,7 +2,7 @@ import type { DovrelDesktop, SaveOutcome } from '#common/bridge/index.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { boundWorkspace } from './request.ts'
 
-/** Operations that only the desktop program has. They get ids and flags, never addresses, paths or bytes. */
+/** Operations that only the desktop program has. They get ids and flags, never URLs, paths or bytes. */
 
 type Operation =
   'downloadCustomerAttachment' | 'downloadCustomerExport' | 'downloadCustomerReport' | 'openCustomerHomepage'

@@ -8,7 +8,7 @@ import { createTranscriptions } from './transcriptions.ts'
 const id = 'a'.repeat(32)
 const refusal = (status?: number, message = '不行') => new Failure(message, { status })
 
-/** Gives these answers in turn, and the last one for good. */
+/** A fake cloud that gives these answers in order and repeats the last one. */
 function answering(...answers: unknown[]) {
   const sent: string[] = []
   async function request(method: string, path: string, _?: unknown, key?: string) {

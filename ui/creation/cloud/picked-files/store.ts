@@ -9,7 +9,7 @@ import { type ReadSession, signedIn } from '../account.ts'
 /** What is read from the file itself. */
 export type MediaDescription = Pick<LibraryAsset, 'duration' | 'width' | 'height' | 'format' | 'extension' | 'poster'>
 
-/** An asset with the address that it is shown from. */
+/** An asset with the URL that it is shown from. */
 type ShownAsset = LibraryAsset & { url: string }
 
 /** A picked file with everything that is known about it. */

@@ -6,13 +6,13 @@ import './addressed-picture.css'
 
 type Props = Omit<ComponentProps<'img'>, 'src' | 'ref'> & {
   address: PictureAddress
-  /** Gets the placeholder while there is no address, to observe when it comes into view. */
+  /** A ref for the placeholder while there is no URL: the URL is looked up when the placeholder comes into view. */
   ref: Ref<HTMLSpanElement>
   waitingText: string
   failedText: string
 }
 
-/** A picture with an address that is looked up. After a failure it is loaded once more, then a placeholder stays. */
+/** A picture with a URL that is looked up. After a failure it is loaded once more, then a placeholder stays. */
 export function AddressedPicture({ address, ref, waitingText, failedText, alt = '', ...props }: Props) {
   const { className, style, onError, ...rest } = props
   const reloaded = useRef(new Set<string>())

@@ -11,7 +11,7 @@ type Needs = {
 
 export const brandImageKey = (ownerKey: string, assetId: string, full: boolean) => `${ownerKey}:${assetId}:${full}`
 
-/** Addresses of brand images: this machine's copy, else the cloud's. The cache holds those of one account. */
+/** URLs of brand images: this machine's copy, else the cloud's. The cache holds those of one account. */
 export function createBrandImageUrls({ bridge, media }: Needs) {
   const memo = createAddressMemo(500)
   let owner = ''

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** `lasting`: a local file, whose address is valid for the whole session. */
+/** `lasting`: a local file, whose URL is valid for the whole session. */
 type FoundAddress = { url: string; lasting: boolean }
 
 type Entry = { result: Promise<string>; until: number; url?: string }
@@ -9,7 +9,7 @@ type AddressMemo = ReturnType<typeof createAddressMemo>
 
 const SIGNED_FOR = 60_000
 
-/** A cache of picture addresses with at most `most` entries. Concurrent lookups of a key share one request. */
+/** A cache of picture URLs with at most `most` entries. Concurrent lookups of a key share one request. */
 export function createAddressMemo(most: number) {
   const entries = new Map<string, Entry>()
   function live(key: string) {
@@ -52,11 +52,11 @@ export type PictureAddress = {
   failed?: boolean
   /** Marks the picture as failed. */
   fail(): void
-  /** Drops the cached address and looks it up again. */
+  /** Drops the cached URL and looks it up again. */
   retry(): void
 }
 
-/** The address of the picture under `key`, from the cache or from a memoised `resolve`. Without `resolve` it waits. */
+/** The URL of the picture under `key`, from the cache or from a memoised `resolve`. Without `resolve` it waits. */
 export function usePictureAddress(memo: AddressMemo, key: string, resolve?: () => Promise<string>): PictureAddress {
   const [tries, setTries] = useState(0)
   const [found, setFound] = useState<{ key: string; url?: string; failedBy?: unknown }>(() => ({
@@ -64,7 +64,7 @@ export function usePictureAddress(memo: AddressMemo, key: string, resolve?: () =
     url: memo.known(key),
   }))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another try looks the address up again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another try looks the URL up again
   useEffect(() => {
     let wanted = true
     resolve?.().then(

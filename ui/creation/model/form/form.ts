@@ -19,7 +19,7 @@ export type Material = Pick<MediaAsset, 'id' | 'name' | 'expires_at'> & {
 export type ReferenceVideo = Pick<MediaAsset, 'id' | 'name' | 'duration' | 'expires_at'> & {
   kind?: string
   url?: string
-  /** The address of its first picture. */
+  /** The URL of its first picture. */
   poster?: string
   width?: number
   height?: number

@@ -124,7 +124,7 @@ export function applyPortraitAuthorization(
   return { ...form, refs }
 }
 
-/** Replaces the address of one of the form's media. */
+/** Replaces the URL of one of the form's media. */
 export function patchFormMediaUrl(form: CreationForm, id: string, url: string): CreationForm {
   const renewed = <Media extends { id: string } | null>(media: Media): Media =>
     media?.id === id ? { ...media, url } : media

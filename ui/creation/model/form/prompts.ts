@@ -23,7 +23,7 @@ const numbersOf = (text: string, pattern: RegExp, group: number) =>
 export const pictureReferences = (text: string) => numbersOf(text, picture, 2)
 export const videoReferences = (text: string) => numbersOf(text, video, 1)
 
-/** Renumbers the picture references in a text; `placeOf` answers undefined for a removed picture. */
+/** Renumbers the picture references in a text; `placeOf` returns undefined for a removed picture. */
 const renumberPictures = (text: string, placeOf: (place: number) => number | undefined): string =>
   text.replace(picture, (_, before: string, number: string, after: string) => {
     const place = placeOf(Number(number))

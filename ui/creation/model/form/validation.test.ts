@@ -118,7 +118,7 @@ test.each<Case>([
     'product_oral',
     { refs: [...product.refs, picture('b', 'person'), picture('c', 'person')], commerce: brief({ presetId: 'p' }) },
   ],
-  // Somebody who is described in words needs no picture, so a picture that is still there counts for nothing.
+  // A person described in words needs no picture, so a remaining one isn't checked.
   [
     [],
     'product_oral',

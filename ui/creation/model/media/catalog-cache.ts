@@ -76,7 +76,7 @@ export const writePackagingCatalogCache = (
 
 type Listed = { id: string | number; preview_url?: string; preview_sha256?: string; preview_refresh_url?: string }
 
-/** Keeps the old address of an unchanged picture, for the browser's cache, unless that address has failed. */
+/** Keeps the old URL of an unchanged picture, for the browser's cache, unless that URL has failed. */
 function keepAddresses<Entry extends Listed>(
   fresh: readonly Entry[],
   cached: readonly Entry[],

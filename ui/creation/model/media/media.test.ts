@@ -10,7 +10,7 @@ import { mergeCachedPreviewUrls, readCoverCatalogCache, writeCoverCatalogCache }
 import { collectLocalMediaIds, fileMatchesAccept, isMediaSubmission, replaceMediaIds } from './local-media.ts'
 import { createSignedUrlRefresher, type SignedLink } from './signed-url.ts'
 
-/** A clock that moves only when told, with the one timer that a refresher has. */
+/** A refresher with a fake clock and timer. */
 function refresherWith(read: () => Promise<SignedLink>, more = {}) {
   let ms = 1_000_000
   let timer: { at: number; work(): void } | undefined
@@ -73,7 +73,7 @@ test('trouble keeps the link, a definite end withdraws it', async () => {
   expect(wait()).toBe(30_000)
   read.mockRejectedValueOnce({ status: 503 })
   expect(await refresher.recover()).toBe(false)
-  // What the recovery didn't get is shown as soon as it comes.
+  // The recovery has failed, so the next URL is published as soon as it arrives.
   await pass(30)
   expect(published.at(-1)).toBe('a 1')
   read.mockRejectedValueOnce({ status: 404 })

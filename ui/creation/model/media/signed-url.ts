@@ -4,7 +4,7 @@ import { hasExpired } from '#common/creation/media.ts'
 /** The current link of an asset; all times in Unix seconds. */
 export type SignedLink = {
   url: string
-  /** When this address expires; in five minutes if absent. */
+  /** When this URL expires; in five minutes if absent. */
   ticket_expires_at?: number
   /** When the asset itself expires. */
   expires_at?: number | null
@@ -12,7 +12,7 @@ export type SignedLink = {
 
 type RefresherOptions = {
   read(): Promise<SignedLink>
-  /** Called with every new address, and with undefined once the asset is deleted. */
+  /** Called with every new URL, and with undefined once the asset is deleted. */
   publish(url: string | undefined, revision: number): void
   visible?(): boolean
   initial?: string
@@ -29,7 +29,7 @@ const RETRY = 30 * SECOND
 const definite = [401, 403, 404, 410]
 
 /**
- * Prefetches fresh signed links for a playing medium. The address in use is replaced only when the player calls
+ * Prefetches fresh signed links for a playing medium. The URL in use is replaced only when the player calls
  * `recover`, so that a refresh never interrupts playback.
  */
 export function createSignedUrlRefresher(options: RefresherOptions) {
@@ -57,7 +57,7 @@ export function createSignedUrlRefresher(options: RefresherOptions) {
     url = next
     publish(url, ++revision)
   }
-  /** Whether the asset has expired; then its address is withdrawn. */
+  /** Whether the asset has expired; then its URL is withdrawn. */
   function hasEnded(): boolean {
     if (!ended && hasExpired(expiresAt, now())) {
       stop()
@@ -133,7 +133,7 @@ export function createSignedUrlRefresher(options: RefresherOptions) {
   publish(url, revision)
   void refresh()
   return {
-    /** Call it when the address fails to load; answers whether there is a new one. */
+    /** Call it when the URL fails to load; returns whether there is a new one. */
     recover(): Promise<boolean> {
       recovering ??= renew().finally(() => {
         recovering = undefined

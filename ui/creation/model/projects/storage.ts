@@ -67,7 +67,7 @@ const textOmitting =
   (value: unknown): string =>
     JSON.stringify(value, (name, member) => (names.includes(name) ? undefined : member))
 
-/** The JSON of a draft for storing and comparing, without the addresses of media, which expire. */
+/** The JSON of a draft for storing and comparing, without the URLs of media, which expire. */
 export const textWithoutMediaUrls = textOmitting('url', 'dataUrl')
 export const stripMediaUrls = <Value>(value: Value): Value => JSON.parse(textWithoutMediaUrls(value))
 

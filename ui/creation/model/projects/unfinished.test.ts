@@ -49,7 +49,7 @@ test('a new text in a project whose film is finished is unfinished again', () =>
   const begun = project('digital', { workflow: { copy: '新的文案' } }, ['video', 'source'])
   const gone = { ...artifact('avatar', idOf('b')), created_at: 1, name: '', available: false }
   expect(isUnfinished(begun)).toBe(true)
-  // A film that the cloud has cleared away was finished all the same.
+  // A project counts as finished even if the cloud has deleted its video.
   expect(isUnfinished({ ...begun, source: gone })).toBe(false)
 })
 

@@ -13,9 +13,9 @@ export const settling = {
   /** Voice, digital human, effects, cover and photo edit, as single steps or in a one-click video. */
   generation: anyRefusal,
   voicePreview: anyRefusal,
-  /** No row: looked up by its key after any failure. */
+  /** Settled by no error: looked up by its key after any failure. */
   title: {},
-  /** The script of a product or store video: looked up, too. */
+  /** The script of a product or store video: the same. */
   director: {},
   creationVideo: refusedBy(400, 402, 403, 404, 409, 410, 422),
   creationPrompt: refusedBy(400, 403, 404, 410, 422),
@@ -25,11 +25,11 @@ export const settling = {
   voiceCreation: refusedBy(400, 422),
   /** Binding accounts and publishing to them. */
   social: refusedBy(400, 401, 403, 404, 409, 410, 413, 415, 422, 429),
-  /** Copies and their revisions. Their ledger reads this row itself, and takes a 401 for a refusal, too. */
+  /** Copies and their revisions. Their ledger reads this row itself, and counts a 401 as a refusal, too. */
   text: refusedBy(400, 401, 403, 404, 410, 413, 422, 429),
   /** Looked up by its key at the next press, after any failure. */
   copyVariant: {},
-  /** Searches of the video platform. Their client reads this row itself, and takes a lost connection for a refusal. */
+  /** Searches of the video platform. Their client reads this row itself, and counts a lost connection as a refusal. */
   discovery: refusedBy(400, 401, 403, 409, 410, 413, 422, 429, 503),
 } as const satisfies Record<string, SettleTable>
 

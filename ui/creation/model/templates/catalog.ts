@@ -16,7 +16,7 @@ const BUILTIN_NAME = '利落红'
 const ownPreview = /^(?:\.\/|\/static\/)?template-previews\/[a-z0-9-]+\.(?:webp|jpg|png|mp4)$/
 const localPreview = /^\/v1\/templates\/[a-z][a-z0-9-]{0,127}\/preview\/(?:poster|video)$/
 
-/** Whether a preview may be loaded from an address: a shipped file, HTTPS, or a local cloud. */
+/** Whether a preview may be loaded from a URL: a shipped file, HTTPS, or a local cloud. */
 export function isTemplatePreviewUrl(value: unknown): value is string {
   if (!isFilledText(value, 4096) || /[\s\\\0-\x1f\x7f]/.test(value)) return false
   if (ownPreview.test(value)) return true
@@ -117,7 +117,7 @@ export const isUsablePackagingTemplate = (template: PackagingTemplate | undefine
   template.requires_speech === true &&
   effectivePackagingInputSchema(template) !== undefined
 
-/** The addresses of a template's preview. `base` is the path of shipped ones. */
+/** The URLs of a template's preview. `base` is the path of shipped ones. */
 export function templatePreviewSources(
   { id, preview }: Pick<PackagingTemplate, 'id' | 'preview'>,
   base = './',

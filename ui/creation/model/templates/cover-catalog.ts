@@ -38,7 +38,7 @@ const isPreviewUrl = (url: unknown, origin: DevelopmentOrigin): url is string =>
 
 const malformed = () => new Error('原图封面目录响应异常')
 
-/** Parses the common fields of both kinds of cover. An invalid preview address is dropped. */
+/** Parses the common fields of both kinds of cover. An invalid preview URL is dropped. */
 function parseCoverListingFields(entry: PlainRecord, origin: DevelopmentOrigin): CoverListing {
   const { featured, categories, template_id, preview_sha256, preview_expires_at, preview_url } = entry
   if (featured !== undefined && typeof featured !== 'boolean') throw new Error('封面精品标记响应异常')
@@ -153,7 +153,7 @@ export function parseLegacyCoverTemplates(
   return templates
 }
 
-/** A cover without the addresses of its preview, which expire. */
+/** A cover without the URLs of its preview, which expire. */
 export function withoutPreviewUrl(template: StaticCoverTemplate): CoverSchema {
   const { preview_url: _, preview_refresh_url: __, ...schema } = template
   return schema

@@ -31,7 +31,7 @@ const all = { artifacts: 'audio avatar video cover outfit source', jobs: 'voice 
 const noTimeline = { pipConfig: undefined }
 const noOrigin = { copyTitle: undefined, copyLabel: undefined, copyGeneration: undefined }
 
-/** What is left of a full state, with the fields that change beside what the change itself sets. */
+/** `left`: the results that a change keeps. The last member: other fields that change as a consequence. */
 type Row = [name: string, WorkflowState, (state: WorkflowState) => WorkflowState, left: Partial<typeof all>, object]
 
 test.each<Row>([

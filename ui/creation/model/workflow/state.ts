@@ -29,7 +29,7 @@ export type WorkflowArtifact = {
   /** A date and time that `Date` can read. */
   createdAt: string
   duration?: number
-  /** A temporary address; never stored. */
+  /** A temporary URL; never stored. */
   dataUrl?: string
   /** Unix seconds. */
   expiresAt?: number

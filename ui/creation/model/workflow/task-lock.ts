@@ -3,7 +3,7 @@ export function createTaskLock(onBusyChange: (busy: boolean) => void) {
   let holder: symbol | undefined
   return {
     isBusy: () => holder !== undefined,
-    /** Answers how to release the lock, or undefined while it is held. Releasing is idempotent. */
+    /** Returns a function that releases the lock, or undefined while it is held. Releasing is idempotent. */
     acquire(): (() => void) | undefined {
       if (holder) return undefined
       const mine = Symbol('task')

@@ -57,7 +57,7 @@ export function exportErrorMessage(error: unknown): string {
 type ExportKind = 'cover' | 'video'
 type ExportInput = { title: string } & Partial<Record<ExportKind, WorkflowArtifact>>
 type ExportNeeds = {
-  /** Copies the text to the clipboard; answers whether that succeeded. */
+  /** Copies the text to the clipboard; resolves to whether that succeeded. */
   copy(text: string): Promise<boolean>
   copied?(): void
   /** The ids of videos that were saved before; shared between exporters. */
@@ -123,7 +123,7 @@ export function exportResult(needs: ExportNeeds, onBusy: (busy: boolean) => void
   }
 
   return {
-    /** Answers undefined while another run is active, and after `dispose`. */
+    /** Returns undefined while another run is active, and after `dispose`. */
     async run(input: ExportInput): Promise<ExportState | undefined> {
       if (disposed || running) return undefined
       running = true

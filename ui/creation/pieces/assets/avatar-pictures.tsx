@@ -39,7 +39,7 @@ type AvatarThumbnailProps = {
 
 const PATIENCE = 15_000
 
-/** The loading state of a cover. After a failure or timeout it is retried once, with a new address. */
+/** The loading state of a cover. After a failure or timeout it is retried once, with a new URL. */
 function useLoading(source: string | undefined, retry: number, tryAgain: () => void) {
   const attempt = `${retry}:${source}`
   const [ended, setEnded] = useState<{ attempt: string; status: 'loaded' | 'failed' }>()

@@ -43,7 +43,7 @@ type Needs = {
 
 const avatarKinds = ['photo', 'avatar']
 
-/** Uploads a photo as a new avatar with a unique name. Answers undefined once `holds` is false. */
+/** Uploads a photo as a new avatar with a unique name. Returns undefined once `holds` is false. */
 export async function savePhotoAvatar(
   { name, file, scope }: { name: string; file: File; scope: SessionScope },
   { assets, normalize, upload, holds }: Needs,

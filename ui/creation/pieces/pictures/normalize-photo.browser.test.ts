@@ -74,7 +74,7 @@ test('a WebP photo stands as the browser itself puts up a JPEG that was held the
 
 const MOST = 10 * 1024 * 1024
 
-/** Name and type of what becomes of a picture, or why nothing does. */
+/** The name and type of a converted picture, or the error. */
 const normalized = (name: string, type: string, [width, height]: [number, number], padding = 0) =>
   page.evaluate(
     async ([name, type, width, height, padding]) => {

@@ -148,7 +148,7 @@ function Chosen({ video, label, children }: ChosenProps) {
   )
 }
 
-/** Plays a reference video, and renews its stored address when that has expired. */
+/** Plays a reference video, and renews its stored URL when that has expired. */
 export function ReferenceVideoPlayer({ video, label }: { video: ReferenceVideo; label: string }) {
   const { url, renew } = useFreshUrl(video)
   return <VideoPlayer key={video.id} label={label} src={url} poster={video.poster} recover={renew} />

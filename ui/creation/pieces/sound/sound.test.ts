@@ -3,7 +3,7 @@ import { toastStore } from '#ui/kit/notices/toasts.ts'
 import { createVoiceSample } from './voice-sample.ts'
 import { createWaveform, type WaveEvents } from './waveform.ts'
 
-/** An audio element that tells of itself as a real one does. */
+/** A fake audio element with the events of a real one. */
 function playerOf(name: string, heard: Set<string>) {
   const player = {
     paused: true,
@@ -37,7 +37,7 @@ function setting() {
       return { player, release: player.pause }
     },
   })
-  /** The bytes of a sample that was asked for. */
+  /** Delivers the bytes of a requested sample. */
   const arrive = async (id: string) => {
     await vi.waitFor(() => expect(arrivals.has(id)).toBe(true))
     arrivals.get(id)?.(id)

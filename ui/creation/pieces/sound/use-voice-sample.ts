@@ -4,7 +4,7 @@ import { useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import { createVoiceSample } from './voice-sample.ts'
 
-/** A sound that the page can play: its address, or its bytes where the page may not load the address (the cloud's). */
+/** A sound that the page can play: its URL, or its bytes where the page may not load the URL (the cloud's). */
 export async function readSound(address: string): Promise<Blob | string> {
   if (address.startsWith('blob:')) return cloudApi.localPreviewBlob(address)
   // Local copies are served from the page's own origin.

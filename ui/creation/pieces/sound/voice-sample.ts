@@ -33,7 +33,7 @@ export function createVoiceSample({ media, read, open }: Needs, failed = '声音
     store.set(quiet)
   }
 
-  /** Answers false when loading has failed or was cancelled by another sample. */
+  /** Returns false when loading has failed or was cancelled by another sample. */
   async function load(voiceId: string): Promise<boolean> {
     stop()
     const mine = newest

@@ -12,9 +12,9 @@ import { createWaveform, NOT_LOADED, scaleOf, type WaveEvents, type WaveformStat
 import './sound.css'
 
 type WaveformPlayerProps = {
-  /** The address of the sound, if there is one. */
+  /** The URL of the sound, if there is one. */
   source: string | undefined
-  /** Why an existing sound has no address yet. Without it the player says that the sound still has to be generated. */
+  /** Why an existing sound has no URL yet. Without it the player says that the sound still has to be generated. */
   missing?: 'loading' | 'failed'
   /** Every new number pauses the sound. */
   pauseSignal?: number

@@ -62,7 +62,7 @@ export function createWaveform({ read, onPlay }: WaveformNeeds) {
   return {
     store,
     pause: player.pause,
-    /** Loads a sound. Answers how to close it: later events of its view are ignored. */
+    /** Loads a sound. Returns a function that closes it: later events of its view are ignored. */
     open(address: string, openView: (events: WaveEvents) => WaveView): () => void {
       let current = true
       const heard =
@@ -108,7 +108,7 @@ export function createWaveform({ read, onPlay }: WaveformNeeds) {
         if (view === pressed) store.set({ error: '配音播放失败，请重试' })
       })
     },
-    /** Seeks by keyboard. Answers whether the key was handled. */
+    /** Seeks by keyboard. Returns whether the key was handled. */
     press(key: string): boolean {
       const { ready, ...now } = store.read()
       const target = ready ? seekTarget(key, now) : undefined

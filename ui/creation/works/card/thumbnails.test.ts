@@ -8,7 +8,7 @@ const NOW = 1_000_000
 const work: WorksItem = { id: idOf('d0'), title: '茶', created_at: 1, updated_at: 1, files: [] }
 const turn = () => new Promise(resolve => setTimeout(resolve))
 
-/** A cloud whose answers have new addresses each time, as the real one's have. */
+/** Thumbnails from a fake cloud, whose every answer contains new URLs. */
 function thumbnailOf(assets: string[], ticketSeconds: number) {
   let round = 0
   const ask = vi.fn(async (_: string): Promise<unknown> => {

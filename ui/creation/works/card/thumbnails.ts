@@ -5,7 +5,7 @@ import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
 
 type ThumbnailPath = `/v1/projects/${string}/thumbnail`
 
-/** An address that expires this soon may have expired while the picture was loading. */
+/** A URL that expires this soon may have expired while the picture was loading. */
 const SHORT_S = 5
 
 /** Finds the thumbnail of a work: the local one, else the cloud's candidates, best first. */
@@ -23,7 +23,7 @@ export function createThumbnail({
   const show = (url: string | undefined) => store.set({ url })
   let work: WorksItem | undefined
   let localUrl: string | undefined
-  /** A local address that has failed: the file was deleted. */
+  /** A local URL that has failed: the file was deleted. */
   let lostUrl: string | undefined
   let candidates: readonly ThumbnailCandidate[] = []
   let askedAgain = { afterFailure: false, afterExpiry: false }
@@ -39,7 +39,7 @@ export function createThumbnail({
       const answer = await ask(cover ? `${path}?cover_asset_id=${cover}` : path)
       const [best, ...others] = parseThumbnailCandidates(answer, developmentOrigin)
       if (mine !== newest) return
-      // Every answer has new addresses. The one of an unchanged picture is kept, or it would be loaded again.
+      // Every answer has new URLs. The one of an unchanged picture is kept, or it would be loaded again.
       const shown = candidates.find(candidate => candidate.url === store.read().url)
       const isShown = best && shown?.asset_id === best.asset_id && shown.source === best.source
       candidates = best ? [isShown ? shown : best, ...others] : []
@@ -68,7 +68,7 @@ export function createThumbnail({
       void load()
     },
 
-    /** Call it when the picture at this address fails to load. */
+    /** Call it when the picture at this URL fails to load. */
     failed(address: string) {
       if (address !== store.read().url) return
       if (address === localUrl) {

@@ -15,7 +15,7 @@ function createDownloadFolder(desktop: () => Desktop) {
   /** `chosen`: by the user; otherwise it is the system's default. */
   const store = createStore({ folder: '', chosen: false, busy: false })
 
-  /** Runs one operation at a time; answers whether it succeeded. */
+  /** Runs one operation at a time; resolves to whether it succeeded. */
   async function alone(work: () => Promise<boolean>): Promise<boolean> {
     if (store.read().busy) return false
     store.set({ busy: true })

@@ -27,7 +27,7 @@ export const DownloadQueueContext = createContext<Downloads>({
   },
 })
 
-/** The signed-in account's downloads. `enqueue` answers how many files were added. */
+/** The signed-in account's downloads. `enqueue` returns how many files were added. */
 export const useDownloadQueue = () => useContext(DownloadQueueContext)
 
 /** Provides the download queue, and shows its list. */

@@ -4,10 +4,10 @@ import { createDownloadQueue, downloadsLabel } from './downloads.ts'
 const work = { id: 'w1', title: '早安小满' }
 const file = (id: string) => ({ id, kind: 'video' as const })
 
-/** Everything that waits for no save has run. */
+/** Lets all pending promises settle. */
 const turn = () => new Promise(resolve => setTimeout(resolve))
 
-/** A queue whose saves end when the test says so. */
+/** A download queue whose saves are ended by the test. */
 function started() {
   const saves: { id: string; end(outcome: { path?: string } | Error): void }[] = []
   const told = { onSaved: vi.fn(), onFailed: vi.fn() }

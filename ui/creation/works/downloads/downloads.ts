@@ -86,7 +86,7 @@ export function createDownloadQueue({
     run = Promise.resolve().then(() => work(ownerId, mine))
   }
 
-  /** Answers how many files were added; those that are already queued are skipped. */
+  /** Returns how many files were added; those that are already queued are skipped. */
   function enqueue({ id, title }: Pick<WorksItem, 'id' | 'title'>, files: readonly Pick<WorksFile, 'id' | 'kind'>[]) {
     if (store.read().ownerId === null) throw new Error('请先登录后下载')
     const waiting = new Set(

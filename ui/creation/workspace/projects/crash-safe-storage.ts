@@ -8,7 +8,7 @@ export type CrashSafeStorage = KeyValueStore & {
   ready: Promise<void>
   /** Resolves once everything written so far would survive a crash. */
   settled(): Promise<void>
-  /** Hears a message when the journal can't be written, and null when it can again. Answers how to unsubscribe. */
+  /** Reports a message when the journal can't be written, and null when it can again. Returns a function that unsubscribes. */
   onTrouble(listener: (sentence: string | null) => void): () => void
 }
 

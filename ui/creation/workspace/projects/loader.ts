@@ -127,7 +127,7 @@ export function createLoader({ projectStore, storage, api, route, newId }: Loade
     if (!active()) open()
   }
 
-  /** Answers the first error, if something couldn't be read. */
+  /** Returns the first error, if something couldn't be read. */
   async function read(userId: string, opens: boolean, still: () => boolean): Promise<unknown> {
     await storage.ready
     const [known, models] = await Promise.all([

@@ -171,7 +171,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
     save,
     keep,
 
-    /** A cancel token for asynchronous work: answers whether it may still take effect. `alone` cancels earlier work. */
+    /** A cancel token for asynchronous work: returns whether it may still take effect. `alone` cancels earlier work. */
     scope(alone = false): () => boolean {
       if (alone) generation++
       const mine = generation

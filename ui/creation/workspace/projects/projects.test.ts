@@ -43,7 +43,7 @@ test('a start opens no other project in the place of the selected one, and forge
   expect(read()).toMatchObject({ active: null, error: '稍后再试', projects: [{ id: other }] })
 
   await operations.reload()
-  // The selected one is gone for certain now, and no other fits the workbench's digital-human steps.
+  // The selected project was deleted, and no other fits the digital-human steps: a new one is created.
   expect(read()).toMatchObject({ active: { id: idOf('e1'), mode: 'digital' }, error: '' })
   await operations.selectMode('live')
   expect(read()).toMatchObject({ active: { id: other, draft: { keepSound: false } }, mode: 'live' })
@@ -277,7 +277,7 @@ test('the other kind of digital human goes on with the same text and its dubbing
   await operations.selectDigitalType('image')
   expect(read().active?.id).toBe(idOf('e1'))
 
-  // A dubbing that was paid for since isn't left behind either.
+  // A dubbing that was paid for meanwhile is taken over, too.
   const anew = { artifacts: { audio: artifact('audio', idOf('c3')) } }
   operations.patchDraft({ workflow: { ...spoken, ...anew, avatarMode: 'image' } })
   await operations.selectDigitalType('video')

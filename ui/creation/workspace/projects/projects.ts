@@ -32,7 +32,7 @@ export type WorkspaceOperations = {
   openProject(): CreationProject | null
   /** Opens the last project of the mode, or creates one if there is none or `fresh` is set. */
   selectMode(mode: CreationMode, fresh?: boolean): Promise<void>
-  /** Answers null when the workspace is busy or another project was opened meanwhile. */
+  /** Resolves to null when the workspace is busy or another project was opened meanwhile. */
   selectProject(id: string, jobId?: string): Promise<CreationProject | null>
   /** Switches to a project of that kind with the same text, voice and dubbing, or creates one. */
   selectDigitalType(avatarMode: AvatarMode): Promise<void>
@@ -94,7 +94,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   /** Serialises edits: each names the project version that it has read, and the cloud refuses an outdated one. */
   const edits = serialQueue()
 
-  /** A lock for opening and creating projects. Answers `refused` while it or a generation holds the workspace. */
+  /** A lock for opening and creating projects. Returns `refused` while it or a generation holds the workspace. */
   async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
     if (isHeld()) return refused
     const still = projectStore.scope()

@@ -44,7 +44,7 @@ test('an empty device takes the account’s settings, one with a copy of its own
   await written.sync.keep()
   expect([cloud.text, cloud.version, written.message()]).toEqual(['本机的稿，改过', 4, ''])
 
-  // The other device notices at its next save, and may take it over.
+  // The other device notices the conflict at its next save, and can load the newer settings.
   empty.set({ copy: '也改了' })
   await empty.rest()
   expect([cloud.text, empty.message()]).toEqual(['本机的稿，改过', '另一端的草稿已更新'])

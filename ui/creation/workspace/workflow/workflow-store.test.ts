@@ -63,7 +63,7 @@ test('a draft that can’t be read is not written over until the user changes so
   const mark = { [storageKeys.voiceSync(user)]: '{"version":3,"fingerprint":"x"}' }
   const { workflow, read, update } = workflowWith(null, { bridge, voice }, mark)
   await tick()
-  // The account's voice settings are taken, not pushed over; that alone is no change of the user's.
+  // The account's voice settings are loaded, not overwritten. Loading them doesn't count as a change by the user.
   expect(read().copy).toBe('云端的稿')
   await workflow.saveBeforeUpdate()
   expect(written).toEqual([])

@@ -36,13 +36,13 @@ export type WorkflowOperations = {
   applyTitle(draft: TitleDraft, title: string): boolean
   /** A token for the current copy: a text that is generated meanwhile may replace this copy only. */
   captureCopyDraft(): string
-  /** Replaces the copy by `text`, after a confirmation if results would be lost. Answers whether it did. */
+  /** Replaces the copy by `text`, after a confirmation if results would be lost. Resolves to whether it did. */
   requestCopyReplacement(
     text: string,
     apply: (state: WorkflowState) => WorkflowState,
     baseline?: string,
   ): Promise<boolean>
-  /** Acquires the lock for text generation and answers its release; undefined while it is held. */
+  /** Acquires the lock for text generation and returns a function that releases it; undefined while it is held. */
   acquireTextTask(): (() => void) | undefined
   isTextTaskBusy(): boolean
   /** Called when the project has changed in the cloud or in its draft. */
@@ -174,7 +174,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     return { draft, voiceSync: createVoiceSync({ userId: user, storage, api: needs.voice, read, take }) }
   }
 
-  /** Merges the loaded state with changes that the user made before it arrived. Answers whether there were any. */
+  /** Merges the loaded state with changes that the user made before it arrived. Returns whether there were any. */
   function takeStored(record: unknown): boolean {
     const stored = restored(record)
     const changes = Object.entries(read()).filter(([name, value]) => value !== untouched[name as keyof WorkflowState])

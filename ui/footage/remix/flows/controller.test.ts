@@ -19,7 +19,7 @@ const ready: Partial<RemixDraft> = { oral: asset('a'), materials: [asset('b')] }
 const failure = (status: number) => new CloudCallError({ status, message: `失败 ${status}` })
 const missing = async () => Promise.reject(failure(404))
 
-/** The editor over a cloud whose answers a test chooses; `stored` is what a kill would leave of the draft. */
+/** The editor with a fake cloud; `stored` is the draft that would survive a crash. */
 function editorWith(draft: Partial<RemixDraft> = ready) {
   const intelligentRemix = { ...remixDraftDefaults(), ...draft }
   let project = projectOf({ id: idOf('9'), mode: 'live', draft: { intelligentRemix } })
@@ -139,7 +139,7 @@ test('a script is looked up after its answer is lost, and a look at the material
   textRequest.mockRejectedValueOnce(failure(0))
   await remix.writeScript()
   expect(read().draft.aiIntent).toMatchObject({ scriptSubmitted: true })
-  // The analysis may have been deleted by now; the text that was paid for hasn't.
+  // A paid text can be fetched even if its analysis was deleted.
   api.job.mockRejectedValue(failure(410))
   textRequest.mockResolvedValueOnce({ status: 'succeeded', result: { id: '', kind: '', text: '第二只半价' } })
   await remix.writeScript()

@@ -73,7 +73,7 @@ export const remixDraftOf = (project: CreationProject | null): RemixDraft => {
   return { ...remixDraftDefaults(), ...stored }
 }
 
-/** Without the poster and the address of a picked file, because the draft is saved at every keystroke. */
+/** Without the poster and the URL of a picked file, because the draft is saved at every keystroke. */
 export const remixAsset = (asset: LibraryAsset): RemixAsset => {
   const { id, name, kind, duration = 0, width, height, has_audio, expires_at, created_at } = asset
   return { id, name, kind, duration, width, height, has_audio, expires_at, created_at }

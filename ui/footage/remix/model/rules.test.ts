@@ -26,7 +26,7 @@ test.each<[string | undefined, Partial<RemixDraft>]>([
   ['请先添加画面素材', { mode: 'audio', audio: asset('a', old) }],
   ['口播主片已在辅助素材中，请先移除重复素材', { oral: asset('a', old), materials: [asset('a', old)] }],
   ['有素材已过期，请重新添加', { ...text, materials: [asset('m', old)] }],
-  // What another mode would use may have expired.
+  // An expired video that only another mode uses doesn't matter.
   [undefined, { ...text, oral: asset('a', old) }],
   [undefined, { oral: asset('a') }],
 ])('what keeps a remix from being ordered: %s', (problem, more) => {

@@ -3,7 +3,7 @@ import { createPlayback } from './playback.ts'
 
 vi.stubGlobal('requestAnimationFrame', () => 0)
 
-/** A player that obeys at once. */
+/** A fake player that plays and pauses at once. */
 const film = () => {
   const element = { isConnected: true, currentTime: 0, ended: false, paused: true, volume: 1, src: '' }
   return Object.assign(element, {

@@ -1,4 +1,4 @@
-/** Addresses of a conversation's files, and their names on the phone. */
+/** URLs of a conversation's files, and their names on the phone. */
 
 export type ConversationFile = { sessionId: string; path: string }
 
@@ -31,7 +31,7 @@ export const isFile = ({ sessionId, path }: Record<keyof ConversationFile, unkno
   path !== '' &&
   !path.includes('\0')
 
-/** Parses the address of a tab's file as a string, since older web views can't parse the custom scheme. */
+/** Parses the URL of a tab's file as a string, since older web views can't parse the custom scheme. */
 export function fileFromAddress(address: unknown): ConversationFile | null {
   if (typeof address !== 'string' || !address.startsWith(ADDRESS)) return null
   const [place = ''] = address.slice(ADDRESS.length).split(/[?#]/, 1)
@@ -67,7 +67,7 @@ export function mimeOf(name: string): string {
   return (Object.hasOwn(types, extension) && types[extension]) || 'application/octet-stream'
 }
 
-/** Whether this web view can parse the addresses of files. */
+/** Whether this web view can parse the URLs of files. */
 export function fileResourceUrlsSupported(): boolean {
   try {
     const { protocol, host } = new URL(`${ADDRESS}morvia-capability-check/unused`)

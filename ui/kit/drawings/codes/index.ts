@@ -2,7 +2,7 @@ import Tamsi from './tamsi.svg'
 import Vensu from './vensu.svg'
 
 /**
- * Addresses of the QR codes that replace a persona's own while that can't be loaded; scanned, they say that it isn't
+ * URLs of the QR codes that replace a persona's own while that can't be loaded; scanned, they say that it isn't
  * available.
  */
 export const personaCodes = { Tamsi, Vensu }

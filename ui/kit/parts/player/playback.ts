@@ -2,7 +2,7 @@ type PlayerState = Pick<HTMLVideoElement, 'currentTime' | 'paused' | 'ended'>
 type Position = { time: number; playing: boolean }
 
 /**
- * Remembers the position of a video while its element is replaced, because its address was renewed or because it moves
+ * Remembers the position of a video while its element is replaced, because its URL was renewed or because it moves
  * to another place. `link` identifies one element; its events count only once it has loaded the video's metadata.
  */
 export function createPlaybackMemory(playing = false) {
@@ -35,7 +35,7 @@ export function createPlaybackMemory(playing = false) {
   }
 }
 
-/** The autoplay policy refused `play()`, or a pause interrupted it: the video's address is fine. */
+/** The autoplay policy refused `play()`, or a pause interrupted it: the video's URL is fine. */
 export const isPlayRefusal = (error: unknown) =>
   error instanceof Error && (error.name === 'NotAllowedError' || error.name === 'AbortError')
 

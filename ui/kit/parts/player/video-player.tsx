@@ -17,11 +17,11 @@ export const MediaStage = ({ bar, className, children, ...rest }: ComponentProps
 export type VideoPlayerProps = {
   label: string
   /**
-   * Without an address the controls are disabled. A changed address continues at the same position: another video needs
+   * Without a URL the controls are disabled. A changed URL continues at the same position: another video needs
    * another `key`.
    */
   src: string | undefined
-  /** Reloads the same address when it grows. */
+  /** Reloads the same URL when it grows. */
   revision?: number
   poster?: string
   autoPlay?: boolean
@@ -42,7 +42,7 @@ export type VideoPlayerProps = {
   onSize?(size: { width: number; height: number }): void
   onReady?(): void
   onError?(): void
-  /** Fetches a fresh address; false when there is none. */
+  /** Fetches a fresh URL; false when there is none. */
   recover?(): Promise<unknown>
 }
 
@@ -57,7 +57,7 @@ export function VideoPlayer(props: VideoPlayerProps) {
   const stage = useRef<HTMLDivElement>(null)
   const own = useRef<HTMLVideoElement>(null)
   const player = props.sharedAs ?? own
-  /** Identifies the element: another address or another place in the page renders a new one. */
+  /** Identifies the element: another URL or another place in the page renders a new one. */
   const link = `${useId()}:${revision}:${src}`
   const hold = useCallback(
     (element: HTMLVideoElement) => {

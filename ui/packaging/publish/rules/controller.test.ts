@@ -23,7 +23,7 @@ const written = (title = '面包刚刚出炉了') => ({
 const failure = (status: number, code?: string) => new CloudCallError({ status, code, message: `失败 ${status}` })
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
-/** An open dialog over a cloud that gives the answers in `next`, and after them its usual ones. */
+/** An open dialog with a fake cloud. Answers in `next` replace the default ones. */
 async function setUp() {
   const next: unknown[] = []
   const sent: { line: string; body: unknown; key?: string }[] = []

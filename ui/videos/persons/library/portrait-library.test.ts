@@ -9,14 +9,14 @@ const hex = (place: number) => String(place).padStart(32, '0')
 const photo: PortraitPhoto = { id: 'local-photo', name: '店长.jpg', url: 'blob:photo', role: 'person' }
 const agreed: PortraitGroup = { id: hex(900), name: '店长', status: 'active' }
 
-/** A cloud that remembers what was made, and loses answers when it is told to. */
+/** A portrait library with a fake cloud, which can lose its answers. */
 function setUp({ groups = [], items = [] }: { groups?: PortraitGroup[]; items?: PortraitItem[] } = {}) {
   const cloud = { groups: [...groups], items: [...items], lost: 0, made: [] as string[] }
   const disk: PlainRecord = {}
   const project = { id: 'project', draft: {} as PlainRecord }
   let ids = 0
   function answer<Row extends { id: string }>(rows: Row[], row: Row): Row {
-    // What isn't on the disk by now would be asked for under another id after a kill.
+    // The id must be stored before the request, or a retry after a crash would use another one.
     expect(JSON.stringify(disk)).toContain(row.id)
     const known = rows.find(({ id }) => id === row.id)
     if (!known) {
@@ -117,7 +117,7 @@ test('a photo whose answer was lost is never added twice, also when another pers
   library.show(other)
   await settled()
   expect(api.createPortrait).toHaveBeenCalledTimes(2)
-  // It waits for the user after a failure.
+  // After a failure the photo is only added again by the user.
   await vi.advanceTimersByTimeAsync(60_000)
   expect(api.createPortrait).toHaveBeenCalledTimes(2)
   library.show(agreed)

@@ -320,11 +320,11 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
 
 export type PortraitLibrary = ReturnType<typeof createPortraitLibrary>
 
-/** How long an address is reused; it expires after five minutes. */
+/** How long a URL is reused; it expires after five minutes. */
 const FRESH_MS = 120_000
 
 /**
- * Loads the addresses of the photos; one that can't be loaded is left out. Fresh addresses are reused, so that pictures
+ * Loads the URLs of the photos; one that can't be loaded is left out. Fresh URLs are reused, so that pictures
  * don't flicker.
  */
 function createPhotoMedia({ media, now }: { media(assetId: string): Promise<MediaLink>; now(): number }) {

@@ -51,7 +51,7 @@ export const photoInQuestion = ({ photo, photos = [], photoId }: LibraryState): 
 export const shownGroup = ({ catalog, groupId, current }: LibraryState): PortraitGroup | undefined =>
   groupId ? (catalog?.groups.find(({ id }) => id === groupId) ?? current ?? undefined) : undefined
 
-/** A person's photo, as callers get it; undefined while it has no address. */
+/** A person's photo, as callers get it; undefined while it has no URL. */
 export function photoOf({ media }: Pick<LibraryState, 'media'>, { id, asset_id, status }: PortraitItem) {
   const photo = media.get(asset_id)
   return photo && { ...photo, portrait_id: id, portrait_status: status }

@@ -85,7 +85,7 @@ export function usePresetLook(id: string): ChosenPreset | undefined {
   const { data } = useQuery<ChosenPreset | null>({
     queryKey: ['preset-look', accountKey(session), id],
     networkMode: 'always',
-    // Every answer has new addresses: refetching on focus would make the picture flicker.
+    // Every answer has new URLs: refetching on focus would make the picture flicker.
     staleTime: 120_000,
     enabled: session.user !== null && id !== '',
     async queryFn() {
