@@ -320,7 +320,7 @@ test.each<GenerationKind>(['voice', 'avatar', 'effects', 'cover', 'outfit'])(
 test('neither a lost connection nor an ended sign-in stays as the failure of an order', async () => {
   const { cloud, sent, start, state } = setUp({ avatarMode: 'image' })
   const page = start()
-  for (const status of [0, 401]) {
+  for (const status of [0, 401, 503]) {
     cloud.call = () => Promise.reject(failure(status))
     await page.generate('avatar')
     expect([said(), orderErrorOf(state(), 'avatar'), sent]).toEqual([`status ${status}`, undefined, []])

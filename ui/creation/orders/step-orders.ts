@@ -6,7 +6,7 @@ import {
   generationKinds,
   type JobLookup,
 } from '#common/creation/jobs.ts'
-import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { follow, within } from '#common/waiting.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
@@ -21,7 +21,7 @@ import {
   voicePreviewBody,
 } from '../model/requests/bodies.ts'
 import { bindSubmittedJob, generationFingerprint, withOrderError } from '../model/requests/jobs.ts'
-import { isAccountChangeError } from '../model/requests/settling.ts'
+import { settlementOf } from '../model/requests/settling.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { effectiveAvatarId } from '../model/workflow/photo-edits.ts'
 import { artifactFromMedia, projectRef, type WorkflowState } from '../model/workflow/state.ts'
@@ -138,7 +138,7 @@ function createStepOrdering(
     const isSame = () => generationFingerprint(now(), kind, remix) === generationFingerprint(ordered, kind, remix)
     // The other screens show missing settings before anything can be ordered. A lost connection or an expired session says
     // nothing about the order.
-    const wasOrdered = kind === 'effects' || (statusOf(error) !== 0 && !isAccountChangeError(error))
+    const wasOrdered = kind === 'effects' || settlementOf('generation', error) === 'refused'
     if (wasOrdered && !ledger()?.hasPending(kind, ordered, remix) && isSame())
       needs.workflow().update(state => withOrderError(state, kind, message))
     toast.error(kind === 'cover' && !ordered.coverRecipe ? '生成失败' : message, noticeOf(kind))
