@@ -3,7 +3,7 @@
 //   dist/harness-runtime/<platform>-<arch>/   manifest.json; vav/runtime.mjs; vav/documents.mjs, the process that reads
 //                                             documents; vav/page/ (the chat page); vav/modules/ (page modules of
 //                                             built-in packages); the engine, a link to this Node
-//   dist/harness-host/                        host-entry.mjs, patches, defaults, page modules, one folder a plugin
+//   dist/harness-host/                        host-entry.mjs, patches, defaults, page modules, one folder per plugin
 import { createHash } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { cp } from 'node:fs/promises'

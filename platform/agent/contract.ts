@@ -63,7 +63,7 @@ export type SkillProvider = {
   get(candidate: SkillCandidate): Promise<{ content: string } | undefined>
   dispose?(): void
 }
-/** By which a provider tells that its list has changed. */
+/** With this a provider reports that its list has changed. */
 export type SkillControl = { changed(): void }
 
 export type PresetRow =

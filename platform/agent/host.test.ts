@@ -30,7 +30,7 @@ async function hostWith(
   return { model, host }
 }
 
-/** Summarises a log, one line an event. */
+/** Summarises a log, one line per event. */
 const told = (events: readonly LogEvent[]) =>
   events.flatMap(event => {
     if (event.type === 'turn/start') return `turn ${event.data.turn}`
@@ -174,7 +174,7 @@ test('whatever has ended a turn, a strict model service takes the conversation i
     ['interrupted', [{ calls: [look] }, { thinking: '想', text: '我再', halt: true }]],
     ['completed', []],
   ]
-  /** Whether the turn has reached the endless order, or the second answer. */
+  /** Whether the turn is running the tool `order`, which never ends, or waits for the second answer. */
   const isBusy = (before: number) => {
     const last = host.ctx.use('sessions').list()[0]?.snapshotEvents().at(-1)
     return last?.type === 'tool/call' ? last.data.name === 'order' : model.requests.length === before + 2

@@ -27,7 +27,7 @@ async function make(order: PlainRecord) {
   if (!order.cover_preview) pass(60_000)
   return ended(id)
 }
-/** A digest of what a job's picture shows in a box. */
+/** A hash of one area of a job's picture. */
 async function seen({ artifact_id }: { artifact_id: string }, box: Box = [0, 0, 900, 1200]) {
   const response = await fetch(local.cloud.origin + (await get(`/v1/assets/${artifact_id}/media`)).path)
   const pen = await newSheet(900, 1200)

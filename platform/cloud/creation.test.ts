@@ -11,7 +11,7 @@ beforeEach(() => {
 const get = async (path: string) => (await ask('GET', path, { token })).value
 const post = (path: string, body?: unknown, key?: string) => ask('POST', path, { token, key, body })
 const job = (id: string) => get(`/v1/jobs/${id}`)
-/** The job once its result is painted, which takes a busy machine longer than the cloud lets a request wait. */
+/** Polls a job until its result is painted: on a busy machine that takes longer than one long poll. */
 async function made(id: string) {
   for (;;) {
     const found = await job(id)
@@ -145,7 +145,7 @@ describe('projects', () => {
     })
     order({ do: 'expire', id: second })
     expect((await get(`/v1/creation/projects/${projectId}`)).source.available).toBe(false)
-    // A lost answer is asked for again with the same id.
+    // A repeated request with the same id returns the existing project.
     expect((await newProject('live')).source_revision).toBe(2)
   })
 
@@ -208,7 +208,7 @@ describe('voices', () => {
     const { artifact_id } = await job(candidate.job_id)
     const sound = (id: string) => get(`/v1/assets/${id}/media`).then(({ asset }) => asset)
     expect(await sound(artifact_id)).toMatchObject({ format: 'wav' })
-    // Who listens can tell them apart.
+    // Another voice gives a sound of another length.
     expect((await sound((await job(other.job_id)).artifact_id)).duration).not.toBe((await sound(artifact_id)).duration)
     const save = () => post(`/v1/voice/candidates/${candidate.id}/save`, { ...body, name: wish.name }, 'save-0002')
     expect((await save()).value).toEqual((await save()).value)

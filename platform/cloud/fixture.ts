@@ -77,7 +77,7 @@ export function cloudForEachTest() {
       now += ms
     },
     signIn: (phone = '13800138000') => cloud.signIn(phone).access_token,
-    /** Uploads a sample to the user's library and answers its id. */
+    /** Uploads a sample to the user's library and returns its id. */
     async upload(token: string, kind: string, sample: string): Promise<string> {
       const form = formOf({ kind, name: sample }, { file: sampleBytes(sample) })
       return (await ask('POST', '/v1/assets', { token, ...form })).value.id

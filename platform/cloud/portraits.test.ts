@@ -22,7 +22,7 @@ test('a person agrees by a code, a photo follows, and only then appears in a vid
   expect(group.authorization_expires_at - group.server_time).toBe(1800)
   expect(await post(looks, look)).toMatchObject({ status: 422 })
   pass(6000)
-  // An id that comes again answers its record.
+  // A repeated id returns the existing record.
   expect((await post(groups, { id: id('a'), name: '别人' })).value).toEqual({
     id: id('a'),
     name: '店长',

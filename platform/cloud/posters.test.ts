@@ -10,7 +10,7 @@ let time: ReturnType<typeof setInterval>
 
 beforeEach(() => {
   token = local.signIn()
-  // A plan is answered when it is finished: the time has to pass meanwhile.
+  // The request for a plan waits until it is finished, so the clock has to run meanwhile.
   time = setInterval(() => pass(1000), 5)
 })
 afterEach(() => clearInterval(time))
@@ -135,7 +135,7 @@ test('every poster is a work of its own, also while it is made and when it faile
   expect(await works('failed')).toMatchObject([{ id: second.id, job_kind: 'poster', retryable: false }])
   expect(await works()).toHaveLength(2)
   expect(await works('completed')).toMatchObject([{ id: first.id, files: [{ id: artifact_id, kind: 'image' }] }])
-  // Only films are offered for going on with.
+  // Only videos can be edited further, so posters aren't listed.
   expect((await get('/v1/projects?limit=20&offset=0&status=available')).value.items).toEqual([])
 
   const { candidates } = (await get(`/v1/projects/${first.id}/thumbnail`)).value

@@ -42,7 +42,7 @@ const order = (more: object) => ({
   ...more,
 })
 
-/** The remix once it has no more to do. */
+/** Polls a remix until it has ended. */
 async function ended(id: string) {
   for (;;) {
     local.pass(2000)
@@ -71,7 +71,7 @@ test('a remix is cut to its plans, and a changed shot shows what was chosen for 
   const job = await ended(value.id)
   expect(job).toMatchObject({ status: 'succeeded', requested_count: 3, text: expect.stringContaining('禾田烘焙') })
   expect(job.candidates).toHaveLength(3)
-  // The pauses are gone, and whoever talks is seen at the words that are heard.
+  // The pauses are cut out, and the speaker's video stays in sync with the sound.
   expect(job.candidates[0].asset).toMatchObject({ width: 540, height: 960 })
   expect(job.candidates[0].asset.duration).toBeLessThan(9.7)
   expect(job.sound_mapping).toHaveLength(2)

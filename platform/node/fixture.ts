@@ -5,7 +5,7 @@ import type { PublicNetwork } from './public-request.ts'
 
 /**
  * A fake internet: a local server answers for all host names, but only when the look-up under test resolves them.
- * `connected` lists the addresses that the connections would have gone to.
+ * `connected` lists the IP addresses that the connections would have gone to.
  */
 export async function pretendInternet(names: Record<string, string[]>, answer: RequestListener) {
   const server = createServer(answer).listen(0, '127.0.0.1')

@@ -66,7 +66,7 @@ type PublicGetOptions = {
 }
 
 type PublicAnswer = {
-  /** The final address after all redirects. */
+  /** The final URL after all redirects. */
   url: string
   status: number
   headers: IncomingHttpHeaders
@@ -104,7 +104,7 @@ async function publicAddressesOf(host: string, network: PublicNetwork): Promise<
   return addresses.every(publicAddress) ? addresses : []
 }
 
-/** Whether an address may be fetched: HTTPS on the usual port, to a host whose addresses are all public. */
+/** Whether a URL may be fetched: HTTPS on the usual port, to a host whose addresses are all public. */
 export async function isPublicUrl(value: unknown, network: PublicNetwork = systemNetwork): Promise<boolean> {
   const url = publicUrlOf(value)
   if (typeof url === 'string') return false
@@ -116,7 +116,7 @@ export async function isPublicUrl(value: unknown, network: PublicNetwork = syste
 }
 
 /**
- * Fetches a public HTTPS address, safe from SSRF: every redirect is checked, and the connection goes to the very IP
+ * Fetches a public HTTPS URL, safe from SSRF: every redirect is checked, and the connection goes to the very IP
  * addresses that were checked, so DNS rebinding leads nowhere.
  */
 export async function publicGet(

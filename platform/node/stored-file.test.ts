@@ -70,7 +70,7 @@ test('a missing file reads its copy from the first write on; one that was remove
 
 test('what a version without copies has written is whole again, too', async () => {
   const { path, file } = await setUp({ copy: 'same' })
-  // As an older version does that comes back after a failed update.
+  // Written by an older version without copies, as after a failed update.
   await writeFile(path, content(3))
   expect(await file.read()).toBe(3)
   await writeFile(path, '')
@@ -100,7 +100,7 @@ test.each(['same', undefined] as const)(
     await writeFile(path, content(3, 2))
     await expect(file.read()).rejects.toThrow('账本由更高版本的程序保存，请更新程序后再使用')
     expect(await readFile(path, 'utf8')).toBe(content(3, 2))
-    // A folder can't be read as a file on any system, even by root.
+    // Reading a folder as a file fails on every system, even for root.
     await rm(path)
     await mkdir(path)
     await expect(file.read()).rejects.toThrow('账本暂时无法读取，请稍后重试')

@@ -130,7 +130,7 @@ export type PageOptions = {
 export interface Page {
   readonly url: string
   readonly closed: boolean
-  /** A partition shows `file:` addresses only once one of its pages was loaded from a file. */
+  /** A partition shows `file:` URLs only once one of its pages was loaded from a file. */
   load(url: string): Promise<void>
   send(event: string, ...args: unknown[]): void
   run<T>(script: string): Promise<T>
@@ -139,7 +139,7 @@ export interface Page {
   capture(area?: Rect): Promise<Uint8Array | null>
   /** Decides about navigations and redirects, except the program's own `load`. */
   mayNavigate(rule: (url: string) => boolean): void
-  /** New windows are always blocked; the listener may open the address elsewhere. */
+  /** New windows are always blocked; the listener may open the URL elsewhere. */
   onNewWindow(listener: (url: string) => void): void
   /**
    * `rule` gets the suggested file name and returns the path to save at, or null to cancel. A taken name gets a number.

@@ -43,7 +43,7 @@ const MOST_CALLS_KEPT = 20
 const isId = (name: string) => name === 'key' || name.endsWith('_id')
 
 /**
- * The newest tool calls with an id or an idempotency key in their arguments, one a line. They are added to the summary
+ * The newest tool calls with an id or an idempotency key in their arguments, one per line. They are added to the summary
  * word for word: if the model forgot the id of an order, it would order again.
  */
 function namedCalls(messages: readonly Message[]): string {

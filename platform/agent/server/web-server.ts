@@ -26,7 +26,7 @@ async function answer(response: ServerResponse, made: Response) {
 }
 
 /**
- * The loopback server of one account's page. Opening the address with its token sets a session cookie. Requests without
+ * The loopback server of one account's page. Opening the URL with its token sets a session cookie. Requests without
  * the cookie, under another host name or from another origin are refused.
  */
 export async function createWebServer({ port, handle }: { port: number; handle: Handler }) {

@@ -5,7 +5,7 @@ import { parseRecord, storedFile, tellStoredDamage } from '#platform/node/stored
 const LONGEST = 1_000_000
 
 /**
- * Stores for the page what it can't keep in browser storage, since its address changes with every start: the unsent
+ * Stores for the page what it can't keep in browser storage, since its URL changes with every start: the unsent
  * drafts of the conversations and its own state.
  */
 export async function createPageMemory(path: string) {

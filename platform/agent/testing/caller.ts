@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { WebSocket } from 'ws'
 import type { RemoteAnswer, SocketDown, SocketUp } from '#common/agent/wire.ts'
 
-/** A client of the host: signs in with the address that the host gives out, as the program does. */
+/** A client of the host: signs in with the URL that the host gives out, as the program does. */
 export async function signIn(address: string) {
   const { origin } = new URL(address)
   const signedIn = await fetch(address, { redirect: 'manual' })

@@ -1,6 +1,6 @@
 // The agent runtime with its page and the scripted model, without the rest of the program:
 //   MORVIA_DIST=dist-<name> node platform/agent/testing/serve.mjs [home folder]
-// Prints the address that signs a browser in. The page is built anew at every start.
+// Prints the URL that signs a browser in. The page is built anew at every start.
 import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'

@@ -114,7 +114,7 @@ test('an address that the model makes up after reading files is asked for; other
     (await attempt(preset, 'web_fetch', { url }, before)).detail
   const made = 'https://127.0.0.1/list?x=自己的价格'
   expect(await open(made, read)).toBe(made)
-  // The model could have written the address into the file itself.
+  // The model could have written the URL into the file itself.
   const noted = [{ name: 'write', input: { path: 'own/note.txt', content: made } }]
   expect(await open(made, [...noted, { name: 'read', input: { path: 'own/note.txt' } }])).toBe(made)
   expect(await open(made, [])).toBe('')

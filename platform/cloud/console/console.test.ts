@@ -87,7 +87,7 @@ describe('a conversation', () => {
     const control = { action: 'takeover', expected_version: talk.version }
     const { value: mine } = await put(`/conversations/${talk.id}/control`, control)
     expect(await put(`/conversations/${talk.id}/control`, control)).toMatchObject({ status: 409 })
-    // What the customer writes meanwhile doesn't get in the way of an answer.
+    // A customer's message that arrives meanwhile causes no conflict.
     order({ do: 'customer', name: '赶路的人', text: '要两个，电话13712345678', account: 'douyin' })
     order({ do: 'lose', when: 'after', path: '/v1/private-customer/conversations/<id>/messages' })
     await expect(send(mine.version)).rejects.toThrow()

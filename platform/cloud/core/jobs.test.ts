@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { createJobs, invalidMedia, type JobKind } from './jobs.ts'
 import { createStore } from './store.ts'
 
-/** Orders a job for each request and lets their time pass. `start` is a new run of the cloud on the same records. */
+/** Creates a job for each request and lets them finish. `start` restarts the cloud with the same records. */
 function ordered(requests: Record<string, unknown>[], finish: JobKind['finish']) {
   const folder = mkdtempSync(join(tmpdir(), 'jobs-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))

@@ -55,7 +55,7 @@ export type DesktopOrder = { do: 'desktop'; code?: number }
  * hold-jobs     jobs stop at a stage until the order is taken back; texts are jobs, too
  * fail-job      the next job of a kind fails, at a stage or at its end; a poster with the code compose_fix comes with
  *               its words over the picture's subject
- * say           the helper's model gives these answers, one a call; after a `halt` it is silent in mid-answer until the
+ * say           the helper's model gives these answers, one per call; after a `halt` it is silent in mid-answer until the
  *               order is taken back
  * article       an article's review leaves a check open ("repair"), an answer doesn't fit ("invalid"), or one stops
  *               half-way until the order is taken back ("halt"); `times` as often
@@ -87,7 +87,7 @@ export type Order =
 
 export type ActiveOrder = {
   id: number
-  /** Settles when the first request, or the job that is to fail, meets the order. */
+  /** Settles when the order has met its first request or job. */
   met: Promise<void>
   /** Takes the order back and releases the requests and jobs that it holds. */
   end(): void
@@ -124,7 +124,7 @@ export function createOrders(needs: {
   const active = new Map<number, Entry>()
   let last = 0
 
-  /** Returns how to undo the order; null where it is done at once. Calls `used` once it has had its whole effect. */
+  /** Returns a function that undoes the order; null if nothing can be undone. Calls `used` after its whole effect. */
   function carryOut(order: Order, met: () => void, used: () => void): (() => void) | null {
     switch (order.do) {
       case 'hold-jobs':
@@ -244,7 +244,7 @@ export function createPlatformFaults() {
   }
 
   return {
-    /** Returns how to undo the order, which also releases held work. */
+    /** Returns a function that undoes the order and releases held work. */
     give(order: PlatformOrder, met: () => void, used: () => void): () => void {
       if (!platformOutcomes.includes(order.as)) throw refusal(422, `How? "as" is one of ${platformOutcomes.join(', ')}`)
       const entry: PlatformEntry = { order, work: '', kind: '', met, used }

@@ -16,7 +16,7 @@ export type NamesIn<Path extends string> = Path extends `${string}<${infer Name}
   : never
 
 /**
- * Compiles a path pattern like `/v1/assets/<id>/media` to an expression with one group a parameter.
+ * Compiles a path pattern like `/v1/assets/<id>/media` to an expression with one group per parameter.
  * `<id>`, `<sha>`, `<key>` and `<slug>` have their own forms, any other name is one path segment; `*` is any rest.
  */
 export function pathPattern(path: string): RegExp {
@@ -85,7 +85,7 @@ type RoutePath<Method extends string, Path extends string> = [RequestAt<CloudReq
 export type HandlerResult<Answer> = unknown extends Answer
   ? unknown
   : WithPath<Answer> | Reply | Promise<WithPath<Answer> | Reply>
-/** In place of a `url` the cloud answers a `path` on itself; the client completes it. */
+/** A route may return a `path` on the cloud instead of a `url`; the client completes it. */
 type WithPath<Answer> = Answer extends { url: string } ? Answer | (Omit<Answer, 'url'> & { path: string }) : Answer
 
 /** The body's known members, still unchecked. */
@@ -145,5 +145,5 @@ export function checkVersion(expected: unknown, current: number) {
   if (expected !== current) throw refusal(409, '内容已在别处更新，请重新打开后再修改')
 }
 
-/** The cloud's origin as the caller reaches it, for addresses in answers. */
+/** The cloud's origin as the caller reaches it, for URLs in answers. */
 export const originOf = ({ headers }: Pick<Call, 'headers'>) => `http://${headers.host}`

@@ -1,10 +1,10 @@
 import type { PlainRecord } from '#common/checks.ts'
 
-/** One answer that the model is told to give. */
+/** One scripted answer of the model. */
 export type ScriptedReply = {
   text?: string
   calls?: { name: string; input: PlainRecord }[]
-  /** What the model thinks before it speaks. It wants that back until the turn has ended. */
+  /** The model's thinking before the answer. The model requires it back until the turn has ended. */
   thinking?: string
   /** Stops the answer before its end: in the middle of the last call if there is one. */
   stop?: 'max_tokens' | 'refusal'
@@ -18,7 +18,7 @@ export type ScriptedReply = {
  */
 export const articleFaults = ['repair', 'invalid', 'halt'] as const
 export type ArticleFault = (typeof articleFaults)[number]
-/** Takes one fault of this kind, or null where none was ordered. The promise settles when the order is taken back. */
+/** Takes one fault of this kind; null if there is none. The promise settles when the order is taken back. */
 export type TakeFault = (fault: ArticleFault) => Promise<void> | null
 
 /** A promise, and the function that settles it. */
@@ -34,8 +34,8 @@ type Queued = { replies: ScriptedReply[]; met(): void; released: Promise<void> }
 type QueuedFault = { fault: ArticleFault; left: number; met(): void; released: Promise<void> }
 
 /**
- * The answers that the model was told to give, one a call, and the faults that its articles are to have. Of an order,
- * `met` tells that it has begun, and `used` that nothing of it is left or held open. Adding returns how to undo it.
+ * The scripted answers of the model, one per call, and the faults for its articles. `met` is called when an order takes
+ * effect, `used` when nothing of it is left or held open. Adding returns a function that undoes the order.
  */
 export function createScriptedReplies() {
   const queue: Queued[] = []
@@ -86,7 +86,7 @@ export function createScriptedReplies() {
       return entry.released
     }) satisfies TakeFault,
 
-    /** The answer to the next call, or null where the model has to find its own. */
+    /** The next scripted answer; null if the model has to find its own. */
     next(): { reply: ScriptedReply; halted?: Promise<void> } | null {
       while (queue[0] && !queue[0].replies.length) queue.shift()
       const [entry] = queue

@@ -1,6 +1,6 @@
 import { createHash, createHmac, randomBytes, randomUUID } from 'node:crypto'
 
-/** A UUID draws on random bytes that Node keeps ready: some thousand ids are made in one go. */
+/** Made from a UUID, which is fast: Node buffers the random bytes for many of them. */
 export const newId = () => randomUUID().replaceAll('-', '')
 export const newToken = () => randomBytes(32).toString('base64url')
 export const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')

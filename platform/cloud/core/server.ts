@@ -168,7 +168,7 @@ export async function listen({
   }
 }
 
-/** Members with credentials of the shop's accounts and other systems; a proxy's address may contain some. */
+/** Members with credentials of the shop's accounts and other systems; a proxy's URL may contain some. */
 const secretNames = /secret|password|^token$|_token$|encoding_aes_key|^proxy$/
 
 /** A body for the log: without secrets, and with the length of a file in place of its content. */

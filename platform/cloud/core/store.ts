@@ -19,7 +19,7 @@ type Entry<Row> = { row: Row; file: string | null; shared: boolean }
 /** A tombstone: keeps a removed row of a batch file from coming back. */
 type Removed = Identified & { removed: true }
 
-/** One file a row or batch of rows, numbered in their order of arrival. */
+/** One file per row or batch of rows, numbered in their order of arrival. */
 function openTable<Row extends Identified>(folder: string): Table<Row> {
   mkdirSync(folder, { recursive: true })
   const rows = new Map<string, Entry<Row>>()

@@ -253,7 +253,7 @@ function createDesktop(socket: WebSocket, name: string) {
   }
 }
 
-/** The connected desktops, one an account. */
+/** The connected desktops, one per account. */
 export function createDesktops({ clock, desktopOrders }: Pick<Core, 'clock' | 'desktopOrders'>) {
   const tickets = new Map<string, { owner: string; until: number }>()
   const desktops = new Map<string, Desktop>()

@@ -21,7 +21,7 @@ const addressOf = (path: string) => local.cloud.origin.replace('http', 'ws') + p
 const ticketFor = async (user: string) =>
   (await local.ask('POST', '/v1/desktop-relay/connect-ticket', { token: user })).value.ticket as string
 
-/** A desktop whose answers the test gives by hand. */
+/** A fake desktop, for which the test sends all answers. */
 async function desktop(ticket: string) {
   const socket = new WebSocket(addressOf('/v1/desktop-relay/connect'))
   opened.push(socket)
@@ -35,7 +35,7 @@ async function desktop(ticket: string) {
     closed,
     end: () => socket.terminate(),
     heard,
-    /** The next frame of this type that nobody has taken. */
+    /** Waits for the next frame of this type and removes it from the list. */
     async next<Type extends CloudFrame['type']>(type: Type) {
       await expect.poll(() => heard.some(frame => frame.type === type)).toBe(true)
       const [frame] = heard.splice(
@@ -202,7 +202,7 @@ test('only the newest desktop of an account answers, and a ticket lets one in on
   expect(second.heard).toEqual([])
 })
 
-/** Answers the status, also for headers that `fetch` would not send. */
+/** Returns the status of a request, even with headers that `fetch` doesn't allow. */
 const statusOf = (path: string, headers: Record<string, string>) =>
   new Promise<number>((resolve, reject) => {
     const sent = httpRequest(local.cloud.origin + path, { headers }, response => {

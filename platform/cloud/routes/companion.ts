@@ -69,7 +69,7 @@ const titles = libraryCopies
   .sort((one, other) => chance(one) - chance(other))
   .slice(0, 60)
 
-/** An account's name from the user's input: the name itself, or the end of the address. */
+/** An account's name from the user's input: the name itself, or the end of the URL. */
 function nameOf(input: string): string {
   const url = URL.parse(input)
   return url?.pathname.split('/').findLast(Boolean)?.slice(0, 24) ?? input

@@ -43,7 +43,7 @@ function contentOf({ cover_recipe, cover_automatic, cover_content, text = '' }: 
 
 const previewHash = ({ assets }: Core) => sha256(readFileSync(assets.sample(PERSON_PREVIEW).file))
 
-/** The cover templates, with the address of the one preview that isn't shipped with the program. */
+/** The cover templates, with the URL of the one preview that isn't shipped with the program. */
 export function listCovers(core: Core, origin: string) {
   const preview_sha256 = previewHash(core)
   const preview_url = `${origin}/media/cover-templates/${preview_sha256}.webp`

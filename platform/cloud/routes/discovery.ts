@@ -13,7 +13,7 @@ const BATCH = 12
 /** Seconds until an extracted text expires. */
 const EXTRACTION_LIFE = 7 * 24 * 3600
 
-/** The canonical address of a work. */
+/** The canonical URL of a work. */
 function canonical(link: string): string {
   const { origin, hostname, pathname } = new URL(link)
   const path = pathname.replace(/\/$/, '')

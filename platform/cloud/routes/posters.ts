@@ -32,7 +32,7 @@ const ARTICLE_KEY = 'wg-image-'
 const isPosterWork = ({ kind, key, end }: Pick<Job, 'kind' | 'key' | 'end'>) =>
   kind === POSTER && end?.status !== 'cancelled' && !key?.startsWith(ARTICLE_KEY)
 
-/** The user's posters among the works, one a job. */
+/** The user's posters among the works, one per job. */
 export function createPosterWorks({ jobs, assets, store }: Pick<Core, 'jobs' | 'assets' | 'store'>) {
   const repaired = posterSettings(store)
 

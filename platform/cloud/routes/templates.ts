@@ -44,7 +44,7 @@ const templateClip = ({ look, example: [, title, speech] }: Packaging, person: s
 /** A hash of everything that the previews depend on. */
 const versionOf = ({ look, example }: Packaging) => sha256(JSON.stringify([look, example]))
 
-/** The packaging templates with addresses of their previews. */
+/** The packaging templates with URLs of their previews. */
 export const listPackaging = (origin: string) =>
   packagingTemplates.map(template => {
     const preview = `${origin}/v1/templates/${template.entry.id}/preview`

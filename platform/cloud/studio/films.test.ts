@@ -49,19 +49,19 @@ async function ended(body: object, path = '/v1/jobs') {
   return job
 }
 
-/** The result of an order, to look at and listen to. */
+/** Orders a video and returns functions that examine its picture and sound. */
 async function made(body: object, path?: string) {
   const { artifact_id: id } = await ended(body, path)
   const { asset, path: link } = await get(`/v1/assets/${id}/media`)
   const file = join(folder, id)
   writeFileSync(file, await bytesAt(link))
-  /** A frame's colours in nine columns and sixteen rows. */
+  /** The colours of a frame, scaled down to nine columns and sixteen rows. */
   async function colours(seconds: number) {
     const grid = ['-frames:v', 1, '-vf', 'format=rgb24,scale=9:16:flags=area', '-f', 'rawvideo', '-']
     const bytes = await ffmpeg(['-ss', seconds, '-i', file, ...grid])
     return (column: number, row: number) => [0, 1, 2].map(part => bytes.readUInt8((row * 9 + column) * 3 + part))
   }
-  /** The loudest sample near a pitch, of 128. */
+  /** The volume near a pitch, from 0 to 127. */
   async function loudness(hertz: number) {
     const narrow = Array(3).fill(`bandpass=${hertz}:width_type=q:w=4`).join(',')
     const samples = await ffmpeg(['-i', file, '-af', `${narrow},atrim=0.5:1.5`, '-ac', 1, '-f', 'u8', '-'])

@@ -109,7 +109,7 @@ async function paintScreen(style: HeartfeltStyle, texts: readonly string[]): Pro
   return pen
 }
 
-/** The subtitles in a style, one sheet a screen. */
+/** The subtitles in a style, one sheet per screen. */
 export async function paintHeartfelt(text: string, styleId: string, screens: number): Promise<Pen[]> {
   const style = HEARTFELT_STYLES.styles.find(({ id }) => id === styleId) ?? HEARTFELT_STYLES.styles[0]
   if (!style) return []

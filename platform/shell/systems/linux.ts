@@ -46,7 +46,7 @@ type Question = { title: string; text: string; buttons: string[]; careful: boole
 
 /** Dialogs that the browser has, too, for X11: there the shell hides and nests the browser's windows itself. */
 export const x11Dialogs = {
-  /** Prints one path a line. */
+  /** Prints one path per line. */
   files: (question: PathQuestion, multiple: boolean) =>
     choose({ title: '选择文件', ...question }, ['--separator=\n', ...(multiple ? ['--multiple'] : [])]),
   /** Exits with 0 for the first button; for one in the middle it prints the label. */

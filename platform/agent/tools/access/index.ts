@@ -26,7 +26,7 @@ export type Access = {
   /** A check for real paths that the file tools may open under no permission preset. */
   closedPaths(exec: Execution): Promise<(path: string) => boolean>
   toRun(command: string, purpose: string, exec: Execution): Promise<void>
-  /** Allows a web address. Asks the user when it could leak the content of files. */
+  /** Allows a web URL. Asks the user when it could leak the content of files. */
   toOpen(url: string, exec: Execution): Promise<void>
 }
 
@@ -46,8 +46,8 @@ const FILE_TOOLS = new Set(['read', 'glob', 'grep', 'bash', 'powershell'])
 const PAGE_TOOLS = new Set(['web_search', 'web_fetch'])
 
 /**
- * Whether an address could leak the content of files: the model has read some, and the address comes neither from the
- * user nor from a search or a page. An address in a file doesn't count as known: the model may have written it there.
+ * Whether a URL could leak the content of files: the model has read some, and the URL comes neither from the
+ * user nor from a search or a page. A URL in a file doesn't count as known: the model may have written it there.
  */
 function mayCarryFiles(url: string, { snapshotEvents }: Session): boolean {
   const names = new Map<string, string>()

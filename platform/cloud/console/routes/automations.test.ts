@@ -31,7 +31,7 @@ test('a rule is made, switched on and put first', async () => {
   const versions = (flows: AutomationFlow[]) => Object.fromEntries(flows.map(({ id, version }) => [id, version]))
   const order = (revision: number, flows: AutomationFlow[]) =>
     send('PUT', '/automations/order', { revision, versions: versions(flows) })
-  // Somebody has added a rule since this list was read.
+  // A rule was added after this list was read.
   expect(await order(order_revision, items.toReversed())).toMatchObject({ status: 409 })
   const wanted = [made, ...items]
   expect(await order(order_revision, wanted)).toMatchObject({ status: 200 })

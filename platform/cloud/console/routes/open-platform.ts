@@ -104,7 +104,7 @@ export const webhookRoutes = (on: OnRequest): Route[] => [
   }),
 ]
 
-/** Refuses webhook addresses that aren't public. */
+/** Refuses webhook URLs that aren't public. */
 function reachable(data: PlainRecord): PlainRecord {
   if (data.url && !/^https:\/\/[^/\s]+\.[^/\s]+/.test(String(data.url)))
     throw refusal(422, '请输入以 https:// 开头的公开地址')

@@ -109,7 +109,7 @@ export const materialRoutes = (on: OnRequest, { ledger }: Pick<Core, 'ledger'>, 
   on('POST', '/material-assets', async ({ workspace }, { body }) => files.view(await files.picture(workspace, body)), {
     create: true,
   }),
-  // No address is fetched: the picture is always a sample.
+  // No URL is fetched: the picture is always a sample.
   on(
     'POST',
     '/material-assets/from-url',

@@ -16,7 +16,7 @@ const OPEN_TALKS = { ai: 94, manual: 23 }
 
 type NewShop = { workspace: Workspace; records: Records; files: Files; me: string; clock: number }
 
-/** Reopens up to `most` of the ended conversations (newest first), one a customer. */
+/** Reopens up to `most` of the ended conversations (newest first), one per customer. */
 function reopen(
   records: Records,
   ended: readonly Row<'conversation'>[],

@@ -53,7 +53,7 @@ export const places = [
 
 const EVERY_MS = 60_000
 
-/** Simulates customers while the inbox is open: each writes the lines of a scripted exchange, one a minute. */
+/** Simulates customers while the inbox is open: each writes the lines of a scripted exchange, one per minute. */
 export function createVisitors() {
   let looked = Number.NEGATIVE_INFINITY
   let wrote = Number.NEGATIVE_INFINITY

@@ -23,7 +23,7 @@ export const phrasesOf = (text = ''): string[] =>
     .map(plain)
     .filter(line => line && !line.startsWith('【') && !line.includes('〔'))
 
-/** One passage a line. A heading or question becomes part of what the lines below it are found by. */
+/** One passage per line. A heading or question becomes part of what the lines below it are found by. */
 export function passagesOf(text: string): Passage[] {
   let head = ''
   return text.split(/\r?\n/).flatMap(line => {
@@ -34,7 +34,7 @@ export function passagesOf(text: string): Passage[] {
   })
 }
 
-/** One passage a row, without the head. Where the first column holds questions, the others are the answer. */
+/** One passage per row, without the head. Where the first column holds questions, the others are the answer. */
 export function rowsOf(table: string): Passage[] {
   const [[head = ''] = [], ...rows] = parseRows(table)
   return rows.flatMap(row => {

@@ -23,7 +23,7 @@ const task: Staff['tasks'][number] = {
   text: '见图',
 }
 
-/** What is answered to the last of these lines. */
+/** The staff member's answer to the last of these lines. */
 function after(staff: Staff, ...lines: (string | CustomerAction)[]) {
   let memory: Memory = { fields: {} }
   let said = ''

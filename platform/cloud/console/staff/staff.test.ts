@@ -34,7 +34,7 @@ test('a link has two sides and one truth', async () => {
   const { value: linked } = await link('add', staff.version)
   expect(linked).toMatchObject({ version: staff.version + 1, data: { task_ids: [task.id] } })
   expect((await read(`/smart-tasks?limit=100&staff_id=${staff.id}`)).items).toMatchObject([{ id: task.id }])
-  // An editor that was open all the while knows nothing of the task, and doesn't take it away.
+  // A save from an editor that was opened before the task existed must not unlink it.
   expect((await save(linked, { task_ids: [], opening: '好' })).value.data.task_ids).toEqual([task.id])
   const copy = await post('/records/staff', { name: '副本', data: linked.data })
   expect(copy.data.task_ids).toEqual([task.id])
@@ -71,7 +71,7 @@ test('notes are learnt once their switch is on, and what somebody has rewritten 
   const total = async () => (await read('/records/reference?limit=20&offset=0')).total
   const before = await total()
   const switched = items.map(({ id }: ConsoleRecord) => ({ channel_id: id, enabled: true }))
-  // A second save keeps what is still to be learnt.
+  // A second save must not drop the pending references.
   for (const expected_version of [version, version + 1])
     expect(await send('PUT', '/reference-learning', { items: switched, expected_version })).toMatchObject({
       status: 200,

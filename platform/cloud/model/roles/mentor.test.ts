@@ -4,7 +4,7 @@ import { findAdvice } from '../../routes/companion.ts'
 import type { Talk } from '../talk.ts'
 import { mentor } from './mentor.ts'
 
-/** The answer once she has searched. */
+/** The mentor's answer after the search. */
 function answerTo(words: string): string {
   const talk: Talk = { system: '', tools: ['search_ip_knowledge'], serverTool: null, words, done: [], said: [words] }
   const [search] = mentor.next(talk, () => null).calls ?? []

@@ -79,7 +79,7 @@ export function openPage(
       if (url.startsWith('file:')) partition.serve('file', serveFile)
       const address = addresses.toBrowser(url)
       // The shell's own server always answers, and its response is held until the page is prepared, so the load can
-      // start early. Another address may fail before that, and the browser's error page would disrupt the preparation.
+      // start early. Another URL may fail before that, and the browser's error page would disrupt the preparation.
       await (addresses.isOwn(address) ? intercepting : prepared)
       loading = url
       approved = url

@@ -76,7 +76,7 @@ export async function watchRequests(session: Session, rules: RequestRules): Prom
     }
 
     const path = new URL(request.url).pathname
-    // Only scripts may call: the address of a picture or a frame can come from any text.
+    // Only scripts may call: the URL of a picture or a frame can come from any text.
     if (resourceType === 'XHR' && path.startsWith(ASK_PATH)) {
       const answer = await rules.answer(decodeURIComponent(path.slice(ASK_PATH.length)), frameId === mainFrame)
       return session.tell('Fetch.fulfillRequest', {

@@ -3,7 +3,7 @@ import type { Protocol } from '../browser/protocol.ts'
 type Cookie = Protocol.Network.Cookie
 type NewCookie = Protocol.Network.CookieParam
 
-/** Whether the browser would send this cookie to the address. */
+/** Whether the browser would send this cookie to the URL. */
 export function cookieMatches(cookie: Cookie, { hostname, pathname, protocol }: URL): boolean {
   const domain = cookie.domain.replace(/^\./, '')
   const atHost = hostname === domain || (cookie.domain.startsWith('.') && hostname.endsWith(`.${domain}`))

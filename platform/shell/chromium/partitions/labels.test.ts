@@ -51,7 +51,7 @@ test('with both copies gone every partition keeps the address of its data, for g
   await vi.waitFor(() => expect([main, helper].map(name => read(`${name}/shell-label`))).toEqual(labels))
   expect(read('shell-origin')).not.toBe(secret)
 
-  // The databases may get lost as well, and then the file with their label.
+  // A label survives the loss of either its databases or its file.
   rmSync(at(`${main}/Default`), { recursive: true })
   rmSync(at(`${helper}/shell-label`))
   expect(start()).toEqual(labels)

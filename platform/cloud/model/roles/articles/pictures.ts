@@ -40,7 +40,7 @@ function pictureAt(blocks: readonly ArticleBlock[], at: number, index: number, v
 /** Whether the block ends with a colon, so that no picture may follow it. */
 const announces = (block: ArticleBlock) => plainText([block]).endsWith('：')
 
-/** Distributes pictures over the text: one a passage if there are enough passages. */
+/** Distributes pictures over the text: one per passage if there are enough passages. */
 export function mediaPlan(blocks: readonly ArticleBlock[], count: number, values: Subject) {
   const places = blocks.flatMap((block, at) => (mayPrecede(block) && !announces(block) ? [at] : []))
   const passages = blocks.flatMap((block, at) => (isHeading(block) ? (places.find(place => place > at) ?? []) : []))
