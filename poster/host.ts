@@ -71,7 +71,7 @@ export function hostIsAt(place: PosterPlace): void {
 }
 
 /**
- * Tells the host to update its address. Only sent after a change: repeating the present place could undo a navigation
+ * Tells the host to update its URL. Only sent after a change: repeating the current place could undo a navigation
  * that the user has just started in the host window.
  */
 export function tellPosition(): void {

@@ -11,7 +11,7 @@ import { current, draft, key, openAttachmentDrafts, planState, readyItems, state
 import { type Actions, closeDrawer, render } from './view/index.ts'
 import { routing } from './view/render.ts'
 
-/** Navigation: follows the host's address, the window's history, and the tabs and buttons of the page. */
+/** Navigation: follows the host's URL, the window's history, and the tabs and buttons of the page. */
 
 const isScene = (value: unknown): value is PosterScene => (posterScenes as readonly unknown[]).includes(value)
 const isPage = (value: unknown): value is PosterStep => (posterSteps as readonly unknown[]).includes(value)
@@ -21,7 +21,7 @@ const withoutResult = (): Step => (planState().preparing || planState().confirmi
 
 let startLoad: Promise<unknown> | undefined
 
-/** Shows the place named in the host's address, or the nearest step that can be shown. */
+/** Shows the place named in the host's URL, or the nearest step that can be shown. */
 async function applyRoute({ scene, step: page }: HostMessage & { type: 'route' }): Promise<void> {
   startLoad ??= Promise.all([refreshCapabilities(false), refreshBrandAssets()])
   await startLoad

@@ -12,7 +12,7 @@ export type ResponseReminder = {
 }
 
 export type ConversationData = Partial<{
-  /** Who answers: "ai", "manual" for a person, or "waiting" for nobody yet. */
+  /** Who answers: "ai", "manual" for a person, or "waiting" while no member has taken over. */
   mode: string
   staff_id: string
   /** The user id of the member in charge. */

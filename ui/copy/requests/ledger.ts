@@ -37,7 +37,7 @@ export type TextCall = (path: TextPath, body: PlainRecord, kind: string, more?: 
 
 type TextLedgerNeeds = {
   request: CloudCall
-  /** Empty while nobody is signed in. */
+  /** Empty while no user is signed in. */
   currentUser(): string
   currentGeneration?(): number
   storage: {

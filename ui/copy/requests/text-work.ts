@@ -88,7 +88,7 @@ export type CopyWorkflow = Pick<
 
 /** The dependencies for having a copy written for the open project. */
 export type TextWork = {
-  /** Empty while nobody is signed in. */
+  /** Empty while no user is signed in. */
   userId: string
   workflow: CopyWorkflow
   write: TextCall

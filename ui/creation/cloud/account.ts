@@ -10,7 +10,7 @@ type Calls<Client> = { [Name in keyof Client]: Call }
 
 /**
  * Guards the calls of a client: `check` runs before and after each call, also after a failed one, and throws when the
- * account (or whatever it checks) has changed.
+ * account (or another state that it checks) has changed.
  */
 export function boundTo<Client extends Calls<Client>>(check: () => unknown, client: Client): Client {
   const bind =
@@ -52,7 +52,7 @@ type Terms = {
   sentence?: string
 }
 
-/** Captures the signed-in account at the start of an asynchronous task; null when nobody is signed in. */
+/** Captures the signed-in account at the start of an asynchronous task; null when no user is signed in. */
 export async function accountIfAny(
   session: ReadSession,
   { expected, sentence = CHANGED }: Terms = {},

@@ -65,7 +65,7 @@ export async function saveCopy(cloud: Pick<StepNeeds, 'saveCopyHistory'>, { copy
 /** The state that an order is made from, and its request, built when it is needed. */
 type Prepared = { state: WorkflowState; body(): GenerationRequest }
 
-/** Orders single steps. `ledger` returns the open project's ledger, or undefined while nobody is signed in. */
+/** Orders single steps. `ledger` returns the open project's ledger, or undefined while no user is signed in. */
 function createStepOrdering(
   needs: StepNeeds,
   store: Store<GenerationState>,

@@ -6,7 +6,7 @@ import { useWorkspaceStore } from '../workspace/creation-workspace.tsx'
 type ProjectChange = 'awaited' | 'unread' | 'leaving' | null
 
 /**
- * Why a step can't be used yet; null: it can. Opening another project remounts the step, and whatever was typed before
+ * Why a step can't be used yet; null: it can. Opening another project remounts the step, and any text typed before
  * that would be lost. `awaited`: the step has no project yet. `unread`: reading it has failed. `leaving`: the step still
  * shows the previous one.
  */

@@ -32,7 +32,7 @@ const repeats = (toast: Toast, other: Toast) =>
 
 export const dismissToast = (id: string) => store.set({ shown: allBut(id) })
 
-/** Nothing shows toasts while nobody is signed in: those of one account must not wait there for the next. */
+/** Called when the account changes: toasts of one account must not be shown to the next. */
 export const dismissAllToasts = () => store.set({ shown: [] })
 
 const MOST = 4

@@ -178,7 +178,7 @@ export function useStaffPreview(staffId: string) {
           customerRequest('PUT', path, { ...wanted, expected_version, card_type: cardType })
         const next = await change(preview.version).catch(async error => {
           if (statusOf(error) !== 409) throw error
-          // Nobody else changes this conversation, so a newer version comes from an earlier request whose answer was
+          // No other client changes this conversation, so a newer version comes from an earlier request whose answer was
           // lost.
           const current = await read()
           if (action !== 'delete_message') return change(current.version)

@@ -193,7 +193,7 @@ export function teamRoutes(
       ({ records }, { body }) => {
         const { name, phone, ...data } = body
         checkRole(records, data.role_id)
-        // The team is there as soon as somebody signs in with this number.
+        // Creates a user for a new number: after signing in with it, the member finds the team.
         const { id: user_id } = accounts.withPhone(String(phone))
         if (records.list('member').some(member => member.data.user_id === user_id))
           throw refusal(409, '该手机号已经是团队成员')

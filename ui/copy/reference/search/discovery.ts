@@ -41,7 +41,7 @@ export function checkDiscoverySearch(answer: unknown, keyword: string, id?: stri
 
 /**
  * Submits a search once for each session and keyword, and polls it. Searching again before it has ended resumes the
- * same request. `sessionKey` is empty while nobody is signed in.
+ * same request. `sessionKey` is empty while no user is signed in.
  */
 export function createDiscoverySearchClient(
   request: CloudCall,

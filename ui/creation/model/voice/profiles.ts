@@ -8,7 +8,7 @@ import {
   speechStatuses,
 } from '#common/creation/speech.ts'
 
-/** What is known about the account's languages and dialects; `preview`: nobody is signed in. */
+/** What is known about the account's languages and dialects; `preview`: no user is signed in. */
 export type SpeechCapabilityState = {
   ownerId: string
   phase: 'preview' | 'loading' | 'ready' | 'unavailable'

@@ -9,7 +9,7 @@ import './sign-in.css'
 import { useStore } from '#ui/kit/store.ts'
 import { SignInForm } from './sign-in-form.tsx'
 
-/** Replaces the workbench while nobody is signed in; the first screen that the program shows. */
+/** Replaces the workbench while no user is signed in; the first screen that the program shows. */
 export function SignInScreen({ session }: { session: Session }) {
   const { restore, generation } = useStore(session.store)
   /** Undefined until the first click, which loads the dialog's code. */
