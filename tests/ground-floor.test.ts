@@ -218,7 +218,7 @@ journey(
     const home = join(realpathSync(program.home), 'updated')
     const { updated, ended, userData } = launchUpdated(home, cloud.origin)
 
-    // It holds the lock as soon as its browser starts, while it still waits for the session.
+    // The new version takes the single-instance lock before it gets the session.
     await expect.poll(() => readdirSync(userData)).not.toEqual([])
     expect(await launchAgain(home, cloud.origin)).toBe(0)
 

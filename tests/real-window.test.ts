@@ -36,7 +36,7 @@ test('in an ordinary user’s real window the browser doesn’t show through', a
   await page.getByText('验证码登录').click()
   const phone = page.getByLabel('手机号')
   await phone.click()
-  // By default the first three would open something of the browser's and take the focus.
+  // In a browser the first three would open its own dialogs and take the focus.
   xdotool('key', 'ctrl+p', 'ctrl+f', 'F7', '1', '3', '8')
   await expect.poll(() => phone.inputValue()).toBe('138')
 

@@ -20,7 +20,7 @@ hurriedJourney('what was typed about a published article stays until it is saved
   await said(program, '已保存')
   await press(program, '手动录入文章')
   expect(await title.inputValue()).toBe('开业那天的故事')
-  // Nothing was typed now.
+  // Without unsaved input, Escape closes the dialog.
   await page.keyboard.press('Escape')
   await title.waitFor({ state: 'detached' })
 })

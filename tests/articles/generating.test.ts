@@ -45,7 +45,7 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   await press(program, '同步到微信')
   await bindAndSync(program)
   await said(program, '请先生成文章封面，再同步到微信')
-  // The message has a link to where it can be solved.
+  // The message has a button that generates the cover.
   await press(program, '封面生成')
   await page.getByRole('dialog').getByRole('figure').waitFor()
   const cover = async () => (await storedArticle(program)).cover?.assetId

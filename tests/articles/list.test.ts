@@ -10,12 +10,12 @@ hurriedJourney('an article is renamed, deleted and taken back, and stays with it
   await open('console')
   await press(program, '开始写作')
   await page.getByPlaceholder('文章标题').fill('面包店的早晨')
-  // The first dialog opens another, and the last one restores the focus.
+  // One dialog replaces another; after the last one the first button has the focus again.
   await press(program, '◉ 预览')
   await page.getByRole('button', { name: '选择锋芒主题' }).click()
   await press(program, '应用主题')
   await expect.poll(() => page.locator(':focus').textContent()).toBe('◉ 预览')
-  // Without a pause: the text is saved on leaving.
+  // Leaves at once: the text must be saved on leaving.
   await press(program, '返回')
   await page.getByRole('button', { name: '面包店的早晨' }).waitFor()
 
@@ -25,7 +25,7 @@ hurriedJourney('an article is renamed, deleted and taken back, and stays with it
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { name: '早上六点的面包店' }).waitFor()
 
-  // The keys work while the article's own frame has the focus, and the focus comes back.
+  // Escape works while the preview's iframe has the focus; afterwards the button has it again.
   await press(program, '查看')
   await page.frameLocator('[title="文章预览"]').getByText('早上六点的面包店').click()
   await page.keyboard.press('Escape')

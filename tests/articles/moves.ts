@@ -9,7 +9,7 @@ export const openArticle = ({ page }: RunningProgram, articleId: string) =>
 export const articleBody = ({ page }: RunningProgram) =>
   page.frameLocator('iframe[title="文章正文编辑器"]').locator('body')
 
-/** The article that the address names, as it is stored. */
+/** The stored article of the page's URL. */
 export async function storedArticle(program: RunningProgram): Promise<GrowthArticle> {
   const articleId = new URL(program.page.url().replace('#/', '')).searchParams.get('article')
   return (await program.call('wechatGrowth', { operation: 'read', articleId })) as GrowthArticle

@@ -37,7 +37,7 @@ hurriedJourney('an article changes its dress and looks the same where it is past
   await press(program, '开始写作')
   await page.getByLabel('文章标题').fill('清晨的面包')
 
-  // Nothing is written yet: a sample shows the theme, and the gallery is as it was left.
+  // An empty article is replaced by a sample. Closing the preview returns the focus to the theme's card.
   await press(program, '◉ 预览')
   const card = page.locator('.theme-card').filter({ has: page.getByRole('button', { name: '选择史鉴主题' }) })
   await card.getByRole('button', { name: '整文预览' }).click()

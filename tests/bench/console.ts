@@ -64,7 +64,7 @@ async function firstOpening(): Promise<Row> {
         new MutationObserver((_, observer) => {
           if (!document.querySelector('.console-home .figures')) return
           observer.disconnect()
-          // After the frame that paints them.
+          // Waits until the figures have been painted.
           requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - pressed)))
         }).observe(document.body, { subtree: true, childList: true })
       })

@@ -109,7 +109,7 @@ async function signingIn({ page, ...program }: RunningProgram, phone: string): P
   return performance.now() - begun
 }
 
-/** Each screen's address or the button that opens it, and a selector for its first item. */
+/** Each screen's URL or the button that opens it, and a selector for its first item. */
 const screens = [
   ['#/my-videos', 'ul[aria-label="作品"] li'],
   ['#/wechat-growth/articles', 'ul[aria-label="文章"] li'],

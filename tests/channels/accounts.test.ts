@@ -57,7 +57,7 @@ hurriedJourney(
       await page.getByRole('menuitem', { name: '删除' }).click()
       await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
     }
-    // What a colleague has changed meanwhile is shown before it can go.
+    // A colleague has changed the card: the deletion is refused, and the new version is shown first.
     cloud.order({ do: 'colleague', kind: 'card', record: '您想了解什么？', rename: '想订蛋糕吗？' })
     await remove('您想了解什么？')
     await said(program, '内容已在别处更新，请重新打开后再修改')

@@ -32,10 +32,10 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
     .filter({ has: page.getByRole('heading', { name: '关键词自动回复', exact: true }) })
     .getByRole('button', { name: '选用' })
     .click()
-  // The second press of a hasty user falls on what the dialog had covered.
+  // The second click of a double click lands on the palette behind the closed dialog, and adds nothing.
   await inPalette(program, '延迟等待').dispatchEvent('click', { detail: 2 })
   const word = page.getByLabel('条件关键词输入 1')
-  // The press also commits the keyword, which moves the button under the pointer.
+  // The click also adds the typed keyword, which moves the button under the pointer.
   await word.fill('蛋糕')
   await press(program, '添加条件')
   await page.getByLabel('移除条件 2').click()
@@ -47,7 +47,7 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   await word.fill('')
   await page.getByLabel('消息内容', { exact: true }).fill('六寸188元，八寸258元。')
 
-  // In front of the message, and at the end.
+  // Drops one step before the message, and one at the end.
   const message = step(program, '发送消息')
   await inPalette(program, '添加顾客标签').dragTo(message, { targetPosition: { x: 200, y: 50 } })
   await page.getByRole('button', { name: '选择顾客标签' }).click()
@@ -62,7 +62,7 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   await branch.getByRole('button', { name: '发送账号' }).click()
   await page.getByLabel('抖音 · 小满面包房').check()
   await page.keyboard.press('Escape')
-  // The account has one such card.
+  // An account with a single card of this type gets it selected.
   await expect
     .poll(() => branch.getByLabel('抖音 · 小满面包房卡片').locator('option:checked').innerText())
     .toBe('您想了解什么')
@@ -130,7 +130,7 @@ journey('the list keeps its order and its scopes through refusals and lost answe
   const changed = (await stored(program)).find(({ name }) => name === second)
   expect(changed?.data).toMatchObject({ execution_limit: 3, schedule: [{ day: 6, start: 32_400, end: 86_340 }] })
 
-  // Saved and switched at once, while the list is still the old one.
+  // Changes a rule again before the list has been reloaded.
   cloud.order({ do: 'delay', ms: 1000, method: 'GET', path: `${API}/automations` })
   await press(program, first)
   await page.getByLabel('消息内容', { exact: true }).fill('欢迎光临。')

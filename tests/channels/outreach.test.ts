@@ -66,7 +66,7 @@ journey(
     await press(program, '查询原保存请求')
     await said(program, '任务已提交，等待渠道回执')
     const task = page.getByRole('row').filter({ hasText: '周六新品' })
-    // Fails if there are two.
+    // Fails if the task exists twice.
     await task.waitFor()
     await expect
       .poll(async () => {
@@ -101,7 +101,7 @@ journey('a plan is made once though its answer came too late, and closed', patie
   await press(program, '查询原保存请求')
   await said(program, '计划已提交，等待渠道回执')
   const plan = page.getByRole('row').filter({ hasText: '直播提问' })
-  // Fails if there are two.
+  // Fails if the plan exists twice.
   await plan.waitFor()
 
   await button(program, '操作 可颂视频的评论').click()

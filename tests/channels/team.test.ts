@@ -57,14 +57,14 @@ journey('a team is handed over once, however long the cloud takes', patient, asy
   cloud.order({ do: 'platform', as: 'fail', kind: 'team' })
   await query.click()
   await said(program, '操作失败')
-  // The new permissions may close the page before the operation can be queried.
+  // The new permissions may close the page before the user can query the outcome.
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/private-customer/team/operations' })
   await confirm.click()
   await said(program, '转让成功，你的角色权限已变成「普通用户」')
   const sent = cloud.requests.filter(({ method, path }) => method === 'POST' && path.endsWith('/team/operations'))
   expect(new Set(sent.map(({ key }) => key)).size).toBe(2)
   expect(sent).toHaveLength(2)
-  // The menus of the team's pages have gone with the role.
+  // The new role has no access to the settings.
   await expect.poll(() => pagesOf(program).allTextContents()).not.toContain('设置')
 })
 
@@ -87,7 +87,7 @@ journey('a team is closed once though the answer is lost', patient, async ({ pro
   // The closed workspace can't be opened any more: every page shows the other one.
   await press(program, '对话')
   await expect.poll(() => button(program, '切换企业').textContent()).toBe('小满咖啡（筹备中）')
-  // It is new, and has a role for its first colleague all the same.
+  // A new workspace already has a default role for colleagues.
   await press(program, '设置')
   await press(program, '客服列表')
   await press(program, '添加客服')

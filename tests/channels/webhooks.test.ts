@@ -49,7 +49,7 @@ journey(
     await entry.getByText('成功').waitFor()
     await button(program, 'Webhooks').last().click()
 
-    // A colleague's change refuses one deletion, not every further press.
+    // A colleague's change makes one deletion fail; the next attempt uses the new version.
     await press(program, '删除会员系统同步')
     cloud.order({ do: 'colleague', kind: 'webhook', record: '会员系统同步', data: { enabled: true } })
     const remove = page.getByRole('alertdialog').getByRole('button', { name: '确定' })

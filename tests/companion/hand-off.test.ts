@@ -17,7 +17,7 @@ hurriedJourney('one topic becomes two videos and an article, each once', patient
   const { page, cloud } = program
   await program.call('mentorAgent', { operation: 'companion', action: 'save_topic', input: { topic } })
 
-  /** Presses "去生成" in the calendar and answers what the screen then says in the field. */
+  /** Presses "去生成" in the calendar and returns the text of the opened screen's field. */
   async function make(target: string, place: RegExp, field: string) {
     const calendar = page.getByRole('link', { name: '内容日历' })
     if (!(await calendar.isVisible())) await press(program, 'IP 导师菜单组')

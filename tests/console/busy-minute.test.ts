@@ -17,7 +17,7 @@ async function saidTo(program: RunningProgram, name: string) {
   return page.items.filter(({ data }) => data.actor_name).map(({ content }) => content)
 }
 
-// Twenty answers of several requests each, one after another, take their time.
+// Sends twenty answers one after another, with several requests each.
 journey(
   'a busy minute on a slow line: every answer reaches its own customer once',
   { timeout: 480_000 },
@@ -42,7 +42,7 @@ journey(
       while (answers.length < 20) {
         const name = names[((answers.length / 2) * 3) % names.length] ?? ''
         await list.getByRole('button', { name }).click()
-        // The text box, or the notice in its place while the AI answers.
+        // The text field, or the button that replaces it while the AI answers.
         await page
           .getByLabel('输入消息')
           .or(page.getByRole('button', { name: /激活输入框/ }))

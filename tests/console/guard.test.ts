@@ -20,7 +20,7 @@ journey('nobody leaves an unsaved form without being asked', patient, async ({ p
   const question = page.getByRole('dialog', { name: '有未保存的更改' })
   const answer = (name: string) => question.getByRole('button', { name }).click()
 
-  // Another section, and another module of the program.
+  // Leaves for another section, then for another part of the program.
   await press(program, '顾客标签')
   await answer('关闭')
   await page.getByRole('link', { name: 'Morvia AI 工作台' }).click()

@@ -33,7 +33,7 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await page.keyboard.type('九块钱一个，刚出炉')
   await page.keyboard.press('Enter')
   await button(program, '查询原请求').waitFor()
-  // Another page, and back: neither the text nor the open request is gone.
+  // The text and the pending request survive a visit to another page.
   await press(program, '首页')
   await press(program, '对话')
   await open(program, '赶路的人')
@@ -41,7 +41,7 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await box(program).fill('九块钱一个')
   await press(program, '查询原请求')
   await said(program, '上一条消息提交结果待确认，请先查询原请求')
-  // The notice offers the retry, too: the first text needn't be typed again, and the new one stays.
+  // The toast offers the same query. The new text stays in the field.
   await page.getByRole('region', { name: /通知/ }).getByRole('button', { name: '查询原请求' }).click()
   await expect.poll(() => bubbles(program).filter({ hasText: '刚出炉' }).count()).toBe(1)
   expect(await box(program).inputValue()).toBe('九块钱一个')
@@ -57,7 +57,7 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await page.getByLabel('选择图片').setInputFiles(join(samples, 'photo.jpg'))
   const dialog = page.getByRole('dialog', { name: '发送图片' })
   await dialog.waitFor()
-  // An Enter pressed out of habit sends it, and the next words go into the text box.
+  // Enter sends the picture; afterwards the text field has the focus.
   await page.keyboard.press('Enter')
   const query = dialog.getByRole('button', { name: '查询原图片请求' })
   await query.click()

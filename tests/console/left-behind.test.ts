@@ -67,7 +67,7 @@ journey('what is written stays in hand when a colleague ends the conversation', 
   await openInbox(program)
   const writes = (text: string) => cloud.order({ do: 'customer', name: '赶路的人', text, account: 'wecom' })
   writes('在吗')
-  // With tabs, as copied from a spreadsheet.
+  // Text copied from a spreadsheet contains tabs.
   await page.getByLabel('搜索对话').fill('赶路\t的人\t')
   await said(program, '暂无聊天记录')
   await page.getByLabel('搜索对话').fill('赶路的人\t')
@@ -140,7 +140,7 @@ journey('what was on its way at the sign-out is told at the next sign-in', patie
   await said(program, '微信扫码登录')
   for (const order of held) order.end()
 
-  // Another account uses the program meanwhile.
+  // Meanwhile another account signs in.
   await program.signIn('13900000002')
   await openConsole(program)
   await button(program, '对话').waitFor()
@@ -179,7 +179,7 @@ journey('a staff member who was being hired when the session ended is there once
   const held = cloud.order({ do: 'delay', method: 'POST', path: `${API}/records/staff` })
   await press(program, '马上创建')
   await held.met
-  // The menu asks first; a session that ends by itself doesn't.
+  // Signs out without the menu, which would ask about unsaved work first.
   await program.call('logout')
   await said(program, '微信扫码登录')
   held.end()

@@ -81,7 +81,7 @@ journey('a quick reply with colour, emoji and a picture is stored once', patient
   expect(await text.innerText()).toBe('今天有桂花吐司🍞')
   expect(await text.locator('span').getAttribute('style')).toBe('color: rgb(224, 62, 45);')
   await page.locator('img.asset-image').waitFor()
-  // Without changes there is no question.
+  // Without changes, leaving asks no question.
   await press(program, '返回')
   await rows.waitFor()
 })

@@ -10,7 +10,7 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   await page.getByRole('link', { name: 'AI客服' }).click()
   await press(program, '设置')
   await press(program, '对话规则')
-  // Straight from the field to another page: the field saves on blur.
+  // Changes the page without leaving the field first: it saves on blur.
   const threshold = page.getByLabel('首次响应超时时间')
   await threshold.fill('601')
   await press(program, '线索识别')

@@ -76,7 +76,7 @@ journey('the dialog opens as the run that waits, and confirming goes on with it'
   const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs', times: 'all' })
   speaking.end()
   await said(program, '任务提交结果尚未确认，重新打开一键配置可继续核对同一请求')
-  // The button remains, and asks for the same order by its key.
+  // The button stays, and sends the same order again under its key.
   const sent = orders(program).length
   await press(program, '一键成片 · 查询本次结果')
   await expect.poll(() => orders(program).length).toBeGreaterThan(sent)

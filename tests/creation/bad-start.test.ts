@@ -16,7 +16,7 @@ hurriedJourney('a project that cannot be read at the start is waited for, not re
   await again.click()
   // The banner shows the reason already; the retry adds a notice.
   await program.page.getByText('服务暂不可用，请稍后重试').nth(1).waitFor()
-  // No input is possible, which loading the project would overwrite.
+  // The text field is hidden, since loading the project would overwrite its text.
   await program.page.evaluate(() => location.assign('#/copy'))
   await program.page.getByRole('heading', { name: '项目未能读取' }).waitFor()
   expect(await copy().count()).toBe(0)

@@ -15,7 +15,7 @@ type SoakReport = {
   killedWithBrowser: number
 }
 
-/** All troubles are temporary: a result that hasn't come by then is lost. */
+/** All simulated faults are temporary: a result that is missing after this time counts as lost. */
 const PATIENCE_MS = 120_000
 
 /**

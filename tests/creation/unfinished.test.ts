@@ -36,7 +36,7 @@ hurriedJourney('an unfinished project is a press away: at once by a notice, late
   await button(program, '新建项目').waitFor()
   expect(await list().count()).toBe(0)
 
-  // The screen that is left doesn't open its own project again.
+  // Only the new screen opens a project.
   before = projectRequests()
   await goTo(program, '数字人视频')
   await program.page.waitForURL(/industry/)

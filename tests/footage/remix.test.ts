@@ -50,7 +50,7 @@ hurriedJourney(
     await press(program, '使用此视频，前往特效包装')
     await program.page.waitForURL(/effects/)
     await generateFilm(program)
-    // Within the second of three sentences.
+    // This time is within the second of three sentences.
     expect(await colourAt(await savedFilm(program), 3.5)).toBe('blue')
     expect(cloud.counts.chargesByKind).toEqual({ remix: 1, remix_adjust: 1, effects: 1 })
   },

@@ -31,12 +31,12 @@ journey('what the user tells about the business is never left behind unsaved', a
   await program.call('close')
   await expect.poll(async () => (await dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
   await dialogs.answer('message', '留在此页')
-  // Waits until the same notice about the new category has gone.
+  // Waits until the earlier notice with the same text has disappeared.
   const saved = page.getByText('已保存', { exact: true })
   await saved.waitFor({ state: 'hidden' })
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await saved.waitFor()
-  // The window may close before it has answered.
+  // The call may fail, because the window closes before it returns.
   program.call('close').catch(() => {})
   expect(await program.ended).toBe(0)
 })

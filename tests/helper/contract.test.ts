@@ -48,7 +48,7 @@ test('the host keeps what its plugins rely on, and no prompt is lost or asked tw
   let child = await start()
   running = child
 
-  // A preset of the plugin's: its tool, its context, its guard.
+  // The plugin's preset with its tool, context and guard.
   await create(child, 'clerk', 'shop-clerk')
   const page = await child.socket()
   page.send({ watch: 'clerk', afterSeq: 3 })
@@ -86,7 +86,7 @@ test('the host keeps what its plugins rely on, and no prompt is lost or asked tw
   expect(deltas[0]?.name).toBe('price_of')
   expect(deltas.map(({ argumentsDelta }) => argumentsDelta).join('')).toBe('{"name":"蛋糕"}')
 
-  // The remote service: what it opens, its refusal, and nothing else.
+  // The remote service: an exposed method, its refusal, and a method that isn't exposed.
   expect(await child.call('shopLedger/read', { sessionId: 'clerk' })).toEqual({ preset: 'shop-clerk' })
   await expect(child.call('shopLedger/read', { sessionId: 'x' })).rejects.toMatchObject({ code: 'gateway/bad-request' })
   await expect(child.call('shopLedger/remove', {})).rejects.toMatchObject({ code: 'gateway/not-found' })
@@ -112,7 +112,7 @@ test('the host keeps what its plugins rely on, and no prompt is lost or asked tw
     .poll(async () => turns(await log(child, 'talk')).slice(6))
     .toEqual([...['turn 3', 'three', 'interrupted'], ...['turn 4', 'four', 'interrupted']])
 
-  // At a kill both have failed, the next host asks the model for neither, and the conversation goes on.
+  // After a kill both turns have failed. The next host doesn't repeat them, and the conversation can continue.
   replies.push({ text: '说到一半', hold: true })
   await ask(child, 'talk', 'five')
   await expect.poll(() => child.requests).toHaveLength(6)

@@ -129,7 +129,7 @@ test('what only screens have asked stays off the user’s list, also what an ear
   again()
   await expect.poll(listed).toEqual([talk])
 
-  // The conversation was open while it was removed from the list.
+  // A message to a conversation that was removed from the list brings it back.
   await host.say(earlier, '第三条再讲讲')
   await host.settled(earlier)
   expect(await listed()).toEqual([earlier, talk])

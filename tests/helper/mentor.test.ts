@@ -24,7 +24,7 @@ journey('a question stands unsent with the mentor, and her ten topics lead to th
   await card.getByRole('button', { name: '选择并排期' }).click()
   await page.getByText(title).first().waitFor()
 
-  // The helper has its own conversation, and the mentor's is still there afterwards.
+  // The business helper opens its own conversation, and the mentor's is kept.
   await page.getByRole('link', { name: '生意帮手' }).click()
   await mentor.getByText('让我帮你打理生意').waitFor()
   await page.evaluate(() => location.assign('#/mentor'))

@@ -14,7 +14,7 @@ test('in a real window the helper keeps the keyboard, and gives way to a dialog'
   const helper = await program.helperPage()
   const composer = helper.getByLabel('消息')
   await composer.waitFor()
-  // Chromium takes a title over a little later.
+  // Chromium sets the window's title a little later.
   const title = await helper.title()
   const view = () => screen.window(title)
   await expect.poll(() => xdotool('search', '--name', `^${title}$`)).not.toBe('')
@@ -24,7 +24,7 @@ test('in a real window the helper keeps the keyboard, and gives way to a dialog'
   const at = [x + width / 2, y + height / 2].map(Math.round)
   xdotool('mousemove', '--window', view().id, ...at)
   xdotool('click', 1)
-  // The pointer is over the main window's sidebar by now; what is typed still goes where the user pressed.
+  // Typing goes to the clicked field, although the pointer is over the main window's sidebar.
   xdotool('mousemove', '--window', screen.window('Morvia AI').id, 20, 400)
   xdotool('type', 'abc')
   await expect.poll(() => composer.inputValue()).toBe('abc')

@@ -35,7 +35,7 @@ test('a new user is walked through the program, also when a menu gets in between
     await next.click()
     await expect.poll(() => tip.count()).toBe(0)
 
-    // It has been seen for good; the menu opens it once more.
+    // The finished tour doesn't start again by itself, only from the menu.
     await program.restart()
     const again = program.page
     await again.getByRole('link', { name: '生意帮手' }).waitFor()

@@ -10,7 +10,7 @@ journey(
     const { cloud, page } = program
     await page.getByRole('link', { name: '生意帮手' }).click()
     await page.getByLabel('生意帮手加载中').waitFor()
-    // The view is still on its way, and has to find the place that is there when it comes.
+    // The window is resized while the view is loading: the view must take the new size.
     await page.setViewportSize({ width: 1000, height: 700 })
     let helper = await program.helperPage()
     const place = await page.locator('.agent-workspace').boundingBox()

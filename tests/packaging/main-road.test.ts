@@ -126,7 +126,7 @@ hurriedJourney(
     await openTab(program, '网感大字')
     await button(program, '选择内置网感大字').waitFor()
 
-    // Makes a second digital human, which the first one mustn't replace.
+    // Makes a second digital human. The first one must not replace it.
     await goTo(program, '配音合成')
     await program.page.getByRole('textbox', { name: '配音文案' }).fill('明天有新的蛋糕。')
     await press(program, /生成配音|重新生成/)

@@ -31,7 +31,7 @@ hurriedJourney(
     expect(await field('横向位置').inputValue()).toBe('309')
     await keyboard.press('Delete')
     await frame.getByText('暂无图层').waitFor()
-    // The deletion, two moves and one visit to a field.
+    // Undoes the deletion, two moves and one change in a field.
     for (let step = 0; step < 4; step++) await press('撤销')
     expect(await field('横向位置').inputValue()).toBe('70')
 

@@ -30,7 +30,7 @@ hurriedJourney(
     }
     await pressPoster(program, '取消')
 
-    // The library has nothing yet: it is opened from here, filled, and closed.
+    // Opens the empty library from the form, and adds a picture there.
     await pressPoster(program, '补充其它素材')
     await frame.getByRole('region', { name: '侧面' }).getByRole('button', { name: '从我的资料选择' }).click()
     await pressPoster(program, '产品图')

@@ -21,13 +21,13 @@ journey('neither a project that opens late nor another scene or step takes the p
   await expect.poll(hasProject).toBe(true)
   await openPosters(program, 'activity')
   await poster(program).getByRole('heading', { name: '活动海报' }).waitFor()
-  // There is nothing to adjust yet: the page says so, and the address follows it.
+  // Without a poster the page shows the first step instead, and the URL changes accordingly.
   await openPosters(program, 'moments', 'adjust')
   await poster(program).getByText('先完成创作设置并生成海报。').waitFor()
   await isAt(program, 'moments/setup')
   await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
 
-  // The project has waited, and is there for the screens that need it.
+  // Other screens still open the project whose loading was delayed.
   await goTo(program, '数字人视频')
   await page.getByRole('button', { name: '新建项目' }).waitFor()
 })
@@ -69,7 +69,7 @@ hurriedJourney(
     await program.page.evaluate(() => location.assign('#/poster/moments/setup'))
     await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
 
-    // The page navigates to its next step at the moment at which the user leaves the scene.
+    // The user leaves the scene at the moment when the page goes to the next step.
     const plan = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/plans' })
     await posterButton(program, '生成 1 张海报').evaluate((press: HTMLButtonElement) => {
       press.click()

@@ -29,7 +29,7 @@ hurriedJourney(
       .nth(1)
       .waitFor()
     others.end()
-    // It is paid for, but the cloud couldn't fetch its picture.
+    // The poster is paid for, but the cloud couldn't download its picture.
     const again = page.getByRole('button', { name: '重试', exact: true })
     await expect.poll(() => press('刷新').then(() => again.count())).toBe(1)
     await again.click()

@@ -17,7 +17,7 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await program.signIn()
   await openStaff(program)
 
-  // A record without half of its fields is complete here, and nothing of it is unsaved.
+  // A record with missing fields gets the defaults, which don't count as unsaved changes.
   await press(program, '学习资料')
   await press(program, 'AI人设')
   await opening(program).fill('今天的吐司刚出炉')
@@ -65,7 +65,7 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
     await press(program, '确认')
   }
   await complete('09')
-  // One that is completed while the other is on its way can still be saved.
+  // A period that is completed during a save can be saved afterwards.
   const onItsWay = cloud.order({ do: 'delay', method: 'PUT', path: record })
   await press(program, '保存')
   await onItsWay.met
@@ -98,7 +98,7 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await page.locator('.toast.danger').waitFor()
   await question.getByRole('button', { name: '关闭' }).click()
   expect(await opening(program).inputValue()).toBe('这句话还没保存')
-  // Fields that are saved separately still can be, more than once.
+  // Fields with a dialog of their own can still be saved, repeatedly.
   for (const remark of ['白班', '全天']) {
     await press(program, '编辑 AI 信息')
     await page.getByLabel('备注信息').fill(remark)
@@ -123,7 +123,7 @@ journey('the tour leads through the editor, and unsaved words end it', patient, 
   await program.signIn()
   await openStaff(program)
 
-  // A tab leads to its section, and follows the user back.
+  // A click on a tab scrolls to its section; scrolling back selects the earlier tab.
   const isChosen = (name: string) => page.getByRole('tab', { name, selected: true }).waitFor()
   await openTab(program, '回复内容检查')
   await isChosen('回复内容检查')
@@ -139,7 +139,7 @@ journey('the tour leads through the editor, and unsaved words end it', patient, 
   await card('核对这段内容').waitFor()
   await go('下一步')
   await card('产品知识也核对一下').waitFor()
-  // The skills open what is being explained.
+  // The tour opens the skill that it explains.
   await go('下一步')
   await card('选一张要发的卡片').waitFor()
   await page.getByRole('region', { name: '编辑·获线' }).waitFor()
@@ -150,7 +150,7 @@ journey('the tour leads through the editor, and unsaved words end it', patient, 
   await card('选一张要发的卡片').waitFor()
   await page.keyboard.press('Escape')
   await card('选一张要发的卡片').waitFor({ state: 'detached' })
-  // The keyboard goes on from there.
+  // The focus is on the explained element.
   await page.locator('[data-guide="lead"] :focus').waitFor()
 
   await press(program, 'AI人设')

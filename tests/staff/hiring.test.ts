@@ -18,7 +18,7 @@ journey(
   async ({ program }) => {
     const { page, cloud } = program
     await openList(program)
-    // The templates' texts are long: they come with the wizard.
+    // The templates are large, so they are loaded only with the wizard.
     const tables = () =>
       page.evaluate(() => performance.getEntriesByType('resource').filter(({ name }) => /\/tables-/.test(name)).length)
     const before = await tables()
@@ -107,7 +107,7 @@ journey(
     await said(program, '今晚有试听课')
     await press(program, '关闭窗口')
 
-    // On an account that has staff already the new one answers.
+    // On an account with several staff members the newest answers.
     await press(program, '工作范围')
     await press(program, '接待渠道')
     await page.getByRole('checkbox', { name: /小满烘焙/ }).check()
@@ -115,7 +115,7 @@ journey(
     await page.getByRole('switch', { name: '接待' }).click()
     await press(program, '暂停接待')
     await press(program, '保存后，继续')
-    // Typed, but not entered.
+    // Typed without Enter.
     await page.getByLabel('暂停关键词').fill('投诉')
     await press(program, '对话')
     await press(program, '保存后，继续')

@@ -17,7 +17,7 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   }
   await open()
 
-  // Conditions are put together by pressing; knowledge of its own begins empty, which isn't the same as none.
+  // Combines conditions by clicking. The skill's own knowledge is empty at first, which differs from not having any.
   await press(program, '自定义条件')
   for (const _ of [1, 2, 3]) await press(program, '添加目标解释')
   for (const token of ['1 目标解释', '且', '(', '2 目标解释', '或', '3 目标解释', ')']) await press(program, token)
@@ -30,7 +30,7 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   await press(program, '添加技能专属知识')
   await save()
 
-  // Another type of card needs a new choice for each account.
+  // After a change of the card's type, the card has to be selected again for each account.
   await press(program, /^获线/)
   await press(program, '添加指定平台')
   await page.getByRole('menuitem', { name: '抖音', exact: true }).click()
@@ -46,7 +46,7 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   expect(await button(program, /^移除账号/).count()).toBe(0)
   await save()
 
-  // A condition is chosen with the keyboard; what it was compared with outlives an operator that needs nothing.
+  // Selects a field with the keyboard. An operator without a value keeps the earlier value.
   await press(program, '沉默追问')
   await press(program, '添加指定客户目标')
   await press(program, '添加条件')
@@ -67,7 +67,7 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   await save()
   await press(program, /^获线/)
 
-  // Another skill isn't opened over unsaved words.
+  // Opening another skill asks about unsaved texts first.
   await openTab(program, '话术库')
   const scripts = page.getByRole('group', { name: '获线·话术库' }).getByRole('textbox')
   await scripts.fill('方便留个电话吗')

@@ -42,7 +42,7 @@ journey('a task of the library is made once, and a staff member follows it', pat
   const keys = sent(program, 'POST', '/records/smart_task').map(({ key }) => key)
   expect([keys.length, new Set(keys).size]).toEqual([2, 1])
 
-  // What else is unsaved of the staff member stays so, and is asked about before the page is left.
+  // Other unsaved changes of the staff member stay unsaved, and leaving the page asks about them.
   await openTasks(program)
   const reception = page.getByRole('switch', { name: '接待' })
   await reception.click()

@@ -206,7 +206,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     },
 
     /**
-     * Resets the program for the next test: signed out on the first screen, with a new cloud at the old address and
+     * Resets the program for the next test: signed out on the first screen, with a new cloud at the old URL and
      * without earlier data. Only for a program that was started without `cloud`.
      */
     async renew(clock?: () => number) {

@@ -194,7 +194,7 @@ test('a prompt that breaks off is asked again neither when it arrived nor when i
   expect(await execute(askFor(1))).toEqual(lost)
   expect(await execute(askFor(1))).toMatchObject(lost)
 
-  // Whether it arrived shows as soon as the conversation can be read again.
+  // The outcome is unknown until the conversation can be read again.
   const query = host.ctx.use('sessionQuery')
   prompts.mockImplementationOnce(async () => {
     host.ctx.provide('sessionQuery', () => ({ ...query, readSession: () => Promise.reject(broken) }))
@@ -237,7 +237,7 @@ test('a blank conversation of another agent becomes an article’s, a used one i
   const { host, execute, ended, model } = await start()
   const [blank, used] = [askFor(1), askFor(2)]
   const controller = host.ctx.use('sessionController')
-  // What the workspace opens by itself comes first.
+  // The workspace may have created the session with the default agent.
   await host.create(blank.sessionId)
   model.say({ text: '你好' }, submit(article), done)
   await host.create(used.sessionId)

@@ -62,7 +62,7 @@ const onWindowWidth = (listener: () => void) => {
 export const useNarrowWindow = (): boolean =>
   useSyncExternalStore(onWindowWidth, () => matchMedia(narrowWindow).matches)
 
-/** True for the first 500 ms after mounting; dialogs that would cover the page wait until then. */
+/** True for the first 500 ms after mounting; the onboarding tour waits until then. */
 export function useInitializing(): boolean {
   const [initializing, setInitializing] = useState(true)
   useEffect(() => {
