@@ -16,7 +16,7 @@ export type PortraitJob = {
   sourceId: string
   state: 'queued' | 'running' | 'done' | 'error' | 'canceled'
   mode?: PreviewMode | 'render'
-  /** Its work folder, and the video that a render leaves there. */
+  /** The job's work folder, and the video that a render leaves there. */
   folder?: string
   target?: string
   started?: number

@@ -15,7 +15,7 @@ export function downloadHosts(named: string | undefined, cloud: CloudSettings): 
   return { hosts: new Set([...others.filter(host => host !== ''), ...own]), developmentOrigin: cloud.developmentOrigin }
 }
 
-/** The address of a page or frame without its fragment; null when it is no address. */
+/** The URL of a page or frame without its fragment; null for an invalid URL. */
 export function withoutFragment(address: string): string | null {
   if (!URL.canParse(address)) return null
   const url = new URL(address)

@@ -180,7 +180,7 @@ test('an answer about the former request is not taken for the new one', async ()
   await service.nextPoll()
   const item = current()?.items[0]
   if (!item) throw new Error('no item')
-  // Its quality check is still open, so it is asked for again, and the answer is slow.
+  // The quality check is still open, so the job is polled again, and that answer arrives late.
   item.receipt = { status: 'succeeded', quality: { status: 'not_evaluated', user_note: '进行中' } }
   let answerLate = (_: PosterJob) => {}
   const late = new Promise<PosterJob>(resolve => {

@@ -16,7 +16,7 @@ function restoreVersion(): void {
   const version = item?.versions?.at(-1)
   if (!result || !item || !version || !canRestore(item)) return
   const restored = { ...clone(version), versions: item.versions?.slice(0, -1) }
-  // Its layers are restored, too; those added since stay available through "撤销" in the editor.
+  // The version's layers are restored, too; newer ones stay available through "撤销" in the editor.
   const { attachmentDraft: later = [] } = item
   if (later.length > 0 && !isSameList(later, restored.attachmentDraft ?? restored.attachments))
     restored.layerUndo = [...(restored.layerUndo ?? []), later].slice(-limits.undoSteps)

@@ -7,7 +7,7 @@ export type Place = {
   parent?: ArticleTag
   /** The variant of the closest ancestor that has one. */
   role?: BlockVariant
-  /** Its index among all children of its parent. */
+  /** The node's index among all children of its parent. */
   position: number
   /** The last element in a box, an item or a quote has no bottom margin: the box has its own padding. */
   isLast?: boolean

@@ -7,7 +7,7 @@ import { COMMERCE_PROMPT, chooseVideo, type MediaCall, recordOf, ToolFailure } f
 import { addressOf, type FlowStep, type FrozenRequest, rules, type Work } from './flow.ts'
 import { listOf, projectFor, readAsset, withSource } from './projects.ts'
 
-/** They must be ids, whether from an agent or an earlier step. */
+/** The fields that must contain ids, whether from an agent or an earlier step. */
 const idFields = [
   ...['reference_id', 'audio_id', 'source_id', 'voice_id', 'bgm_id', 'material_id', 'custom_style_id'],
   ...['analysis_job_id', 'parent_job_id', 'operation_id', 'reference_job_id'],

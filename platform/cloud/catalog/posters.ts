@@ -5,7 +5,7 @@ export type PosterSubject = {
   name: string
   /** Words in a brief that select the subject. */
   words: RegExp
-  /** Those of these words that the second of its two pictures suits better. */
+  /** Words in a brief that select the second of the subject's two pictures. */
   second?: RegExp
   headline: Pick<PosterTextStyle, 'font' | 'weight' | 'color'>
   body: Pick<PosterTextStyle, 'font' | 'weight' | 'color' | 'background' | 'radius'>

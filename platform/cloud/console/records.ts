@@ -35,7 +35,7 @@ export type Row<Kind extends string = string> = Omit<ConsoleRecord<DataOf<Kind>>
   /** A kind that clients read, or one of the cloud's own. */
   kind: Kind
   created_at: number
-  /** Its place in a list that users have sorted. */
+  /** The record's place in a list that users have sorted. */
   position?: number
   /** The user who created it. Records with personal scope are shown to this user only. */
   owner?: string
@@ -145,7 +145,7 @@ export type Session = {
 
 /** What sets a kind of record apart from the others. */
 export type KindRules = {
-  /** Its list keeps the order that users have given it; others begin with the newest. */
+  /** Lists of this kind keep the users' own order; others begin with the newest. */
   ordered?: boolean
   /** Refuses data that can't be stored. */
   check?(records: Records, data: PlainRecord, id?: string): void

@@ -22,7 +22,7 @@ export type Job = {
   at: number
   /** What it was ordered with. */
   request: PlainRecord
-  /** It skips the stages of its kind. */
+  /** The job ends at once, without the stages of its kind. */
   atOnce?: boolean
   /** The failure that was ordered for it. */
   doom?: JobFailure

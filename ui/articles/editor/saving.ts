@@ -106,7 +106,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       stored = picturesOf(now.blocks)
       if (isNew) invalidity = null
       store.set({ article: { ...now, ...own }, unsaved: kept, textVersion: isNew ? textVersion + 1 : textVersion })
-      // Their last save may have been refused because of the outdated revision.
+      // The last save of these changes may have been refused because of the outdated revision.
       if (kept.length > 0) saveSoon()
     },
 

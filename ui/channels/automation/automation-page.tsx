@@ -58,7 +58,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
 
   // The list stays visible until the resources have loaded, so that the user can still navigate away.
   const isEditing = target !== null && resources.data !== undefined
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the console hears of each change once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the console is notified once per change
   useEffect(() => {
     onEditorChange(isEditing)
     return () => onEditorChange(false)

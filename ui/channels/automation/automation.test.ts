@@ -41,7 +41,7 @@ test('a copy doesn’t run, belongs to nobody and leaves the original alone', ()
     data: { ...newAutomationFlow(), nodes: data.nodes, own: 1 },
   })
   expect(copy.data.nodes[0]).not.toBe(data.nodes[0])
-  // A flow without a trigger starts anew and keeps its name.
+  // A flow without a trigger is replaced by an empty one and keeps its name.
   expect(targetOfRow({ ...row, data: { enabled: true } })).toMatchObject({ name: '欢迎语', data: newAutomationFlow() })
   // Other missing members are filled in.
   expect(targetOfRow({ ...row, data: { trigger } }).data).toEqual({ ...newAutomationFlow(), trigger })

@@ -21,7 +21,7 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
 
   // The list stays visible until the resources have loaded, so that the user can still navigate away.
   const isEditing = editing !== null && resources.data !== undefined
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the console hears of each change once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the console is notified once per change
   useEffect(() => {
     onEditorChange(isEditing)
     return () => onEditorChange(false)

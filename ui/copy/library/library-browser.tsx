@@ -110,7 +110,7 @@ function Filters({ browser: { filter, apply }, industries }: Shown) {
   )
 }
 
-/** Its line is reserved while a page loads, so that nothing below it moves. */
+/** The page buttons. Their line is reserved while a page loads, so that nothing below moves. */
 function Paging({ browser: { filter, apply, list } }: { browser: Browser }) {
   const { offset } = filter
   const total = list.isError ? 0 : (list.data?.total ?? 0)

@@ -133,7 +133,7 @@ type CandidatePlayerProps = {
   url: string | undefined
   /** Preliminary, until the video has loaded. */
   size: Size
-  /** Its shots can't be changed now. */
+  /** The video's shots can't be changed now. */
   locked: boolean
   onSize(size: Size): void
   /** Called when no other URL works either. */

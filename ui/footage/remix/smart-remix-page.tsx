@@ -32,7 +32,7 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
     const before = store.read().active?.id
     try {
       await leavingProject(() => workspaceActions.selectMode('live', true))
-      // This page was unmounted by now, and the new one is about to choose its editor.
+      // Opening the new project has unmounted this page. The next one would otherwise choose its editor itself.
       const now = store.read().active
       if (now?.mode === 'live' && now.id !== before) workspaceActions.patchDraft({ liveEditor: 'remix' }, now.id)
     } catch (error) {

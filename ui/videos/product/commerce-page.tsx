@@ -127,7 +127,7 @@ const ProductTypes = ({ value, disabled }: { value: CreationMode; disabled: bool
   >
     <TabList className="product-types" aria-label="商品视频类型">
       {types.map(([mode, name]) => (
-        // Each is a project of its own: there is no panel to point at.
+        // Each tab opens another project, so there is no panel for `aria-controls`.
         <Tab key={mode} value={mode} disabled={disabled} aria-controls={undefined}>
           {name}
         </Tab>

@@ -52,7 +52,7 @@ function typing() {
       for (const argumentsDelta of text) send({ type: 'tool-call-delta', index: 1, id: 'call', argumentsDelta })
     },
     end: (kind: 'completed' | 'abandoned') => streams.accept('key', { ...frame(), type: 'end', outcome: { kind } }),
-    /** One chunk is missing. */
+    /** Skips one chunk, as if it were lost. */
     miss: () => void frame(),
     titles: () => streams.read('key')?.title,
   }

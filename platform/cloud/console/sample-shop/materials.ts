@@ -174,7 +174,7 @@ export function addBasics(records: Records, owner: string, at: number): Shop {
   return { accounts: channels, staff, tags }
 }
 
-/** The same from the records as they are now. */
+/** The shop's data from its present records. */
 export const shopOf = (records: Records): Shop => ({
   accounts: records.list('channel').filter(({ status }) => status === 'authorized'),
   staff: records.list('staff')[0],

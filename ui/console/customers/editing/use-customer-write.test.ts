@@ -17,7 +17,7 @@ test.each([
     stored += others
     return answer
   }
-  // Both are sent at once, based on the version on the screen.
+  // Both changes are sent at once, based on the version on the screen.
   const [first, second] = await Promise.allSettled([
     changeInOrder({ id, part: 'tel', version: 3 }, write),
     changeInOrder({ id, part, version: 3 }, write),

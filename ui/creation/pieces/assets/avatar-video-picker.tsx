@@ -11,9 +11,9 @@ import './assets.css'
 type AvatarVideoPickerProps = {
   label: string
   file: File | null | undefined
-  /** It is being uploaded. */
+  /** The video is being uploaded. */
   disabled?: boolean
-  /** One of two cameras, whose files may be larger. */
+  /** The input is for one of two cameras, whose files may be larger. */
   paired?: boolean
   onSelect(file: File): void
 }

@@ -129,7 +129,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   /** Opens the most recent project that fits, skipping deleted ones; creates one when none is left. */
   async function openKnown(fits: (project: CreationProject) => boolean, begin: () => Promise<void>): Promise<void> {
     const known = () => projectStore.known().find(fits)
-    // One that couldn't be read at the start may fit.
+    // A project that couldn't be read at the start may fit.
     if (!known() && loader.isIncomplete()) await load(false)
     const project = known()
     if (!project) return begin()
@@ -268,7 +268,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
         const stays = () => still() && active()?.id === finished.id
         if (finished.mode !== 'digital') {
           const next = await api.create(finished.mode, newId())
-          // It only frees memory, so errors are ignored.
+          // The call only frees memory, so errors are ignored.
           if (stays()) await Promise.allSettled([bridge().portraitReset?.()])
           if (stays()) projectStore.open(next)
           return
