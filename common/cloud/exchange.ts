@@ -10,7 +10,7 @@ export type CloudRequest = {
   workspaceId?: string
 }
 
-/** A failed call. It is returned and never thrown. Status 0: no answer arrived. */
+/** A failed call. It is returned and never thrown. Status 0: it never left this machine; a lost connection is a 503. */
 export type CloudError = { status: number; message: string; code?: string; details?: Record<string, unknown> }
 export type CloudErrorEnvelope = { cloudError: CloudError }
 

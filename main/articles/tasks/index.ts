@@ -19,7 +19,7 @@ import { createSteps, type StepOptions, taskOf } from './steps.ts'
 export type TaskOptions = StepOptions & {
   snapshot: SnapshotSource
   myContext: ContextSources['myContext']
-  /** Whether tasks are also advanced by a timer, while no page polls them. */
+  /** Whether a timer advances the tasks, also while no page polls them. */
   autoAdvance?: boolean
 }
 

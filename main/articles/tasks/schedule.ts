@@ -13,7 +13,7 @@ const MOST_FAILURES = 4
 
 const idOf = ({ key, scope }: Work) => `${scope.ownerId}:${scope.generation}:${key}`
 
-/** Serialises the steps of each task, and advances tasks by timer while no page polls them. */
+/** Serialises the steps of each task, and advances tasks by timer, also while no page polls them. */
 export function createSchedule({
   advance,
   autoAdvance,
@@ -24,7 +24,7 @@ export function createSchedule({
   const queues = new Map<string, { inOrder: SerialQueue; waiting: number }>()
   const timers = new Map<string, NodeJS.Timeout>()
   const advancing = new Set<string>()
-  /** Cancel counter: a step that was started under a lower count arms no further timer. */
+  /** Counts the calls of `whenIdle`: a step that was started before one arms no further timer. */
   let epoch = 0
 
   async function inTurn<T>(work: Work, run: () => Promise<T>): Promise<T> {

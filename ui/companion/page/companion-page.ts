@@ -227,7 +227,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
     markPublished: (topicId: string, outputId: string, published: boolean) =>
       operate('mark_published', { topicId, outputId, published }).catch(fail),
 
-    /** Creates an article or project from the topic. For a copy, the user chooses one of three variants first. */
+    /** Opens the topic's article or project, and creates it first if there is none. For a copy, the user chooses one of three variants first. */
     async create(target: CreationTargetId, topic: CompanionTopic, variant?: CopyVariant) {
       if (store.read().busy) return
       if (target === 'copy' && !variant) return set({ copyTopic: topic, selected: null, error: '' })

@@ -48,7 +48,7 @@ export const initialGenerationState: GenerationState = {
 /** The orders of the open project. `createGeneration` makes it; the screens reach it through `useCloudGeneration`. */
 export type CloudGeneration = {
   store: Store<GenerationState>
-  /** Orders one step; true once its job is bound to the workflow. `retry` first looks up an open order. */
+  /** Orders one step; false if that was refused or failed. `retry` first looks up an open order. */
   generate(kind: GenerationKind, options?: { remix?: boolean; retry?: boolean }): Promise<boolean>
   /** Whether there is an order from these settings whose outcome is unknown. */
   hasPendingOriginal(kind: GenerationKind, state: WorkflowState): boolean

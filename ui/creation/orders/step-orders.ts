@@ -326,7 +326,7 @@ export function createGeneration(needs: GenerationNeeds) {
   return {
     generation,
 
-    /** Resumes the open orders of this user and project. Returns a function that closes them. */
+    /** Opens the stored orders of this user and project, and resumes titles and voice previews. Returns the clean-up. */
     open(owner: string): () => void {
       const mine = openFor(owner)
       opened = mine

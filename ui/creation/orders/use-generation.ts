@@ -31,7 +31,7 @@ export function useCloudGeneration(kind: GenerationKind) {
   const isOrdering = ordering.includes(kind)
   const busy = quick.busy || isOrdering || Boolean(state.pendingJobs[kind])
   return {
-    /** True once a job is bound to the workflow: a new one, or that of an open order. */
+    /** False if the order was refused or failed. An open order is resumed in place of a new one. */
     generate: () => generation.generate(kind, { retry: true }),
     /** Replaces the music of the finished video. */
     remix: () => generation.generate('effects', { remix: true }),

@@ -5,7 +5,7 @@ import { codeOf, messageOf, statusOf } from '#common/failure.ts'
 import { getDesktopBridge } from '../desktop/bridge.ts'
 import { trackApiRequest } from './telemetry.ts'
 
-/** A failed cloud call. `message` is shown to the user unchanged; status 0 means that no answer came. */
+/** A failed cloud call. `message` is shown to the user unchanged; status 0 means that the call never left this machine. */
 export class CloudCallError extends Error {
   readonly status: number
   readonly code: string | undefined

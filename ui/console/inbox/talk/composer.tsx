@@ -17,11 +17,11 @@ export function Composer(props: ComposerProps) {
   const { id, status, data } = detail.conversation
   const { busy } = inbox
   /**
-   * True once the user has pressed the cover: the text field appears at once, while the takeover is still being
-   * requested.
+   * True once the user has pressed the takeover button, which lies over the text field. The field appears at once, while
+   * the takeover is still being requested.
    */
   const [entered, setEntered] = useState(false)
-  /** A draft is always visible, never hidden behind the cover. */
+  /** A draft is always visible, never hidden behind the takeover button. */
   const isWritten = usePicked(inbox.memory.typed.texts, texts => Boolean(texts[id]))
 
   if (status === 'closed') return <Ended id={id} memory={inbox.memory} />
@@ -108,7 +108,7 @@ function pastedImage({ clipboardData }: ClipboardEvent): File | null {
 }
 
 type WritingProps = Omit<ComposerProps, 'control'> & {
-  /** The user has pressed the cover, so the text field takes the focus. */
+  /** The user has pressed the takeover button, so the text field takes the focus. */
   entered: boolean
   /** False when an empty text field has lost the focus. */
   onEntered(entered: boolean): void

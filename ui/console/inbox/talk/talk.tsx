@@ -59,7 +59,7 @@ function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation
   const { messages, pageCount, error, again } = read
   // Users who have scrolled up are taken to the end only by messages of the shop's own agents, not by those of
   // customers.
-  const byStaff = !['user', 'assistant'].includes(messages.at(-1)?.role ?? '')
+  const byTeam = !['user', 'assistant'].includes(messages.at(-1)?.role ?? '')
   if (pageCount === 0)
     return error ? (
       <FailedFace title="消息没有加载出来" text={error.message} onRetry={again} />
@@ -72,7 +72,7 @@ function Thread({ conversation, userId }: Pick<ConversationDetail, 'conversation
       conversationId={id}
       customer={name}
       time={timeOfDay}
-      follows={pageCount <= 1 && byStaff}
+      follows={pageCount <= 1 && byTeam}
       hasOlder={read.hasOlder}
       loadingOlder={read.loadingOlder}
       onOlder={read.older}

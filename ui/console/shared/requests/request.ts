@@ -9,7 +9,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 
 /** All requests of the console are sent from here, with the id of the open enterprise. */
 
-/** The cloud has refused the request, or gave no answer: then `status` is 0. */
+/** An error answer to a request. A lost connection has status 503. */
 export class CustomerRequestError extends Error {
   readonly status: number
   /** Set for errors of the sign-in. */
@@ -190,7 +190,7 @@ const unclear: Record<OutcomeRule, (status: number, answered: boolean) => boolea
   'with conflict': (status, answered) => !answered || isOpen(status) || status === 409,
 }
 
-/** Pass `error` as it was thrown: only refusals of the cloud are `CustomerRequestError`s. */
+/** Pass `error` as it was thrown: what isn't a `CustomerRequestError` has no status to go by. */
 export function isUnclear(rule: OutcomeRule, error: unknown): boolean {
   const answered = error instanceof CustomerRequestError
   return unclear[rule](answered ? error.status : 0, answered)

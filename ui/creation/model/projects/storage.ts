@@ -6,7 +6,7 @@ export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' |
 /** The owner part of storage keys: the user, with the project if there is one. */
 export const ownerScope = (userId: string, projectId?: string) => (projectId ? `${userId}:${projectId}` : userId)
 
-/** All keys in the page's storage. Without a user they belong to the signed-out preview. */
+/** The storage keys of projects and their orders. Without a user they belong to the signed-out preview. */
 export const storageKeys = {
   projectDraft: (userId = 'preview', projectId = '') => `morvia-project-draft:v1:${userId}:${projectId}`,
   /** The backup of an unreadable draft. */

@@ -137,7 +137,8 @@ const ordersSame: Record<GenerationKind, (a: WorkflowState, b: WorkflowState, re
   outfit: (a, b) => a.avatarMode === 'image' && photoEditFingerprint(a) === photoEditFingerprint(b),
 }
 
-const orderCosts = {
+/** What an order makes stale: an event of the invalidation table. */
+const staleAfterOrder = {
   voice: 'voiceOrdered',
   avatar: 'avatarOrdered',
   effects: 'effectsOrdered',
@@ -154,8 +155,8 @@ export function attachPendingJob(
   remix = false,
 ): WorkflowState {
   if (!ordersSame[kind](current, submitted, remix)) return current
-  const cost = orderCosts[kind]
-  const next = cost ? invalidate(current, cost) : current
+  const event = staleAfterOrder[kind]
+  const next = event ? invalidate(current, event) : current
   return { ...next, pendingJobs: { ...next.pendingJobs, [kind]: jobId } }
 }
 
