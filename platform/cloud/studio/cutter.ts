@@ -1,15 +1,18 @@
 import { execFile } from 'node:child_process'
 import { access, chmod, constants, mkdtemp, rm } from 'node:fs/promises'
+import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { limiter } from '#common/queues.ts'
 import { invalidMedia } from '../core/jobs.ts'
 
+/** `import()` would never settle if the test that has started the cloud ends meanwhile, and neither would `close`. */
+const packages = createRequire(import.meta.url)
 const inTurn = limiter(4)
 
 /** The path of ffmpeg. Makes it executable in case the package's install script hasn't run. */
 export async function ffmpegProgram(): Promise<string> {
-  const { path } = (await import('@ffmpeg-installer/ffmpeg')).default
+  const { path }: { path: string } = packages('@ffmpeg-installer/ffmpeg')
   await access(path, constants.X_OK).catch(() => chmod(path, 0o755))
   return path
 }
