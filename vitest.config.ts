@@ -40,8 +40,6 @@ export default defineConfig({
           setupFiles: 'tests/support/tidy.ts',
           // A journey often waits for its cloud: the processors have time for more than half as many as there are.
           maxWorkers: '75%',
-          // Goes once three whole runs in a row beside the soak have held. The report names what needed a second try.
-          retry: 1,
         },
       },
     ],
