@@ -40,6 +40,9 @@ export default defineConfig({
           setupFiles: 'tests/support/tidy.ts',
           // A journey often waits for its cloud: the processors have time for more than half as many as there are.
           maxWorkers: '75%',
+          // Three whole runs beside the soak have held without it; the next one lost tests/real-window-plain.test.ts. The report
+          // names what needed a second try.
+          retry: 1,
         },
       },
     ],
