@@ -40,8 +40,8 @@ export default defineConfig({
           setupFiles: 'tests/support/tidy.ts',
           // A journey often waits for its cloud: the processors have time for more than half as many as there are.
           maxWorkers: '75%',
-          // Three whole runs beside the soak have held without it; the next one lost tests/real-window-plain.test.ts. The report
-          // names what needed a second try.
+          // Covers one known cause: a read of the main process may meet a connection that has just ended, and isn't repeated.
+          // Without it three whole runs beside the soak held, and the fourth lost a dialog of the helper that way.
           retry: 1,
         },
       },
