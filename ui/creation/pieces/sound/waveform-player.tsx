@@ -182,7 +182,7 @@ export function VoiceReferencePlayer({ id }: { id: string }) {
 export function SourceAudioPreview({ source, kind }: { source: string | undefined; kind: string }) {
   if (isSound(kind)) return <WaveformPlayer source={source} missing="loading" />
   return (
-    // biome-ignore lint/a11y/useMediaCaption: nobody has written captions for the user's own sounds
+    // biome-ignore lint/a11y/useMediaCaption: the user's own sounds have no captions
     <audio
       controls
       preload="metadata"
