@@ -225,11 +225,12 @@ const refuseSocket = (connection: Duplex, status: number) =>
 
 async function send(response: ServerResponse, reply: Reply, headOnly: boolean, cut = Number.POSITIVE_INFINITY) {
   // Connections aren't reused, because clients silently repeat a request when a reused one breaks. A reply that may be
-  // cut still announces keep-alive: with an announced close, clients would take the part for the whole.
+  // cut still announces keep-alive: with an announced close, clients would take the part for the whole. The time limit
+  // keeps them from sending the next request just before the connection ends, which would lose it.
   const { socket } = response
   const promisesMore = cut !== Number.POSITIVE_INFINITY || !('Content-Length' in reply.headers)
   response.shouldKeepAlive = promisesMore
-  response.writeHead(reply.status, reply.headers)
+  response.writeHead(reply.status, { ...reply.headers, ...(promisesMore && { 'Keep-Alive': 'timeout=0' }) })
   let left = cut
   if (!headOnly) {
     for await (const chunk of reply.body()) {

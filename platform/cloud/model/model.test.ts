@@ -44,6 +44,17 @@ test('an answer comes in small pieces, and a cut one is no whole answer', async 
   await expect(ask()).rejects.toThrow()
 })
 
+test('a request that waits for the end of an answer is not lost with its connection', async () => {
+  // Node's own HTTP client, limited to one connection.
+  const { [Symbol.for('undici.globalDispatcher.1')]: client } = globalThis as Record<symbol, unknown>
+  const { constructor: Client } = client as { constructor: new (options: object) => RequestInit['dispatcher'] }
+  const init = { headers: { Authorization: `Bearer ${local.signIn()}` }, dispatcher: new Client({ connections: 1 }) }
+  const answer = fetch(local.cloud.origin + path, { ...init, method: 'POST', body: JSON.stringify(request()) })
+  const next = fetch(`${local.cloud.origin}/v1/me`, init)
+  await (await answer).text()
+  expect((await next).status).toBe(200)
+})
+
 test('says what it is told to, one answer a call, and is silent in mid-answer until it is let go', async () => {
   const say = (reply: ScriptedReply) => local.order({ do: 'say', replies: [reply] })
   say({ calls: [{ name: 'read', input: { path: '表.csv' } }] })
