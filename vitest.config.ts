@@ -40,9 +40,6 @@ export default defineConfig({
           setupFiles: 'tests/support/tidy.ts',
           // A journey often waits for its cloud: the processors have time for more than half as many as there are.
           maxWorkers: '75%',
-          // Covers one known cause: a read of the main process may meet a connection that has just ended, and isn't repeated.
-          // Without it three whole runs beside the soak held, and the fourth lost a dialog of the helper that way.
-          retry: 1,
         },
       },
     ],
