@@ -34,7 +34,9 @@ const page = () =>
         output: {
           codeSplitting: {
             groups: [
-              { name: 'index', tags: ['$initial'], priority: 1 },
+              { name: 'index', tags: ['$initial'], priority: 2 },
+              // The sign-in screen's pictures don't wait for all the shared code.
+              { name: 'drawings', test: /ui[\\/]kit[\\/]drawings[\\/]/, minShareCount: 2, priority: 1 },
               // One file for all shared code: another request would cost more than loading code that a screen doesn't
               // use.
               { name: 'shared', minShareCount: 2 },
