@@ -200,9 +200,14 @@ export async function rows(): Promise<Rows> {
   }
   away.end()
 
-  const full = { ...(await saving(program)), walk: await changing(program) }
-  await signingIn(program, newPhone)
-  const young = { ...(await saving(program)), walk: await changing(program) }
+  async function steps(phone: string) {
+    await signingIn(program, phone)
+    return { ...(await saving(program)), walk: await changing(program) }
+  }
+  const both = async () => ({ full: await steps(fullPhone), young: await steps(newPhone) })
+  // The first time isn't counted: the more often code has run, the better it is compiled.
+  await both()
+  const { full, young } = await both()
   await program.stop()
   const signIn = { full: median(signIns.map(row => row.full)), young: median(signIns.map(row => row.young)) }
   return {
@@ -217,7 +222,8 @@ export async function rows(): Promise<Rows> {
       'at most 1.5',
       'writing the same file once',
     ),
-    'the slowest other call of the bridge meanwhile': beside(full.call, young.call, 'at most 2'),
+    // The aim is one frame. The ratio means little: a longer save has more calls beside it, of which this is the slowest.
+    'the slowest other call of the bridge meanwhile': beside(full.call, young.call, 'at most 16 ms'),
     'a walk through works, articles, the calendar and the conversations': beside(full.walk, young.walk, 'at most 1.5'),
   }
 }
