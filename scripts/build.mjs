@@ -102,8 +102,11 @@ const tools = {
   'wine-steps': 'tests/tools/wine/steps.ts',
 }
 
-/** Bundles programs for Node into `outDir`. `files` maps the names of the results to their entry modules. */
-export const programs = (files, outDir) =>
+/**
+ * Bundles programs for Node into `outDir`. `files` maps the names of the results to their entry modules. With the ending
+ * "cjs" a program starts sooner, since Node's older module system needs less preparation.
+ */
+export const programs = (files, outDir, ending = 'js') =>
   build({
     ...shared,
     root,
@@ -122,7 +125,11 @@ export const programs = (files, outDir) =>
         input: Object.fromEntries(Object.entries(files).map(([name, file]) => [name, join(root, file)])),
         // platform/node has one index file; this drops the modules that a program doesn't import from it.
         treeshake: { moduleSideEffects: [{ test: /platform[\\/]node[\\/].*\.ts$/, sideEffects: false }] },
-        output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
+        output: {
+          format: ending === 'cjs' ? 'cjs' : 'es',
+          entryFileNames: `[name].${ending}`,
+          chunkFileNames: `parts/[name]-[hash].${ending}`,
+        },
       },
     },
   })
@@ -160,7 +167,7 @@ export async function buildAll() {
   await Promise.all([
     Promise.all([page(), posterPage()]).then(describeInterface),
     bridge(),
-    programs(program, dist),
+    programs(program, dist, 'cjs'),
     programs(tools, dist),
     selfContained(join(root, 'main/web-loader/worker.ts'), join(dist, 'web-worker.js')),
     selfContained(join(root, 'main/updater/helper/main.ts'), join(dist, 'updater/helper.mjs')),

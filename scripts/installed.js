@@ -105,7 +105,7 @@ export async function layOut({
   await copy(join(dist, 'harness-host'), join(resources, 'harness-host'))
   await copy(join(root, 'icons'), join(app, 'icons'))
   write(join(app, 'package.json'), { name, productName, version, type, testLoginPackage, main: 'start.cjs' })
-  write(join(app, 'start.cjs'), "import('./dist/program.js')\n")
+  write(join(app, 'start.cjs'), "require('./dist/program.cjs')\n")
   if (isMac) write(join(installed, 'Contents/Info.plist'), infoPlist({ productName, applicationId, version }))
 
   const target = join(
@@ -116,7 +116,7 @@ export async function layOut({
   mkdirSync(dirname(target), { recursive: true })
   copyFileSync(executable, target)
   // Built again for this folder, since dist/ also contains the local cloud and the tools.
-  await programs({ program }, built)
+  await programs({ program }, built, 'cjs')
   await selfContained(join(root, helper), join(built, 'updater/helper.mjs'))
   // macOS requires a signature. This ad-hoc one is replaced when a publisher signs with a certificate.
   if (process.platform === 'darwin') execFileSync('codesign', ['--force', '--deep', '--sign', '-', installed])

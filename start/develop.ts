@@ -21,7 +21,7 @@ console.log(
 )
 console.log('按 Ctrl+C 退出程序。')
 
-const program = spawn(process.execPath, [join(here, 'program.js')], {
+const program = spawn(process.execPath, [join(here, 'program.cjs')], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   env: { ...process.env, DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: cloud.origin },
 })

@@ -4,4 +4,4 @@ import { thisSystem } from '#main/updater/system.ts'
 import { runProgram } from './run.ts'
 
 /** The entry of the built program, in the folder with all its files. */
-await runProgram(dirname(fileURLToPath(import.meta.url)), thisSystem)
+void runProgram(dirname(fileURLToPath(import.meta.url)), thisSystem)

@@ -29,7 +29,7 @@ export async function runProgram(here: string, system: UpdateSystem): Promise<vo
     program: {
       packaged,
       executable: process.execPath,
-      entry: packaged ? null : join(here, 'program.js'),
+      entry: packaged ? null : join(here, 'program.cjs'),
       resources: packaged ? join(here, '../..') : here,
     },
     folders: folders(process.env),

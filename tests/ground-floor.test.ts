@@ -34,7 +34,7 @@ function launchUpdated(home: string, origin: string) {
   mkdirSync(userData, { recursive: true })
   const flags = ['--morvia-update-session', '--morvia-update-data-root', userData]
   const settings = { MORVIA_HOME: home, MORVIA_HEADLESS: '1', DOVREL_DEVELOPMENT: '1', DOVREL_API_ORIGIN: origin }
-  const updated = spawn(process.execPath, [join(dist, 'program.js'), ...flags], {
+  const updated = spawn(process.execPath, [join(dist, 'program.cjs'), ...flags], {
     stdio: ['pipe', 'inherit', 'inherit', 'pipe'],
     env: { ...process.env, ...settings },
   })

@@ -22,7 +22,12 @@ async function buildUpdatable(): Promise<string> {
       alias: [{ find: /^.*\/updater\/controller\.ts$/, replacement: resolve('tests/frame/scripted-updater.ts') }],
     },
     ssr: { noExternal: true },
-    build: { ssr: 'start/program.ts', outDir: join(folder, dist), emptyOutDir: false },
+    build: {
+      ssr: 'start/program.ts',
+      outDir: join(folder, dist),
+      emptyOutDir: false,
+      rollupOptions: { output: { format: 'cjs', entryFileNames: '[name].cjs', chunkFileNames: '[name]-[hash].cjs' } },
+    },
   })
   return folder
 }

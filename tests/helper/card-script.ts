@@ -13,7 +13,7 @@ export async function runCardScript(file: string, request: object, temporary: st
     ...process.env,
     TMPDIR: temporary,
     MORVIA_DESKTOP_EXECUTABLE: process.execPath,
-    MORVIA_DESKTOP_APP_ENTRY: join(process.cwd(), dist, 'program.js'),
+    MORVIA_DESKTOP_APP_ENTRY: join(process.cwd(), dist, 'program.cjs'),
   }
   const child = spawn(process.execPath, [script, file], { env, stdio: ['ignore', 'pipe', 'pipe'] })
   const ended = new Promise<number | null>(resolve => child.on('close', resolve))

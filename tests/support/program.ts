@@ -284,7 +284,7 @@ export function spawnProgram({
   // Node changes the user itself after its start, since that user may not be able to read Node's executable.
   const change = `process.setgroups([]), process.setgid(${user}), process.setuid(${user})`
   const flags = user === undefined ? [] : [`--import=data:text/javascript,${change}`]
-  const program = executable ? [] : [...flags, join(folder, dist, 'program.js')]
+  const program = executable ? [] : [...flags, join(folder, dist, 'program.cjs')]
   return spawn(executable ?? process.execPath, program, {
     cwd: folder,
     stdio: ['ignore', 'inherit', 'inherit'],

@@ -59,7 +59,7 @@ const log = openSync(join(home, 'program.log'), 'a')
 const preload = new URL('inside.mjs', import.meta.url)
 const windows = spawn(
   '/usr/lib/wine/wine64',
-  [node, '--import', `file:///Z:${preload.pathname}`, windowsPath(join(folder, 'dist/program.js'))],
+  [node, '--import', `file:///Z:${preload.pathname}`, windowsPath(join(folder, 'dist/program.cjs'))],
   {
     cwd: folder,
     stdio: ['ignore', log, log],

@@ -3,4 +3,4 @@ import { fileURLToPath } from 'node:url'
 import { runProgram } from '#start/run.ts'
 import { standIn } from './system.ts'
 
-await runProgram(dirname(fileURLToPath(import.meta.url)), standIn)
+void runProgram(dirname(fileURLToPath(import.meta.url)), standIn)
