@@ -138,16 +138,18 @@ async function changing({ page }: RunningProgram): Promise<number> {
   return median(times)
 }
 
+type Saving = Record<'save' | 'call' | 'slowest' | 'write', number>
+
 /**
- * The time of a save by the page, the longest time that another bridge call waits meanwhile, and the time of a plain
+ * The time of a save by the page, that of another bridge call meanwhile, on average and at most, and that of a plain
  * write of the same file.
  */
-async function saving(program: RunningProgram): Promise<{ save: number; call: number; write: number }> {
+async function saving(program: RunningProgram): Promise<Saving> {
   const file = join(ownerFolder(articlesOf(program), await program.owner()), 'content-v1.json')
   const article = (await program.call('wechatGrowth', { operation: 'create' })) as GrowthArticle
   const blocks = Array.from({ length: 24 }, () => paragraph(sentence.repeat(3)))
   let { revisionId } = article
-  const rounds: { save: number; call: number; write: number }[] = []
+  const rounds: Saving[] = []
   for (let round = 0; round < SAVES; round++) {
     const order = {
       operation: 'save',
@@ -161,19 +163,20 @@ async function saving(program: RunningProgram): Promise<{ save: number; call: nu
       const saved = window.dovrelDesktop?.wechatGrowth(order).finally(() => {
         isSaving = false
       })
-      let call = 0
+      const calls: number[] = []
       while (isSaving) {
         const asked = performance.now()
         await window.dovrelDesktop?.getAppVersion()
-        call = Math.max(call, performance.now() - asked)
+        calls.push(performance.now() - asked)
       }
-      return { saved: (await saved) as GrowthArticle, save: performance.now() - begun, call }
+      const save = performance.now() - begun
+      return { saved: (await saved) as GrowthArticle, save, call: save / calls.length, slowest: Math.max(...calls) }
     }, order)
     revisionId = saved.revisionId
     rounds.push({ ...times, write: await writingAgain(file) })
   }
-  const of = (name: 'save' | 'call' | 'write') => median(rounds.map(times => times[name]))
-  return { save: of('save'), call: of('call'), write: of('write') }
+  const of = (name: keyof Saving) => median(rounds.map(times => times[name]))
+  return { save: of('save'), call: of('call'), slowest: of('slowest'), write: of('write') }
 }
 
 const beside = (full: number, young: number, aim: string, other = 'after a month'): Row => ({
@@ -222,8 +225,9 @@ export async function rows(): Promise<Rows> {
       'at most 1.5',
       'writing the same file once',
     ),
-    // The aim is one frame. The ratio means little: a longer save has more calls beside it, of which this is the slowest.
-    'the slowest other call of the bridge meanwhile': beside(full.call, young.call, 'at most 16 ms'),
+    'another call of the bridge meanwhile': beside(full.call, young.call, 'at most 2'),
+    // The ratio means little here: beside a longer save there are more calls to choose from.
+    'the slowest of these calls': beside(full.slowest, young.slowest, 'at most 16 ms'),
     'a walk through works, articles, the calendar and the conversations': beside(full.walk, young.walk, 'at most 1.5'),
   }
 }
