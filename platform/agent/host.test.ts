@@ -43,7 +43,7 @@ const told = (events: readonly LogEvent[]) =>
   })
 
 const until = async (check: () => unknown) => {
-  await vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 5, timeout: 20_000 })
+  await vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 5 })
 }
 
 const price: HostPlugin = {

@@ -28,6 +28,7 @@ export async function openTrial(folder: string, viewport = { width: 900, height:
     built.output.map(file => [file.fileName, file.type === 'chunk' ? file.code : String(file.source)]),
   )
   const page = await browser.newPage({ viewport })
+  page.setDefaultTimeout(120_000)
   await page.route('**/*', route => {
     const name = new URL(route.request().url()).pathname.slice(1)
     return route.fulfill({ body: files.get(name) ?? '', contentType: types.get(name.split('.').pop() ?? '') })

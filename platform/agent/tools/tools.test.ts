@@ -70,7 +70,7 @@ async function reply(id: string, answer: InteractionAnswer) {
       if (event?.type !== 'interaction/asked') throw new Error('Nothing was asked')
       return event.data
     },
-    { timeout: 5000, interval: 10 },
+    { interval: 10 },
   )
   await host.call('session/answer', { sessionId: id, id: question.id, answer })
   return question

@@ -45,7 +45,8 @@ test('an answer comes in small pieces, and a cut one is no whole answer', async 
 })
 
 test('a request that waits for the end of an answer is not lost with its connection', async () => {
-  // Node's own HTTP client, limited to one connection.
+  // Loads Node's HTTP client, which registers itself under this symbol.
+  new Response()
   const { [Symbol.for('undici.globalDispatcher.1')]: client } = globalThis as Record<symbol, unknown>
   const { constructor: Client } = client as { constructor: new (options: object) => RequestInit['dispatcher'] }
   const init = { headers: { Authorization: `Bearer ${local.signIn()}` }, dispatcher: new Client({ connections: 1 }) }

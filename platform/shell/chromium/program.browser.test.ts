@@ -49,7 +49,7 @@ function run(home: string, ...args: string[]) {
     child,
     words,
     errors: () => errors,
-    said: (word: string) => expect.poll(() => words.map(([said]) => said), { timeout: 20_000 }).toContain(word),
+    said: (word: string) => expect.poll(() => words.map(([said]) => said)).toContain(word),
     ended: new Promise<number | null>(resolve => child.once('exit', resolve)),
   }
 }

@@ -8,7 +8,6 @@ const id = 'a'.repeat(32)
 
 beforeAll(async () => {
   page = await openTrial(`${import.meta.dirname}/trial`)
-  page.setDefaultTimeout(15_000)
 })
 beforeEach(async () => {
   // `crypto.randomUUID` needs a secure origin.

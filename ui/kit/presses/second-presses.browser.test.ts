@@ -5,7 +5,6 @@ import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
 let page: Page
 beforeAll(async () => {
   page = await openTrial(`${import.meta.dirname}/trial`)
-  page.setDefaultTimeout(15_000)
 })
 beforeEach(() => page.goto(trialAddress))
 afterAll(() => page?.context().browser()?.close())

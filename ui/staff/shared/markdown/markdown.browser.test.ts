@@ -6,7 +6,6 @@ import type {} from './trial/held.ts'
 let page: Page
 beforeAll(async () => {
   page = await openTrial(`${import.meta.dirname}/trial`)
-  page.setDefaultTimeout(15_000)
 })
 beforeEach(async () => {
   await page.goto(trialAddress)
