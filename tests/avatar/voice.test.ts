@@ -35,138 +35,128 @@ async function typeQuickly({ page }: RunningProgram, keys: string) {
   await release.evaluate(run => void run())
 }
 
-journey(
-  'a marked script is heard, dubbed and still there after a restart',
-  { timeout: 180_000 },
-  async ({ program }) => {
-    await hurryPage(program)
-    const { page, cloud } = program
-    const voice = await addSample(program, 'voice', 'voice.wav')
-    await openVoiceStep(program)
-    await editor(program).getByRole('textbox').click()
-    await page.keyboard.insertText('😀今天的面包刚刚出炉。很好吃，欢迎来店里尝尝。')
+journey('a marked script is heard, dubbed and still there after a restart', async ({ program }) => {
+  await hurryPage(program)
+  const { page, cloud } = program
+  const voice = await addSample(program, 'voice', 'voice.wav')
+  await openVoiceStep(program)
+  await editor(program).getByRole('textbox').click()
+  await page.keyboard.insertText('😀今天的面包刚刚出炉。很好吃，欢迎来店里尝尝。')
 
-    await select(program, 4, 2)
-    await press(program, '重音')
-    await select(program, 6, 2)
-    await press(program, '重音')
-    await select(program, 12, 1)
-    await press(program, '读音')
-    await page.getByLabel('记住此词读音').check()
-    await choose(program, 'hǎo')
-    await page.getByText('已记住此词读音', { exact: true }).waitFor()
-    // Text before a mark moves it; text within removes it.
-    await select(program, 4)
-    await page.keyboard.insertText('热')
-    await select(program, 8)
-    await page.keyboard.insertText('才')
-    await select(program, 17)
-    await press(program, '停顿')
-    await choose(program, '正常停顿 · 0.6 秒')
-    const written = '😀今天的热面包刚才刚出炉。很好吃，停顿 0.6 秒欢迎来店里尝尝。'
-    const marked = ['面包 · 重音', '好 · 读音 · hǎo', '停顿 0.6 秒']
-    await typeQuickly(program, '0123456789')
-    expect(await script(program)).toContain('0123456789欢迎')
-    await page.keyboard.press('Control+z')
-    expect([await script(program), await marks(program)]).toEqual([written, marked])
+  await select(program, 4, 2)
+  await press(program, '重音')
+  await select(program, 6, 2)
+  await press(program, '重音')
+  await select(program, 12, 1)
+  await press(program, '读音')
+  await page.getByLabel('记住此词读音').check()
+  await choose(program, 'hǎo')
+  await page.getByText('已记住此词读音', { exact: true }).waitFor()
+  // Text before a mark moves it; text within removes it.
+  await select(program, 4)
+  await page.keyboard.insertText('热')
+  await select(program, 8)
+  await page.keyboard.insertText('才')
+  await select(program, 17)
+  await press(program, '停顿')
+  await choose(program, '正常停顿 · 0.6 秒')
+  const written = '😀今天的热面包刚才刚出炉。很好吃，停顿 0.6 秒欢迎来店里尝尝。'
+  const marked = ['面包 · 重音', '好 · 读音 · hǎo', '停顿 0.6 秒']
+  await typeQuickly(program, '0123456789')
+  expect(await script(program)).toContain('0123456789欢迎')
+  await page.keyboard.press('Control+z')
+  expect([await script(program), await marks(program)]).toEqual([written, marked])
 
-    await select(program, 14, 1)
-    expect(await button(program, '生成配音').isDisabled()).toBe(true)
-    await press(program, '试听voice.wav')
-    await button(program, '暂停voice.wav').waitFor()
-    await press(program, '试听一句')
-    await page.getByRole('tab', { name: '试听', selected: true }).waitFor()
-    await press(program, '播放配音')
-    await button(program, '暂停配音').waitFor()
-    // The computer is suspended for a minute, so the order's answer is lost.
-    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
-    await press(program, '生成配音')
-    await page.evaluate(() => {
-      const { now } = Date
-      Date.now = () => now() + 60_000
-    })
-    await page.getByRole('tab', { name: '完整配音', selected: true }).waitFor()
-    await page.getByRole('link', { name: '前往生成数字人' }).click()
-    await page
-      .getByRole('navigation', { name: '主导航' })
-      .locator('[aria-current]', { hasText: /^\d?数字人$/ })
-      .waitFor()
+  await select(program, 14, 1)
+  expect(await button(program, '生成配音').isDisabled()).toBe(true)
+  await press(program, '试听voice.wav')
+  await button(program, '暂停voice.wav').waitFor()
+  await press(program, '试听一句')
+  await page.getByRole('tab', { name: '试听', selected: true }).waitFor()
+  await press(program, '播放配音')
+  await button(program, '暂停配音').waitFor()
+  // The computer is suspended for a minute, so the order's answer is lost.
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
+  await press(program, '生成配音')
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 60_000
+  })
+  await page.getByRole('tab', { name: '完整配音', selected: true }).waitFor()
+  await page.getByRole('link', { name: '前往生成数字人' }).click()
+  await page
+    .getByRole('navigation', { name: '主导航' })
+    .locator('[aria-current]', { hasText: /^\d?数字人$/ })
+    .waitFor()
 
-    const orders = cloud.requests.filter(({ method, path }) => method === 'POST' && path === '/v1/jobs')
-    const jobs = orders.map(({ key }) =>
-      program.call('cloudRequest', { method: 'GET', path: `/v1/jobs/by-key/${key}` }),
-    )
-    const annotations = [
-      { type: 'emphasis', start: 5, end: 7, source: '面包' },
-      { type: 'reading', start: 14, end: 15, reading: 'hǎo', reading_mode: 'pinyin' },
-      { type: 'pause', start: 17, end: 17, pause_ms: 600 },
-    ]
-    const text = written.replace('停顿 0.6 秒', '')
-    expect(await Promise.all(jobs)).toMatchObject([
-      {
-        snapshot: { reference_id: voice, voice_design: { purpose: 'preview', preview_range: { start: 13, end: 25 } } },
-      },
-      { snapshot: { reference_id: voice, text, voice_design: { purpose: 'final', annotations } } },
-    ])
+  const orders = cloud.requests.filter(({ method, path }) => method === 'POST' && path === '/v1/jobs')
+  const jobs = orders.map(({ key }) => program.call('cloudRequest', { method: 'GET', path: `/v1/jobs/by-key/${key}` }))
+  const annotations = [
+    { type: 'emphasis', start: 5, end: 7, source: '面包' },
+    { type: 'reading', start: 14, end: 15, reading: 'hǎo', reading_mode: 'pinyin' },
+    { type: 'pause', start: 17, end: 17, pause_ms: 600 },
+  ]
+  const text = written.replace('停顿 0.6 秒', '')
+  expect(await Promise.all(jobs)).toMatchObject([
+    {
+      snapshot: { reference_id: voice, voice_design: { purpose: 'preview', preview_range: { start: 13, end: 25 } } },
+    },
+    { snapshot: { reference_id: voice, text, voice_design: { purpose: 'final', annotations } } },
+  ])
 
-    await program.restart()
-    await openVoiceStep(program)
-    await program.page.getByRole('tab', { name: '完整配音', selected: true }).waitFor()
-    expect([await script(program), await marks(program)]).toEqual([written, marked])
-    await program.page.getByText('voice.wav · 自然').waitFor()
-    await press(program, '播放配音')
-    await button(program, '暂停配音').waitFor()
-    await program.page.getByText('更多声音调整').click()
-    await press(program, '个人读音')
-    await press(program, '删除好读音')
-    await program.page.getByText('还没有保存的读音').waitFor()
-    expect(cloud.counts.charges).toBe(2)
-  },
-)
+  await program.restart()
+  await openVoiceStep(program)
+  await program.page.getByRole('tab', { name: '完整配音', selected: true }).waitFor()
+  expect([await script(program), await marks(program)]).toEqual([written, marked])
+  await program.page.getByText('voice.wav · 自然').waitFor()
+  await press(program, '播放配音')
+  await button(program, '暂停配音').waitFor()
+  await program.page.getByText('更多声音调整').click()
+  await press(program, '个人读音')
+  await press(program, '删除好读音')
+  await program.page.getByText('还没有保存的读音').waitFor()
+  expect(cloud.counts.charges).toBe(2)
+})
 
-journey(
-  'a voice whose saving was cut off is found again, not made twice',
-  { timeout: 120_000 },
-  async ({ program }) => {
-    await hurryPage(program)
-    const { cloud } = program
-    await openVoiceStep(program)
-    await press(program, '添加声音')
-    await program.page.getByLabel('选择参考音频').setInputFiles(join(samples, 'voice.wav'))
-    await press(program, '整理参考音频')
-    await program.page.getByText('调整片段').waitFor()
-    await program.page.getByLabel('声音名称').fill('小满本人')
-    // The cloud saves the voice, but the answer is lost.
-    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/voice/references/<id>/save' })
-    const asking = cloud.order({ do: 'delay', path: '/v1/voice/operations/<key>' })
-    await press(program, '保存并使用')
-    await asking.met
-    await program.kill({ browser: true })
-    asking.end()
+journey('a voice whose saving was cut off is found again, not made twice', async ({ program }) => {
+  await hurryPage(program)
+  const { cloud } = program
+  await openVoiceStep(program)
+  await press(program, '添加声音')
+  await program.page.getByLabel('选择参考音频').setInputFiles(join(samples, 'voice.wav'))
+  await press(program, '整理参考音频')
+  await program.page.getByText('调整片段').waitFor()
+  await program.page.getByLabel('声音名称').fill('小满本人')
+  // The cloud saves the voice, but the answer is lost.
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/voice/references/<id>/save' })
+  const asking = cloud.order({ do: 'delay', path: '/v1/voice/operations/<key>' })
+  await press(program, '保存并使用')
+  await asking.met
+  await program.kill({ browser: true })
+  asking.end()
 
-    await program.startAgain()
-    await openVoiceStep(program)
-    await press(program, '添加声音')
-    await press(program, '查询保存结果')
-    await program.page.getByText('声音已保存', { exact: true }).waitFor()
-    await program.page.getByRole('button', { name: '小满本人', exact: true, pressed: true }).waitFor()
-    expect(await program.page.getByRole('region', { name: '选择声音' }).getByRole('listitem').count()).toBe(1)
-    expect(cloud.requests.filter(({ path }) => path.endsWith('/save'))).toHaveLength(1)
+  await program.startAgain()
+  await openVoiceStep(program)
+  await press(program, '添加声音')
+  await press(program, '查询保存结果')
+  await program.page.getByText('声音已保存', { exact: true }).waitFor()
+  await program.page.getByRole('button', { name: '小满本人', exact: true, pressed: true }).waitFor()
+  expect(await program.page.getByRole('region', { name: '选择声音' }).getByRole('listitem').count()).toBe(1)
+  expect(cloud.requests.filter(({ path }) => path.endsWith('/save'))).toHaveLength(1)
 
-    // The voice can imitate its recording's expression, and this setting is saved under a name.
-    await program.page.getByText('更多声音调整').click()
-    await program.page.getByText('按照下方选项调整表达。').waitFor()
-    await program.page.getByLabel('表达方式').selectOption('参考录音表达')
-    for (const save of ['保存', '覆盖同名表达']) {
-      await press(program, '保存表达')
-      await press(program, save)
-      await program.page.getByRole('dialog').waitFor({ state: 'hidden' })
-    }
-    expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/voice/expressions' })).toMatchObject({
-      items: [{ name: '参考录音表达', version: 2, design: { delivery: { reference_style: true } } }],
-    })
-  },
-)
+  // The voice can imitate its recording's expression, and this setting is saved under a name.
+  await program.page.getByText('更多声音调整').click()
+  await program.page.getByText('按照下方选项调整表达。').waitFor()
+  await program.page.getByLabel('表达方式').selectOption('参考录音表达')
+  for (const save of ['保存', '覆盖同名表达']) {
+    await press(program, '保存表达')
+    await press(program, save)
+    await program.page.getByRole('dialog').waitFor({ state: 'hidden' })
+  }
+  expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/voice/expressions' })).toMatchObject({
+    items: [{ name: '参考录音表达', version: 2, design: { delivery: { reference_style: true } } }],
+  })
+})
 
 journey(
   'a described voice is paid for once, whatever the mouse does, and heard before it is kept',

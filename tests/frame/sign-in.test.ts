@@ -52,6 +52,12 @@ async function proveNumber(page: Page, phone: string) {
   await page.keyboard.type(codes.get(phone) ?? '')
 }
 
+/** Skips the tour of a new user. It starts a moment after the first screen, so a later step could get under it. */
+async function arriveNew(page: Page) {
+  await page.getByRole('button', { name: '跳过引导' }).click()
+  await page.getByText('今天，想创作什么内容？').waitFor()
+}
+
 journey(
   'a new user signs in by code, opens everything in the sidebar, and comes back by WeChat',
   async ({ program }) => {
@@ -60,7 +66,7 @@ journey(
     await page.getByRole('button', { name: '我已知晓，继续' }).click()
     await page.getByRole('tab', { name: '验证码登录' }).click()
     await proveNumber(page, '13800000001')
-    await page.getByText('今天，想创作什么内容？').waitFor()
+    await arriveNew(page)
 
     // A short outage of the cloud during a reload isn't shown to the user.
     const trouble = cloud.order({ do: 'answer', path: '/v1/me', when: 'before', status: 503 })
@@ -111,11 +117,10 @@ journey(
     await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
     await proveNumber(page, '13900000002')
     // The next user starts on the start screen, not where the last one has stopped.
-    await page.getByText('今天，想创作什么内容？').waitFor()
+    await arriveNew(page)
     await chooseInMenu(page, '账号信息')
     await page.getByRole('main').getByText('139****0002').waitFor()
     // The last user's notices are gone.
     expect(await failed.count()).toBe(0)
   },
-  120_000,
 )

@@ -118,4 +118,4 @@ test('an update is put off, asked for, held up by unsaved work, and followed to 
   await dialog.getByText('完成后会自动打开客户端。').waitFor()
   await goOn()
   expect(await program.ended).toBe(0)
-}, 120_000)
+})

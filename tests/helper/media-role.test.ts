@@ -113,7 +113,6 @@ test.each<[wish: string, answer: RegExp, jobs: object]>([
     }
     expect(local.cloud.counts.chargesByKind).toEqual(jobs)
   },
-  60_000,
 )
 
 test('the logo is looked at, and what is slow is left alone with a true word', async () => {

@@ -44,4 +44,4 @@ test('a new user is walked through the program, also when a menu gets in between
   } finally {
     await program.stop()
   }
-}, 120_000)
+})
