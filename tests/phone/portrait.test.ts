@@ -30,9 +30,12 @@ journey('the computer beautifies a video for the phone and puts it into the clou
     await press('质感')
     await press('查看效果')
     await sources.nth(1).waitFor()
-    program.cloud.order({ do: 'lose', when: 'before', path: '/v1/desktop-relay/rpc', method: 'POST' })
+    // The page also asks for its conversations by this path, so more than one call has to get lost.
+    const path = '/v1/desktop-relay/rpc'
+    const down = program.cloud.order({ do: 'lose', when: 'before', path, method: 'POST', times: 'all' })
     await press('开始美化')
     await shown(/电脑上没有这次美化的记录/)
+    down.end()
     await press('开始美化')
     await press('取消')
     await shown(/任务已取消|电脑人像处理未完成/)

@@ -15,7 +15,9 @@ journey('conversations that the phone has put in order stay so', patient, async 
   async function ask(text: string, answer: RegExp) {
     await page.getByLabel('消息').fill(text)
     await press('发送')
-    await shown(answer)
+    // Only the last answer counts: an earlier one may have the same words.
+    const last = page.locator('.markdown').last()
+    await expect.poll(() => last.innerText()).toMatch(answer)
     await page.getByRole('button', { name: '停止' }).waitFor({ state: 'detached' })
   }
 

@@ -42,7 +42,8 @@ test('a published version is found, and its installer survives a broken connecti
   const file = await download(artifact, join(folder, 'updates'), () => {}, fetch)
   expect(readFileSync(file).equals(content)).toBe(true)
   const ranges = cloud.requests.filter(request => request.path === path).map(({ range }) => range)
-  expect(ranges).toEqual([null, 'bytes=1000000-'])
+  // The last piece before the break may get lost.
+  expect(ranges).toEqual([null, expect.stringMatching(/^bytes=[1-9]\d+-$/)])
 })
 
 test('the interface is published as single files or as an archive, and nothing unsigned counts', async () => {
