@@ -10,8 +10,8 @@ import { text } from 'node:stream/consumers'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { BINDING, WORLD } from '#platform/shell/chromium/pages/bridge.ts'
-import { journey } from './support/journey.ts'
-import { addSample } from './support/moves.ts'
+import { journey } from './support/journey-shared.ts'
+import { addSample, newIn } from './support/moves.ts'
 import { dist, samples, spawnProgram } from './support/program.ts'
 
 /** A real clip, padded to 3 MB with a box that players skip: long enough for a download to be cut and resumed. */
@@ -176,6 +176,7 @@ journey(
   "a project's media and the draft are their account's alone, and every answer carries its policy",
   async ({ program }) => {
     const { cloud, downloads, page, userData } = program
+    const kept = newIn(join(userData, 'project-media'))
     await program.signIn()
     const ownerId = await program.owner()
     const assetId = await addSample(program, 'live_video', 'shop.mp4')
@@ -193,7 +194,7 @@ journey(
     await expect(program.call('writeWorkflowDraft', ownerId, {})).rejects.toThrow('登录账号已变化，请重新打开工作区')
     await program.signIn()
     expect(await remove()).toEqual({ removed: 1 })
-    expect(readdirSync(join(userData, 'project-media'))).toEqual([])
+    expect(kept()).toEqual([])
   },
 )
 

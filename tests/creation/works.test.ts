@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { journey } from '../support/journey.ts'
-import { addSample } from '../support/moves.ts'
+import { journey } from '../support/journey-shared.ts'
+import { addSample, newIn } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const projectId = (place: number) => String(place).padStart(32, 'a')
@@ -23,6 +23,7 @@ async function makeWorks(program: RunningProgram, names: readonly string[]) {
 
 journey('downloads outlive a change of project, and a deleted work stays away', async ({ program }) => {
   const { cloud, downloads, userData } = program
+  const kept = newIn(join(userData, 'project-media'))
   await program.signIn()
   await makeWorks(
     program,
@@ -53,7 +54,6 @@ journey('downloads outlive a change of project, and a deleted work stays away', 
   expect(readdirSync(downloads)).toHaveLength(3)
 
   // Deleting a work also deletes its open project, and the local copy of the film as soon as that can be removed.
-  const kept = () => readdirSync(join(userData, 'project-media'))
   await page.getByRole('link', { name: '我的作品' }).click()
   await press('重新编辑日常130')
   await page.getByRole('heading', { name: '文案确认' }).waitFor()

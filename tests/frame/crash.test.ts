@@ -1,6 +1,6 @@
 import { chromium } from 'playwright-core'
 import { playwrightAddress } from '#platform/shell/chromium/testing.ts'
-import { journey } from '../support/journey.ts'
+import { journey } from '../support/journey-shared.ts'
 
 journey('a crashed page comes back on its screen, signed in', async ({ program }) => {
   await program.signIn()

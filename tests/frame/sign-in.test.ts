@@ -1,27 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
-import { createLocalCloud } from '#platform/cloud/index.ts'
+import { expect } from 'vitest'
+import { journey } from '../support/journey-shared.ts'
 import { chooseInMenu } from '../support/moves.ts'
-import { type RunningProgram, samples, startProgram } from '../support/program.ts'
-
-/** The codes from text messages, by phone number. */
-const codes = new Map<string, string>()
-
-const journey = test.extend<{ program: RunningProgram }>({
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the parameter's names
-  program: async ({}, use) => {
-    const folder = mkdtempSync(join(tmpdir(), 'morvia-cloud-'))
-    const cloud = await createLocalCloud({ folder, samples, onSms: (phone, code) => codes.set(phone, code) })
-    const program = await startProgram({ cloud })
-    await use(program)
-    await program.stop()
-    await cloud.close()
-    rmSync(folder, { recursive: true, force: true })
-  },
-})
+import type { RunningProgram } from '../support/program.ts'
 
 const entries = [
   ['数字人视频', '/industry'],
@@ -43,13 +24,13 @@ const entries = [
   ['工作台', '/'],
 ] as const
 
-async function proveNumber(page: Page, phone: string) {
+async function proveNumber({ page, codeOf }: RunningProgram, phone: string) {
   await page.getByLabel('手机号').fill(phone)
   await page.getByRole('button', { name: '获取验证码' }).click()
-  await expect.poll(() => codes.get(phone)).toBeDefined()
+  await expect.poll(() => codeOf(phone)).not.toBe('')
   // The field for the code is focused automatically, and submitted with its last digit.
   await page.locator('[aria-label^="短信验证码"]:enabled:focus').waitFor()
-  await page.keyboard.type(codes.get(phone) ?? '')
+  await page.keyboard.type(codeOf(phone))
 }
 
 /** Skips the tour of a new user. It starts a moment after the first screen, so a later step could get under it. */
@@ -65,7 +46,7 @@ journey(
     await page.getByText('我已知晓，不再显示').click()
     await page.getByRole('button', { name: '我已知晓，继续' }).click()
     await page.getByRole('tab', { name: '验证码登录' }).click()
-    await proveNumber(page, '13800000001')
+    await proveNumber(program, '13800000001')
     await arriveNew(page)
 
     // A short outage of the cloud during a reload isn't shown to the user.
@@ -115,7 +96,7 @@ journey(
     await page.getByAltText('微信登录二维码').waitFor()
     cloud.order({ do: 'sign-in', status: 'needs_phone' })
     await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
-    await proveNumber(page, '13900000002')
+    await proveNumber(program, '13900000002')
     // The next user starts on the start screen, not where the last one has stopped.
     await arriveNew(page)
     await chooseInMenu(page, '账号信息')

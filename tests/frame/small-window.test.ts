@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { journey } from '../support/journey.ts'
+import { journey } from '../support/journey-shared.ts'
 import { addSample } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { barriers } from '../tools/audit.ts'

@@ -1,9 +1,12 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { journey } from '../support/journey.ts'
+import { journey } from '../support/journey-shared.ts'
+import { newIn } from '../support/moves.ts'
 
 journey('the adviser asks before it acts, and what it has said stays', async ({ program }) => {
+  const accounts = join(program.userData, 'business-helper/accounts')
+  const own = newIn(accounts)
   await program.signIn()
   await program.page.getByRole('link', { name: '生意帮手' }).click()
   const helper = await program.helperPage()
@@ -26,8 +29,8 @@ journey('the adviser asks before it acts, and what it has said stays', async ({ 
   await helper.getByRole('heading', { name: '一周活动方案：请回老客' }).waitFor()
   await button('关闭文件').click()
 
-  const accounts = join(program.userData, 'business-helper/accounts')
-  const [account = ''] = readdirSync(accounts)
+  expect(own()).toHaveLength(1)
+  const [account = ''] = own()
   const trace = join(accounts, account, 'workspace/ran.txt')
   const command = { command: `${process.platform === 'win32' ? 'New-Item' : 'touch'} ran.txt`, purpose: '新建一个文件' }
   const shell = process.platform === 'win32' ? 'pwsh' : 'bash'

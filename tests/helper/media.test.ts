@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { hurriedJourney, patient } from '../support/journey.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { addSample, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 import { openHelper } from './moves.ts'

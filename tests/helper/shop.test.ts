@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { expect } from 'vitest'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'
 
 journey('the helper knows the shop, hands over a workbook, and is the same tomorrow', patient, async ({ program }) => {

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { addSample } from '../support/moves.ts'
 import { isOnline, openPhone } from './phone.ts'
 

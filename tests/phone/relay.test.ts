@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect } from 'vitest'
 import { openHelper } from '../helper/moves.ts'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import type { RunningProgram } from '../support/program.ts'
 import { isOnline, openPhone, type Phone } from './phone.ts'
 

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { openHelper } from '../helper/moves.ts'
-import { journey, patient } from '../support/journey.ts'
+import { journey, patient } from '../support/journey-shared.ts'
 import { isOnline, openPhone } from './phone.ts'
 
 journey('conversations that the phone has put in order stay so', patient, async ({ program }) => {

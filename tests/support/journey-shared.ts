@@ -45,9 +45,8 @@ const shared = test.extend<{ $worker: { lastStop: undefined } }>({
 
 /**
  * The fixtures of journey.ts with a shared program, which saves some seconds for each test. Every test gets a new
- * cloud, a new account and empty browser storage. After a failure, and after a test that has ended the program, a new
- * one is started. Playwright's routes and listeners are reset; tests that change more (the page's size, its clock, init
- * scripts) need a program of their own.
+ * cloud, a new account, empty browser storage and a new connection of Playwright's. After a failure, and after a test
+ * that has ended the program, a new one is started. The files of earlier accounts stay: see `newIn`.
  */
 export const journey = shared.extend<{ program: RunningProgram }>({
   program: async ({ task }, use) => {

@@ -210,17 +210,15 @@ export async function startProgram(options: ProgramOptions = {}) {
      * without earlier data. Only for a program that was started without `cloud`.
      */
     async renew(clock?: () => number) {
-      const { page, dialogs } = running
+      // With the old connection end the test's routes, listeners and init scripts, and the size that it gave the page.
+      await running.browser.close()
+      const browser = await connect(userData)
+      const page = await mainPage(browser)
+      running = { ...running, browser, page }
       await program.call('logout')
-      await dialogs.reset()
-      // The connection is kept, so the test's routes and listeners have to be removed.
-      await page.context().unrouteAll({ behavior: 'ignoreErrors' })
-      await page.unrouteAll({ behavior: 'ignoreErrors' })
-      // Only events that tests listen to: Playwright's own listeners for the page's end must stay.
-      for (const event of ['console', 'dialog', 'pageerror', 'request', 'response']) page.removeAllListeners(event)
-      leaveQuestions(page)
-      await page.mouse.move(0, 0)
+      await running.dialogs.reset()
       await program.call('saveSettings', { downloadDirectory: null })
+      await page.mouse.move(0, 0)
       await page.evaluate(forgetEverything)
       await endCloud()
       const port = Number(new URL(cloud.origin).port)
