@@ -17,12 +17,15 @@ export function folders({ MORVIA_HOME: home }: Environment) {
 export const cloudFolder = ({ MORVIA_CLOUD_FOLDER }: Environment) =>
   MORVIA_CLOUD_FOLDER ?? join(homedir(), '.morvia-local-cloud')
 
-/** The shell's options. `MORVIA_SHELL_TEST` names the socket by which tests answer dialogs. */
+/**
+ * The shell's options. `MORVIA_SHELL_TEST` names the socket by which tests answer dialogs. `MORVIA_SHELL_FLAGS` are
+ * flags for the browser of a headless run, separated by spaces.
+ */
 export function shellOptions(environment: Environment) {
-  const { MORVIA_SHELL_TEST, MORVIA_SHELL_SCREENS, MORVIA_HEADLESS } = environment
+  const { MORVIA_SHELL_TEST, MORVIA_SHELL_FLAGS, MORVIA_HEADLESS } = environment
   return {
     headless: MORVIA_HEADLESS === '1' || !hasDisplay(environment),
-    screens: MORVIA_SHELL_SCREENS,
+    flags: MORVIA_SHELL_FLAGS?.split(/ (?=--)/),
     debug: MORVIA_SHELL_TEST ? { socket: MORVIA_SHELL_TEST } : null,
   }
 }

@@ -263,10 +263,11 @@ type Launch = Pick<ProgramOptions, 'folder' | 'executable' | 'env' | 'user' | 'f
 }
 
 /**
- * A screen with half the resolution, which halves the processor time of software rendering. The size is in device
- * pixels: pages still measure 1920 × 1080.
+ * Flags that save the browser processor time. Half the resolution halves that of software rendering; the size is in
+ * device pixels, so pages still measure 1920 × 1080. Compilers that optimize scripts cost more than they save in runs
+ * as short as a test's.
  */
-const COARSE = '{960x540 devicePixelRatio=0.5}'
+const LIGHT = '--screen-info={960x540 devicePixelRatio=0.5} --js-flags=--max-optimized-bytecode-size=0,--no-maglev'
 
 /** Spawns the program without waiting for its window. */
 export function spawnProgram({
@@ -287,7 +288,7 @@ export function spawnProgram({
     cwd: folder,
     stdio: ['ignore', 'inherit', 'inherit'],
     env: {
-      ...(process.env.VITEST && !fine && { MORVIA_SHELL_SCREENS: COARSE }),
+      ...(process.env.VITEST && !fine && { MORVIA_SHELL_FLAGS: LIGHT }),
       ...process.env,
       MORVIA_HOME: home,
       MORVIA_HEADLESS: '1',

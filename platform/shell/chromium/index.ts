@@ -36,8 +36,8 @@ export type ChromiumShellOptions = {
    * but Linux, and there without X11 or xdotool.
    */
   plain?: boolean
-  /** The displays of a headless run, such as `{1920x1080 workAreaBottom=40}{1280x720}`. */
-  screens?: string
+  /** More flags for the browser of a headless run, such as `--screen-info={1920x1080 workAreaBottom=40}{1280x720}`. */
+  flags?: readonly string[]
   /** For tests: enables Playwright's access, and a socket of this name (see `testing.ts`). */
   debug?: { socket: string } | null
 }
@@ -91,7 +91,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
     name: () => about.name || 'Chromium',
     scheme: () => schemes.at(-1) ?? 'file',
-    screens: options.screens ?? '{1920x1080}',
+    flags: ['--screen-info={1920x1080}', ...(options.flags ?? [])],
     debug: !!options.debug,
     onLaunch: () => hasLaunched(),
     onGone(code, lastWords) {

@@ -37,7 +37,8 @@ export function createBrowsers(options: {
   port: () => Promise<number>
   /** The scheme of the program's pages. */
   scheme: () => string
-  screens: string | null
+  /** For headless browsers. */
+  flags: readonly string[]
   debug: boolean
   /** Called when a browser process has been spawned. */
   onLaunch(): void
@@ -79,7 +80,7 @@ export function createBrowsers(options: {
     if (started) return started
     const flags = [
       ...(options.debug ? ['--remote-debugging-port=0'] : []),
-      ...(launch.headless && options.screens ? [`--screen-info=${options.screens}`] : []),
+      ...(launch.headless ? options.flags : []),
       ...(launch.headless || plain ? [] : [`--class=${options.name()}`, '--window-position=-9000,-9000']),
     ]
     const starting = options.port().then(async port => {

@@ -9,7 +9,7 @@ let window: Window
 const opened: string[] = []
 
 beforeAll(async () => {
-  setting = await startShell({ screens: '{1920x1080 workAreaBottom=40}{1280x720}' })
+  setting = await startShell({ flags: ['--screen-info={1920x1080 workAreaBottom=40}{1280x720}'] })
   const { shell } = setting
   shell.stayWithoutWindows()
   shell.partition().serve('app', async () => html('<title>x</title><a href="/other" style="font-size:60px">link'))
