@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../support/journey-shared.ts'
@@ -59,7 +59,8 @@ journey('downloads outlive a change of project, and a deleted work stays away', 
   await page.getByRole('heading', { name: '文案确认' }).waitFor()
   await expect.poll(kept).toHaveLength(1)
   const ledger = join(userData, 'project-media.json')
-  await expect.poll(() => existsSync(ledger)).toBe(true)
+  const owner = await program.owner()
+  await expect.poll(() => existsSync(ledger) && readFileSync(ledger, 'utf8').includes(owner)).toBe(true)
   renameSync(ledger, `${ledger}.away`)
   mkdirSync(ledger)
   await page.getByRole('link', { name: '我的作品' }).click()

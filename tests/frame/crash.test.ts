@@ -15,7 +15,8 @@ journey('a crashed page comes back on its screen, signed in', async ({ program }
   await loadedAgain
 
   // Playwright can't use a page object after its crash: connects again.
-  const browser = await chromium.connectOverCDP(await playwrightAddress(program.userData), { isLocal: true })
+  const address = await playwrightAddress(program.userData)
+  const browser = await chromium.connectOverCDP(address, { isLocal: true, noDefaults: true })
   const [page = program.page] = browser.contexts().flatMap(context => context.pages())
   await page.locator('a[aria-current]', { hasText: '我的作品' }).waitFor()
   await browser.close()

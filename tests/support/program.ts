@@ -206,8 +206,8 @@ export async function startProgram(options: ProgramOptions = {}) {
     },
 
     /**
-     * Resets the program for the next test: signed out on the first screen, with a new cloud at the old URL and
-     * without earlier data. Only for a program that was started without `cloud`.
+     * Resets the program for the next test: signed out on the first screen, with a new cloud at the old URL and empty
+     * browser storage. Only for a program that was started without `cloud`.
      */
     async renew(clock?: () => number) {
       // With the old connection end the test's routes, listeners and init scripts, and the size that it gave the page.
