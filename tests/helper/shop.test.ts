@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs'
+import type { Response } from 'playwright-core'
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'
@@ -39,8 +40,11 @@ journey('the helper knows the shop, hands over a workbook, and is the same tomor
   await helper.getByText('已保存到下载文件夹').first().waitFor()
   expect(readdirSync(program.downloads).filter(name => name.endsWith('.xlsx'))).toHaveLength(1)
 
+  const isDraft = (answer: Response) =>
+    answer.url().endsWith('/api/session/draft') && !!answer.request().postData()?.includes('明天再说')
+  const kept = helper.waitForResponse(isDraft)
   await composer().fill('明天再说：')
-  await helper.waitForTimeout(800)
+  await kept
   await program.restart()
   helper = await open()
   await expect.poll(() => composer().inputValue()).toBe('明天再说：')
