@@ -19,7 +19,7 @@ export const cloudFolder = ({ MORVIA_CLOUD_FOLDER }: Environment) =>
 
 /**
  * The shell's options. `MORVIA_SHELL_TEST` names the socket by which tests answer dialogs. `MORVIA_SHELL_FLAGS` are
- * flags for the browser of a headless run, separated by spaces.
+ * flags for the browser of a headless run: each begins with "--", and may contain spaces.
  */
 export function shellOptions(environment: Environment) {
   const { MORVIA_SHELL_TEST, MORVIA_SHELL_FLAGS, MORVIA_HEADLESS } = environment

@@ -11,8 +11,8 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { BINDING, WORLD } from '#platform/shell/chromium/pages/bridge.ts'
 import { journey } from './support/journey-shared.ts'
-import { addSample, newIn } from './support/moves.ts'
-import { dist, samples, spawnProgram } from './support/program.ts'
+import { addSample } from './support/moves.ts'
+import { dist, newIn, samples, spawnProgram } from './support/program.ts'
 
 /** A real clip, padded to 3 MB with a box that players skip: long enough for a download to be cut and resumed. */
 const padding = Buffer.alloc(3_000_000)

@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../support/journey-shared.ts'
-import { addSample, newIn } from '../support/moves.ts'
-import type { RunningProgram } from '../support/program.ts'
+import { addSample } from '../support/moves.ts'
+import { newIn, type RunningProgram } from '../support/program.ts'
 
 const projectId = (place: number) => String(place).padStart(32, 'a')
 

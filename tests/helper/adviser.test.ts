@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey } from '../support/journey-shared.ts'
-import { newIn } from '../support/moves.ts'
+import { newIn } from '../support/program.ts'
 
 journey('the adviser asks before it acts, and what it has said stays', async ({ program }) => {
   const accounts = join(program.userData, 'business-helper/accounts')

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { UploadKind } from '#common/bridge/records.ts'
@@ -26,13 +26,6 @@ export const hurryPage = ({ page }: RunningProgram) =>
     const { setTimeout: wait } = window
     Object.assign(window, { setTimeout: (work: () => void, ms = 0) => wait(work, isAsking(ms) ? ms / 10 : ms) })
   })
-
-/** Lists what has come into a folder since this call. A shared program keeps the files of earlier tests' accounts. */
-export function newIn(folder: string): () => string[] {
-  const list = () => (existsSync(folder) ? readdirSync(folder) : [])
-  const before = new Set(list())
-  return () => list().filter(name => !before.has(name))
-}
 
 export const button = ({ page }: RunningProgram, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true })

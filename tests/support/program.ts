@@ -21,6 +21,13 @@ const root = process.cwd()
 export const dist = process.env.MORVIA_DIST ?? 'dist'
 export const samples = join(root, 'platform/cloud/samples')
 
+/** Lists what has come into a folder since this call. A shared program keeps the files of earlier tests' accounts. */
+export function newIn(folder: string): () => string[] {
+  const list = () => (existsSync(folder) ? readdirSync(folder) : [])
+  const before = new Set(list())
+  return () => list().filter(name => !before.has(name))
+}
+
 export type ProgramOptions = {
   /** The user's home folder, which also holds the application data. A given one isn't removed at the end. */
   home?: string
