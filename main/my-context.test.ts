@@ -4,12 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { AccountSnapshot } from '#common/account.ts'
-import { type CloudRequest, cloudError } from '#common/cloud/exchange.ts'
+import { type CloudRequest, cloudError, NO_SUCH_SERVICE } from '#common/cloud/exchange.ts'
 import { createMyContext } from './my-context.ts'
 
 const persona = '1'.repeat(32)
 const stored = { categories: [{ id: 'ip', title: 'x', values: { name: '小满' } }], updated_at: 7 }
-const missing = cloudError(404, '请求接口尚未发布，请稍后重试')
+const missing = cloudError(502, '请求接口尚未发布，请稍后重试', NO_SUCH_SERVICE)
 
 type Answers = Record<string, unknown>
 

@@ -3,6 +3,7 @@ import { type AccountScope, accountScope, type SnapshotSource } from '#common/ac
 import type { MyContextDocument } from '#common/bridge/records.ts'
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CallerOf, CloudRequests } from '#common/cloud/contract.ts'
+import { lacksService } from '#common/cloud/exchange.ts'
 import {
   contextCategories,
   contextFieldsOf,
@@ -10,7 +11,7 @@ import {
   MAX_CATEGORY_TITLE,
   presetCategory,
 } from '#common/context-categories.ts'
-import { Failure, statusOf } from '#common/failure.ts'
+import { Failure } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { parseRecord, storedFile } from '#platform/node/stored-file.ts'
 import { accountCaller, refusal } from './cloud/account-caller.ts'
@@ -71,7 +72,7 @@ type Caller = CallerOf<CloudRequests>
 /** Null if the cloud doesn't have it. */
 const unlessMissing = (asked: Promise<unknown>) =>
   asked.catch((error: unknown) => {
-    if (statusOf(error) !== 404) throw error
+    if (!lacksService(error)) throw error
     return null
   })
 

@@ -22,6 +22,15 @@ export const cloudError = (status: number, message: string, code?: string): Clou
   cloudError: code === undefined ? { status, message } : { status, message, code },
 })
 
+/** The code of a 404 that the cloud didn't write itself. Its status is 502. */
+export const NO_SUCH_SERVICE = 'CLOUD_SERVICE_NOT_FOUND'
+
+/**
+ * Whether a cloud older than this program may lack what was asked for. Only for reads that can do without it: a
+ * gateway's passing page looks the same.
+ */
+export const lacksService = (error: unknown): boolean => statusOf(error) === 404 || codeOf(error) === NO_SUCH_SERVICE
+
 /** Converts an error to an envelope: a thrown error would lose its code and status on the way to the page. */
 export const failedAnswer = (error: unknown) => cloudError(statusOf(error), messageOf(error), codeOf(error))
 

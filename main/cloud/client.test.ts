@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { NO_SUCH_SERVICE } from '#common/cloud/exchange.ts'
 import { Failure } from '#common/failure.ts'
 import { id, json, otherId, page, setUp } from './fixture.ts'
 import { createCloudClient } from './index.ts'
@@ -86,7 +87,7 @@ describe('the account of a request', () => {
       throw new Failure('…', { code: 'AUTH_STATE_CHANGING', status: 409 })
     }
     expect(await client.request(jobs)).toEqual({
-      cloudError: { status: 409, code: 'AUTH_STATE_CHANGING', message: '暂时无法确认登录状态，请重试' },
+      cloudError: { status: 502, code: 'AUTH_STATE_CHANGING', message: '暂时无法确认登录状态，请重试' },
     })
     account.credentials = async () => {
       throw new Failure('无法保存登录状态', { code: 'AUTH_STORAGE_UNAVAILABLE', status: 503 })
@@ -111,10 +112,12 @@ describe('the account of a request', () => {
 const usual = '请求失败，请检查输入后重试'
 test.each([
   [page(503), 503, '云端服务维护中，请稍后重试'],
-  [page(404), 404, '请求接口尚未发布，请稍后重试'],
+  [page(404), 502, '请求接口尚未发布，请稍后重试', NO_SUCH_SERVICE],
   [page(500), 500, '云端服务暂不可用，请核对原请求结果'],
   [page(200), 502, '云端返回格式无效，请核对原请求结果'],
   [new Error('connection lost'), 503, '云端连接中断，请核对原请求结果'],
+  [json({ message: 'no Route matched' }, 404), 502, usual, NO_SUCH_SERVICE],
+  [json({ detail: '任务不存在' }, 404), 404, '任务不存在'],
   [json({ detail: '余额不足' }, 402), 402, '余额不足'],
   [json({ detail: [{ msg: 'field required' }] }, 422), 422, usual],
   [json({ detail: { code: 'PORTRAIT_PREP_REQUIRED' } }, 422), 422, '请先完成本地人像美化', 'PORTRAIT_PREP_REQUIRED'],

@@ -1,5 +1,5 @@
 import { isRecord } from '#common/checks.ts'
-import { type CloudErrorEnvelope, cloudError, isCloudError } from '#common/cloud/exchange.ts'
+import { type CloudErrorEnvelope, cloudError, isCloudError, NO_SUCH_SERVICE } from '#common/cloud/exchange.ts'
 import { codeOf, Failure } from '#common/failure.ts'
 import type { CredentialReceipt, CredentialSource } from '../account/credentials.ts'
 import { withSafeAddress } from './addresses.ts'
@@ -18,14 +18,18 @@ export async function responseJSON(response: Response, requestPath: string, apiO
 /** The envelope of an answer that is known to have failed. */
 export const readFailure = async (response: Response) => failureOf(response.status, await parsed(response))
 
+/** A gateway's 404 says nothing about what was asked for, so it leaves as 502: callers end work on a 404. */
+const notFromCloud = (message: string) => cloudError(502, message, NO_SUCH_SERVICE)
+
 function failureOf(status: number, answer: unknown): CloudErrorEnvelope {
   if (answer === undefined) {
     if (status === 503) return cloudError(status, '云端服务维护中，请稍后重试')
-    if (status === 404) return cloudError(status, '请求接口尚未发布，请稍后重试')
+    if (status === 404) return notFromCloud('请求接口尚未发布，请稍后重试')
     if (status >= 500) return cloudError(status, '云端服务暂不可用，请核对原请求结果')
     return cloudError(502, '云端返回格式无效，请核对原请求结果')
   }
   const detail = isRecord(answer) ? answer.detail : undefined
+  if (status === 404 && detail === undefined) return notFromCloud('请求失败，请检查输入后重试')
   if (typeof detail === 'string') return cloudError(status, detail)
   const code = isRecord(detail) && typeof detail.code === 'string' ? detail.code : ''
   if (code === 'PORTRAIT_PREP_REQUIRED')
@@ -154,5 +158,6 @@ function accountEnvelope(error: unknown): CloudErrorEnvelope {
   if (code === 'AUTH_SESSION_CHANGED') return cloudError(401, '登录账号已变化，请在当前账号重新操作', code)
   if (code === 'AUTH_SESSION_EXPIRED') return cloudError(401, '登录已失效，请重新登录', code)
   if (code === undefined || !unconfirmed.includes(code)) throw error
-  return cloudError((error as Failure).status ?? 503, '暂时无法确认登录状态，请重试', code)
+  // Never a client error: it would count as the answer to the request, which wasn't sent or has no answer.
+  return cloudError(Math.max(502, (error as Failure).status ?? 503), '暂时无法确认登录状态，请重试', code)
 }

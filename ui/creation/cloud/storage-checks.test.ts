@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { StorageUsage } from '#common/cloud/answers/account.ts'
+import { NO_SUCH_SERVICE } from '#common/cloud/exchange.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { autoCleanupNotice, createStorageChecks } from './storage-checks.ts'
 
@@ -18,6 +19,7 @@ test('a full cloud asks before the upload, and one that tells nothing lets it go
   await expect(before(async () => usage(true))).rejects.toThrow('已取消上传')
   const unknown = [
     new CloudCallError({ status: 404, message: '' }),
+    new CloudCallError({ status: 502, code: NO_SUCH_SERVICE, message: '' }),
     new Error("Error invoking remote method 'dovrel:cloud-request': Error: 不允许的云端请求"),
   ]
   for (const error of unknown) expect(await before(() => Promise.reject(error))).toBeNull()

@@ -1,6 +1,7 @@
 import type { StorageUsage } from '#common/cloud/answers/account.ts'
+import { lacksService } from '#common/cloud/exchange.ts'
 import { withoutTransportPrefix } from '#common/failure.ts'
-import { CloudCallError, requestCloud } from '#ui/kit/cloud/request.ts'
+import { requestCloud } from '#ui/kit/cloud/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { askFirst } from './ask-first.tsx'
 
@@ -17,9 +18,8 @@ export async function optionalCloudRead<Answer>(read: () => Promise<Answer>): Pr
   try {
     return await read()
   } catch (error) {
-    const isUnknown = error instanceof CloudCallError && error.status === 404
     const isRefused = error instanceof Error && withoutTransportPrefix(error.message) === '不允许的云端请求'
-    if (isUnknown || isRefused) return null
+    if (lacksService(error) || isRefused) return null
     throw error
   }
 }

@@ -1,7 +1,7 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
+import { lacksService } from '#common/cloud/exchange.ts'
 import type { WorksItem, WorksPage } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { isWorkDownloaded, type WorksStatusFilter, worksPageUrl } from '../model/works/works.ts'
 
@@ -35,9 +35,7 @@ export type WorksListState = {
 export type WorksList = ReturnType<typeof createWorksList>
 
 const failure = (error: unknown) =>
-  error instanceof CloudCallError && error.status === 404
-    ? '作品列表服务尚未更新，请稍后重试。'
-    : cleanBridgeError(error, '作品加载失败，请重试')
+  lacksService(error) ? '作品列表服务尚未更新，请稍后重试。' : cleanBridgeError(error, '作品加载失败，请重试')
 
 const lastPageOf = (total: number) => Math.max(0, Math.ceil(total / WORKS_PER_PAGE) - 1) * WORKS_PER_PAGE
 

@@ -1,4 +1,4 @@
-import { statusOf } from '#common/failure.ts'
+import { lacksService } from '#common/cloud/exchange.ts'
 import { MAX_KEYWORD } from '../search/discovery.ts'
 import { historyFor, readSearchHistory } from '../search/history.ts'
 import type { ReferenceState, Screen } from './state.ts'
@@ -23,7 +23,7 @@ export function createHistoryList({ store, read, set, userId, isPreview, isBusy,
       // The highlighted keyword stays highlighted, wherever it stands in the new list.
       set({ history, historyStatus: 'ready', highlight: history.indexOf(read().history[read().highlight] ?? '') })
     } catch (error) {
-      if (asking === own) set({ historyStatus: statusOf(error) === 404 ? 'ready' : 'failed' })
+      if (asking === own) set({ historyStatus: lacksService(error) ? 'ready' : 'failed' })
     }
   }
 
