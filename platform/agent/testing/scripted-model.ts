@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 import type { PlainRecord } from '#common/checks.ts'
-import { messageOf, statusOf } from '#common/failure.ts'
+import { Failure, messageOf, statusOf } from '#common/failure.ts'
 import { createScriptedReplies, type ScriptedReply } from '#platform/cloud/core/scripted-replies.ts'
 import { answerModel } from '#platform/cloud/model/index.ts'
 
@@ -10,10 +10,14 @@ import { answerModel } from '#platform/cloud/model/index.ts'
 export async function scriptedModel(pieceMs = 0) {
   const scripted = createScriptedReplies()
   const requests: PlainRecord[] = []
+  const troubles = new Map<number, number | 'cut'>()
   const server = createServer(async (request, response) => {
     try {
       const asked = (await json(request)) as PlainRecord
       requests.push(asked)
+      const trouble = troubles.get(requests.length)
+      if (trouble === 'cut') return void response.destroy()
+      if (trouble) throw new Failure('Out of order', { status: trouble })
       const answer = answerModel(asked, scripted, pieceMs)
       response.writeHead(200, { 'Content-Type': 'text/event-stream' })
       for await (const part of answer) response.write(part)
@@ -35,6 +39,8 @@ export async function scriptedModel(pieceMs = 0) {
         () => {},
         () => {},
       ),
+    /** The call with this number, from 1 on, is refused with a status or its connection is cut. */
+    fail: (call: number, trouble: number | 'cut') => void troubles.set(call, trouble),
     close() {
       server.closeAllConnections()
       server.close()

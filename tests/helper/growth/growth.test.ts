@@ -125,6 +125,45 @@ test('a stopped request ends as such, and its conversation takes the next one', 
   expect(await ended(keyOf(9))).toEqual({ status: 'not_found' })
 })
 
+type Model = Awaited<ReturnType<typeof scriptedModel>>
+const halted = { text: '完', halt: true } as const
+
+/** What becomes of the model's last call, once its answer was accepted. */
+test.each<[string, (model: Model) => unknown, ('close' | 'kill')?]>([
+  ['isn’t paid any more', model => model.fail(2, 402)],
+  ['is cut off', model => model.fail(2, 'cut')],
+  ['brings nothing', model => model.say({})],
+  ['brings an empty text', model => model.say({ text: '' })],
+  ['is refused', model => model.say({ text: '我', stop: 'refusal' })],
+  ['is too long', model => model.say({ text: '完', stop: 'max_tokens' })],
+  ['is running as the program closes', model => model.say(halted), 'close'],
+  ['is running as the program is killed', model => model.say(halted), 'kill'],
+])('an accepted article is there, though the closing call %s', async (_, meet, end) => {
+  const first = await start()
+  const ask = askFor(1)
+  first.model.say(submit(article))
+  meet(first.model)
+  await first.execute(ask)
+  if (end) await vi.waitFor(() => expect(first.model.requests).toHaveLength(2))
+  if (end === 'close') await first.host.stop()
+  const { ended, execute, model } = end ? await afterKill(first.home) : first
+
+  const receipt = await ended(ask.key)
+  expect(receipt).toMatchObject({ status: 'succeeded', answer: JSON.stringify(article) })
+  expect(await execute(ask)).toEqual(receipt)
+  expect(first.model.requests).toHaveLength(2)
+  expect(model.requests).toHaveLength(end ? 0 : 2)
+})
+
+test('an accepted article that the user has stopped stays stopped', async () => {
+  const { execute, ended, model } = await start()
+  model.say(submit(article), halted)
+  await execute(askFor(1))
+  await vi.waitFor(() => expect(model.requests).toHaveLength(2))
+  await execute({ operation: 'cancel', key: keyOf(1) })
+  expect(await ended(keyOf(1))).toMatchObject({ status: 'cancelled', message: '已停止生成' })
+})
+
 test.each(['an orderly end', 'a kill'])(
   '%s while the model writes fails the stage, and nobody asks again',
   async how => {

@@ -38,13 +38,14 @@ function submitted({ name, arguments: text }: Call): Outcome {
 /** Derives a request's status from its conversation's log; `turn` is the request's part of the log. */
 export function outcomeOf(events: readonly LogEvent[], turn: readonly LogEvent[], record: GrowthHostRecord): Outcome {
   const { status, answer, message } = mentorReceipt(events, record.key, record)
+  if (status === 'pending') return { status, message }
   if (status === 'unknown')
     return record.cancelRequested
       ? { status: 'cancelled', message: '已停止生成' }
       : { status, message: '生成已中断，请查询本次结果' }
-  if (status !== 'succeeded') return { status, message }
-  const call = lastAccepted(turn)
-  return call ? submitted(call) : { status, answer }
+  // After an accepted submission the model only says goodbye. The answer is paid, whatever becomes of that call.
+  const accepted = status === 'succeeded' || !record.cancelRequested ? lastAccepted(turn) : undefined
+  return accepted ? submitted(accepted) : { status, answer, message }
 }
 
 /** A preview from the log. It lacks what was streamed before the host's last start. */
