@@ -64,6 +64,8 @@ export type HeartfeltOptions = HeartfeltJobOptions & {
   /** The background video. Its URL isn't stored. */
   asset?: MediaAsset & { url?: string }
   intent?: HeartfeltJobIntent
+  /** Earlier orders that may have been paid for without a result here, newest first. The same order resumes its own. */
+  openIntents?: readonly HeartfeltJobIntent[]
   output?: HeartfeltOutput
   /** Earlier videos, newest first. They are shown again when the same settings are restored. */
   earlierOutputs?: readonly HeartfeltOutput[]

@@ -39,6 +39,8 @@ function bench() {
     arrived: false,
     /** The user leaves the screen while the order is being sent. */
     leaves: false,
+    /** Grows with every change of the project's clip. */
+    revision: 1,
   }
   let keys = 0
   const snapshot = () => ({ ...state.orders.at(-1)?.body })
@@ -52,7 +54,7 @@ function bench() {
   const needs: Parameters<typeof createHeartfeltJob>[0] = {
     draft,
     workspace: {
-      confirm: async () => projectOf({ mode: 'heartfelt', source_revision: 1 }),
+      confirm: async () => projectOf({ mode: 'heartfelt', source_revision: state.revision }),
       flush: async () => void state.stored.push(structuredClone(latest.intent)),
       refresh: async () => {},
       setFollowing: following => Object.assign(state, { following }),
@@ -132,6 +134,23 @@ test('the job of an order whose answer got lost is found without another order, 
   await state.job.findLost()
   await settled()
   expect([state.draft.read().output?.jobId, state.orders.length]).toEqual([idOf('a1'), 1])
+})
+
+test('an order whose answer was lost is resumed when its settings are set again, whatever was ordered since', async () => {
+  const state = bench()
+  const { job, draft, orders } = state
+  for (const [volume, trouble] of [[0.5, 'lost'], [0.6, 'lost'], [0.7], [0.5], [0.6]] as const) {
+    draft.save({ volume })
+    state.revision++
+    state.trouble = trouble && new Error('云端连接中断')
+    // The first order has arrived, the second hasn't.
+    state.arrived = volume === 0.5
+    await job.submit()
+    await settled()
+  }
+  expect(orders.map(({ key }) => key)).toEqual(['a1', 'a2', 'a3', 'a2'])
+  expect(draft.read()).toMatchObject({ output: { jobId: idOf('a2') }, openIntents: [] })
+  expect(draft.read().earlierOutputs?.map(({ jobId }) => jobId)).toEqual([idOf('a1'), idOf('a3')])
 })
 
 test('settings that are set again find the video that was paid for them', async () => {

@@ -5,6 +5,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import {
   type HeartfeltJobBody,
   type HeartfeltOptions,
+  heartfeltBodyFingerprint,
   heartfeltFingerprint,
   heartfeltJobOptions,
 } from '#common/heartfelt/options.ts'
@@ -18,6 +19,8 @@ import type { HeartfeltCaptionLayout } from './stage/layout.ts'
 
 const POLL_MS = 1800
 const UNSETTLED = '提交失败，保留原请求后可重试'
+/** How many orders without a result a draft remembers. */
+const MOST_OPEN = 10
 
 /** The position and scale of the subtitles on the stage now. */
 type LayoutOf = (draft: HeartfeltOptions) => HeartfeltCaptionLayout
@@ -154,21 +157,29 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const check = () => {
       if (!isStill()) throw new Error('账号或项目已经切换')
     }
-    const { uploadLocal } = cloud
+    const { uploadLocal, jobByKey } = cloud
     const { confirm, flush } = workspace
-    const own = boundTo(check, { uploadLocal, confirm, flush })
+    const own = boundTo(check, { uploadLocal, jobByKey, confirm, flush })
     const { reference_id: referenceId } = await own.uploadLocal({ reference_id: sourceId })
     const project = await own.confirm(referenceId)
     const latest = draft.read()
     const body = heartfeltJobBody(project, latest, referenceId, layout(latest))
-    const { intent } = latest
-    const isSame = intent && !intent.terminal && JSON.stringify(intent.body) === JSON.stringify(body)
-    const key = isSame ? intent.key : uuid()
+    const { intent, openIntents = [] } = latest
+    const open = [...(intent ? [intent] : []), ...openIntents].filter(({ terminal }) => !terminal)
+    // The source's revision doesn't count: it has grown when another clip was tried in between.
+    const wanted = heartfeltBodyFingerprint(body)
+    const earlier = open.find(each => heartfeltBodyFingerprint(each.body) === wanted)
+    const key = earlier?.key ?? uuid()
     const asset = latest.asset && { ...latest.asset, id: referenceId }
-    draft.save({ asset, intent: { key, body, fingerprint: heartfeltFingerprint({ ...latest, asset }) } })
+    draft.save({
+      asset,
+      intent: { key, body, fingerprint: heartfeltFingerprint({ ...latest, asset }) },
+      openIntents: open.filter(each => each !== earlier).slice(0, MOST_OPEN),
+    })
     await own.flush()
+    const made = earlier && (await own.jobByKey(key))
     // The id of a paid job is stored even after a change of account or project.
-    const { id: jobId } = await cloud.order(body, key)
+    const { id: jobId } = made && made.status !== 'unknown' ? made : await cloud.order(body, key)
     bind(key, jobId)
     check()
   }
