@@ -16,6 +16,7 @@ describe('the ledger', () => {
     ['an answer', [good], 'POST', '新文案', false],
     ['too many requests', [refusal(429)], 'POST', '云端 429', false],
     ['not signed in', [refusal(401)], 'POST', '云端 401', false],
+    ['not paid', [refusal(402)], 'POST', '云端 402', false],
     ['a conflict', [refusal(409), succeeded(good)], 'POST GET', '新文案', false],
     ['still being written', [refusal(503), open], 'POST GET', '生成结果尚待确认', true],
     ['failed', [refusal(0), { status: 'failed' }], 'POST GET', '本次文案生成失败', false],

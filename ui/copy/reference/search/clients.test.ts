@@ -45,12 +45,15 @@ describe('a search of the video platform', () => {
     expect(sent).toEqual(['POST k1', 'GET /by-key/k1'])
   })
 
-  test.each([refusal(422), refusal(503), { ...running, status: 'cancelled' }])('begins anew after %s', async first => {
-    const { search, sent } = setUp(first, found())
-    await expect(search('花')).rejects.toThrow(/不行|搜索已停止/)
-    await search('花')
-    expect(sent).toEqual(['POST k1', 'POST k2'])
-  })
+  test.each([refusal(402), refusal(422), refusal(503), { ...running, status: 'cancelled' }])(
+    'begins anew after %s',
+    async first => {
+      const { search, sent } = setUp(first, found())
+      await expect(search('花')).rejects.toThrow(/不行|搜索已停止/)
+      await search('花')
+      expect(sent).toEqual(['POST k1', 'POST k2'])
+    },
+  )
 
   test('that never arrived is sent again under its key', async () => {
     const { search, sent } = setUp(refusal(504), refusal(404), found())

@@ -24,13 +24,13 @@ export const settling = {
   remixText: refusedBy(400, 403, 410, 422),
   voiceCreation: refusedBy(400, 422),
   /** Binding accounts and publishing to them. */
-  social: refusedBy(400, 401, 403, 404, 409, 410, 413, 415, 422, 429),
+  social: refusedBy(400, 401, 402, 403, 404, 409, 410, 413, 415, 422, 429),
   /** Copies and their revisions. Their ledger reads this row itself, and counts a 401 as a refusal, too. */
-  text: refusedBy(400, 401, 403, 404, 410, 413, 422, 429),
+  text: refusedBy(400, 401, 402, 403, 404, 410, 413, 422, 429),
   /** Looked up by its key at the next press, after any failure. */
   copyVariant: {},
   /** Searches of the video platform. Their client reads this row itself, and counts a lost connection as a refusal. */
-  discovery: refusedBy(400, 401, 403, 409, 410, 413, 422, 429, 503),
+  discovery: refusedBy(400, 401, 402, 403, 409, 410, 413, 422, 429, 503),
 } as const satisfies Record<string, SettleTable>
 
 export type RequestFamily = keyof typeof settling

@@ -139,8 +139,8 @@ test('an unclear AI request is looked up, and sent again only if it never arrive
   expect(log()).toEqual(['POST /metadata key1', lookUp, lookUp, 'POST /metadata key1'])
 })
 
-test.each([written('太短'), { ...written(), items: written().items.slice(1) }, {}])(
-  'an AI result that is unfit fills nothing, and the next press asks anew',
+test.each([written('太短'), { ...written(), items: written().items.slice(1) }, {}, failure(402)])(
+  'an AI result that is unfit or not paid fills nothing, and the next press asks anew',
   async result => {
     const { dialog, next, log } = await setUp()
     next.push(result)
