@@ -92,19 +92,24 @@ test('a save that fails keeps its entry on this machine, and the list is shown a
 describe('a variant', () => {
   const [fresh, earlier, blocked] = [written('新'), succeeded(written('旧')), '请先核对上一次']
 
-  // Whose variant is open, what the cloud says, the own history (its first is the copy), the notice, whether a record stays.
-  test.each<[string, string | undefined, unknown[], string[], string, boolean]>([
-    ['fails', undefined, [undefined], [], '', true],
+  // Whose variant is open, what the cloud says, the own history (its first is the copy), the notice, whether a record
+  // stays, and how often the open order goes out again.
+  test.each<[string, string | undefined, unknown[], string[], string, boolean, number?]>([
+    ['fails', undefined, [refusal(503)], [], '云端 503', true],
+    ['can’t be paid', undefined, [refusal(402)], [], '云端 402', false],
     ['was written meanwhile', chosen, [earlier], ['旧'], '', false],
     ['has failed meanwhile', chosen, [{ status: 'failed' }], [], '上次文案裂变失败', false],
     ['is still being written', chosen, [succeeded({})], [], '仍在处理中', true],
-    ['never arrived', chosen, [refusal(404), fresh], ['新'], '', false],
+    ['has not arrived yet', chosen, [refusal(404), fresh], ['新'], '', false, 1],
+    ['arrives late', chosen, [refusal(404), refusal(503), earlier], ['旧'], '', false, 1],
+    ['lost its entry elsewhere', chosen, [refusal(404), refusal(404)], [], '云端 404', false, 1],
     ['cannot be looked up', chosen, [refusal(503)], [], '无法确认', true],
     ['of another entry is open', other, [], [], blocked, true],
     ['of a lost entry was written', gone, [earlier, fresh], ['新', '旧'], '', false],
     ['of a lost entry has failed', gone, [{ status: 'failed' }, fresh], ['新'], '', false],
+    ['of a lost entry never arrived', gone, [refusal(404), fresh], ['新'], '', false],
     ['of a lost entry is still being written', gone, [{ status: 'pending' }], [], blocked, true],
-  ])('%s', async (_, pending, said, kept, notice, stays) => {
+  ])('%s', async (_, pending, said, kept, notice, stays, again = 0) => {
     const answers = [listed, ...said]
     const { bench, storage, keys, history } = setUp(answers, pending)
     await history.open()
@@ -113,7 +118,7 @@ describe('a variant', () => {
     expect([own(bench.state), bench.state.copy, answers]).toEqual([kept, kept[0] ?? '', []])
     expect(notices()).toEqual(notice ? [expect.stringContaining(notice)] : [])
     expect(storage.entries.size === 1).toBe(stays)
-    expect(keys).not.toContain('old-key-1')
+    expect(keys.filter(key => key === 'old-key-1')).toHaveLength(again)
     expect(history.store.read().open).toBe(kept.length === 0)
   })
 

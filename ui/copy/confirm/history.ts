@@ -44,10 +44,12 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
   /** A record that can't be read was reported when the page opened. */
   const pending = () => read().catch(() => undefined)
 
+  const orderOf = ({ id, variant }: HistoryFissionRecord) => ({ id, variant })
+
   const store: PendingStore = {
     async read() {
       const record = await pending()
-      return record ? { key: record.key, body: JSON.stringify(record), at: 0 } : null
+      return record ? { key: record.key, body: JSON.stringify(orderOf(record)), at: 0 } : null
     },
     write: (_, { key, body }) =>
       storage.set(storageKey, JSON.stringify({ ...JSON.parse(body), key })).catch(cause => {
@@ -75,14 +77,14 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
       // A change of account remounts the page, which creates this anew.
       snapshot: () => ({ user: { id: userId, phone_masked: '' }, generation: 0, reason: 'login' }),
       async send(body, key) {
-        const { id, variant } = body as HistoryFissionRecord
+        const { id, variant } = body as ReturnType<typeof orderOf>
         return (await fromHistory(id, variant, key)) ?? { cloudError: { status: 0, message: '' } }
       },
       find: lookUp,
       keep: async written => void (written !== 'failed' && (await keep(written))),
       settling: settling.copyVariant,
     })
-  // A failed order was reported already: only the next press looks it up.
+  // A new order that fails is only looked up by the next press.
   const [orders, earlier] = [sender(), sender(find)]
 
   return {
@@ -93,24 +95,23 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
     /** The text of a variant of the entry `id`; undefined when the user was told why there is none. */
     async make(id: string, listed: readonly string[]): Promise<string | undefined> {
       const open = await pending()
-      if (open?.id === id) {
-        const outcome = await earlier.resume('variant')
-        if (outcome?.state === 'done')
-          return outcome.value === 'failed'
-            ? void toast.error('上次文案裂变失败，请再次点击重新生成')
-            : outcome.value.text
-        if (outcome?.state === 'unclear') {
-          const { message } = outcome.error
-          return void (message === STILL_OPEN ? toast.info : toast.error)(message)
-        }
-      } else if (open) {
+      if (open && open.id !== id) {
         // A deleted entry can't be selected any more, so its pending request is settled here.
         const isUnsettled = listed.includes(open.id) || (await earlier.resume('variant'))?.state === 'unclear'
         if (isUnsettled) return void toast.error('请先核对上一次历史文案裂变请求，再选择其他文案')
       }
       if (!userId) return void toast.error('请先登录后再进行文案裂变')
-      const outcome = await orders.send('variant', { id, variant: 1 + Math.floor(Math.random() * 3) })
-      return outcome.state === 'done' && outcome.value !== 'failed' ? outcome.value.text : undefined
+      // One that hasn't arrived yet may still do so: it is sent again as it was, with its key.
+      const outcome = await (open?.id === id
+        ? earlier.send('variant', orderOf(open))
+        : orders.send('variant', { id, variant: 1 + Math.floor(Math.random() * 3) }))
+      if (outcome.state === 'changed') return undefined
+      if (outcome.state === 'done')
+        return outcome.value === 'failed'
+          ? void toast.error('上次文案裂变失败，请再次点击重新生成')
+          : outcome.value.text
+      const { message } = outcome.error
+      return void (message && (message === STILL_OPEN ? toast.info : toast.error)(message))
     },
   }
 }

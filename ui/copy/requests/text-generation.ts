@@ -1,6 +1,6 @@
 import { recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
 import type { CopyGeneration, CopyVariant, SourceOrder } from '#common/cloud/answers/texts.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, Failure, messageOf, statusOf } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useWork, useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -18,7 +18,7 @@ const writtenFromSource = recordOf({ text, action: text, source: recordOf({ kind
 
 /**
  * Texts that don't go through the account's ledger. Each operation returns undefined while another text is being
- * written, after a failure, which is reported, and after unmount.
+ * written, and after unmount. A failure is reported, except that of `fromHistory`, which rejects with its status.
  */
 export function createTextGeneration({ cloud, acquireTextTask, isShown }: TextGenerationNeeds) {
   async function alone<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
@@ -28,22 +28,24 @@ export function createTextGeneration({ cloud, acquireTextTask, isShown }: TextGe
       const answer = await work()
       return isShown() ? answer : undefined
     } catch (error) {
-      if (isShown()) toast.error(cleanBridgeError(error, '文字生成失败'))
-      return undefined
+      if (!isShown()) return undefined
+      throw new Failure(cleanBridgeError(error, '文字生成失败'), { status: statusOf(error), code: codeOf(error) })
     } finally {
       release()
     }
   }
+  const reported = <Answer>(work: () => Promise<Answer>) =>
+    alone(work).catch(error => void toast.error(messageOf(error)))
 
   return {
     run: (kind: string, input: string, context = '', useMyContext = true) =>
-      alone(() =>
+      reported(() =>
         cloud
           .generateText(kind, input, context, undefined, undefined, useMyContext)
           .then(shaped<TextAnswer & { review?: unknown }>(kind === 'review' ? recordOf({}) : written)),
       ),
     fromSource: (body: SourceOrder) =>
-      alone(() => cloud.generateFromSource(body).then(shaped<CopyGeneration>(writtenFromSource))),
+      reported(() => cloud.generateFromSource(body).then(shaped<CopyGeneration>(writtenFromSource))),
     fromHistory: (id: string, variant: CopyVariant, key: string) =>
       alone(() => cloud.fissionCopyHistory(id, variant, key)),
   }

@@ -27,8 +27,8 @@ export const settling = {
   social: refusedBy(400, 401, 402, 403, 404, 409, 410, 413, 415, 422, 429),
   /** Copies and their revisions. Their ledger reads this row itself, and counts a 401 as a refusal, too. */
   text: refusedBy(400, 401, 402, 403, 404, 410, 413, 422, 429),
-  /** Looked up by its key at the next press, after any failure. */
-  copyVariant: {},
+  /** Without 429: an order that is sent again may have arrived the first time. */
+  copyVariant: refusedBy(400, 402, 403, 404, 410, 422),
   /** Searches of the video platform. Their client reads this row itself, and counts a lost connection as a refusal. */
   discovery: refusedBy(400, 401, 402, 403, 409, 410, 413, 422, 429, 503),
 } as const satisfies Record<string, SettleTable>
