@@ -1,6 +1,7 @@
 import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import type { CopyGeneration } from '#common/cloud/answers/texts.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
+import { consequences } from '#ui/creation/model/workflow/invalidation.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { scriptOf } from '../../library/labels.ts'
@@ -21,12 +22,10 @@ export const applyCopyGeneration = (state: WorkflowState, { text, ...made }: Cop
     copyGeneration: made,
   })
 
-/** The fields that a new copy replaces or resets. */
+/** The fields that a new copy replaces or resets; the cover's person goes with the digital human. */
 const copyFields = [
-  ...(['copy', 'copyIntent', 'copyTitle', 'copyLabel', 'copyGeneration', 'copyHistory', 'title'] as const),
-  ...(['artifacts', 'pendingJobs', 'orderErrors', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
-  ...(['videoStale', 'videoSettings', 'voicePreview', 'pendingVoicePreview', 'voicePreviewFingerprint'] as const),
-  ...(['coverDocument', 'coverCandidateRoot', 'coverContent'] as const),
+  ...(['copy', 'copyHistory', 'artifacts', 'pendingJobs', 'orderErrors', 'coverPhotoJobId'] as const),
+  ...(Object.keys(consequences.copyReplaced.reset) as (keyof typeof consequences.copyReplaced.reset)[]),
 ]
 
 /** Restores the earlier copy, unless the user has gone on to another one. */

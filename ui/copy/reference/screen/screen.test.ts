@@ -181,7 +181,8 @@ test('a copy of the library is used by its transcript where nothing was edited, 
 })
 
 test('a written copy stays on offer when the old one is kept, or put back after a failure', async () => {
-  const { screen, read, cloud, project } = setUp({ copy: '旧稿', title: '旧题', copyUseContext: false })
+  const old = { copy: '旧稿', title: '旧题', copyUseContext: false, coverBrief: '旧封面', coverAutomatic: false }
+  const { screen, read, cloud, project } = setUp(old)
   project.agrees = false
   await screen.submitSearch(LINK)
   screen.set({ transcript: '字'.repeat(60) })
@@ -190,7 +191,7 @@ test('a written copy stays on offer when the old one is kept, or put back after 
   project.agrees = true
   cloud.openCopy.mockRejectedValueOnce(new Error())
   await screen.confirmGeneratedCopy()
-  expect(project.state).toMatchObject({ copy: '旧稿', title: '旧题', copyUseContext: false, copyGeneration: undefined })
+  expect(project.state).toMatchObject({ ...old, copyGeneration: undefined })
   expect(notices()).toEqual(['进入文案编辑失败，请重试'])
   expect(read().result?.generation.source).toMatchObject({
     title: `${'字'.repeat(48)}...`,

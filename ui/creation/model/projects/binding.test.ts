@@ -54,19 +54,25 @@ test('packaging comes back with its video, and a new one begins with nothing tha
   )
   const [first, second, again] = versions as [CreationProject, CreationProject, CreationProject]
   const blank = mergeProjectIntoWorkflow(fullState({ creationMode: 'creative', artifacts: {}, pendingJobs: {} }), first)
+  // What was typed before there was any video is for this one.
+  expect(blank.coverBrief).toBe(fullState().coverBrief)
   const made = { video: artifact('video', idOf('c')), cover: artifact('cover', idOf('d')) }
+  const written = { coverAutomatic: false, coverContent: { headline: '新茶上市' }, coverPhotoJobId: idOf('e') }
   const packaged: WorkflowState = {
     ...blank,
     title: '新茶',
     copy: '口播',
     effectStyle: '积木风格',
     coverStyle: 12,
+    ...written,
     artifacts: { ...blank.artifacts, ...made },
     pendingJobs: { cover: jobId('cover') },
   }
 
   const other = mergeProjectIntoWorkflow(packaged, second)
   expect(other).toMatchObject({ title: '', pipConfig: undefined, pendingJobs: {}, sourceRevision: 3 })
+  expect(other).toMatchObject({ coverAutomatic: true, coverContent: {}, coverBrief: undefined })
+  expect(other.coverPhotoJobId).toBeUndefined()
   expect(Object.keys(other.artifacts)).toEqual(['source'])
 
   const stored = JSON.parse(JSON.stringify({ ...other, effectStyle: 'MG动画', coverStyle: 3, title: '别的' }))
@@ -77,6 +83,7 @@ test('packaging comes back with its video, and a new one begins with nothing tha
     effectStyle: '积木风格',
     coverStyle: 12,
     sourceRevision: 4,
+    ...written,
   })
   expect(back).toMatchObject({ artifacts: made, pendingJobs: { cover: jobId('cover') } })
   expect(mergeProjectIntoWorkflow(back, second).title).toBe('别的')

@@ -188,6 +188,11 @@ export function withOrderError(state: WorkflowState, kind: GenerationKind, messa
   return { ...state, orderErrors: message === undefined ? others : { ...others, [kind]: message } }
 }
 
+/** Whether a new dubbing says something else than the video that there was. */
+function saysOther({ artifacts: { audio, avatar } }: WorkflowState, { snapshot }: WorkflowArtifact): boolean {
+  return Boolean(audio ?? avatar) && audio?.snapshot.text !== snapshot.text
+}
+
 /** Takes over the outcome of a job that the workflow still waits for: its result, or the error `message`. */
 export function settleJob(
   state: WorkflowState,
@@ -207,7 +212,10 @@ export function settleJob(
     artifacts: { ...next.artifacts, [result.kind]: result },
   })
   const { snapshot } = result
-  if (kind === 'voice' && snapshot.voice_design) return withResult(invalidate(ended, 'designedVoiceFinished'))
+  if (kind === 'voice' && snapshot.voice_design) {
+    const next = saysOther(ended, result) ? invalidate(ended, 'contentReplaced') : ended
+    return withResult(invalidate(next, 'designedVoiceFinished'))
+  }
   if (kind === 'effects')
     return withResult(invalidate(ended, snapshot.remix === true ? 'remixFinished' : 'effectsFinished'))
   if (kind === 'cover') return withResult({ ...ended, ...coverResultFields(snapshot) })

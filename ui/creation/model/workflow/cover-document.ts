@@ -19,6 +19,13 @@ export function parseCoverDocument(value: unknown): CoverDocument | undefined {
   return fits ? structuredClone({ version: 1, style, edits, photo }) : undefined
 }
 
+/** The person comes from the video again: neither a picture of another one nor the last cover's person is used. */
+export function withoutCoverPerson(state: WorkflowState): WorkflowState {
+  const { coverDocument } = state
+  const { source_asset_id: _, ...photo } = coverDocument?.photo ?? {}
+  return { ...state, coverPhotoJobId: undefined, coverDocument: coverDocument && { ...coverDocument, photo } }
+}
+
 /** The data of a finished cover for the cover editor. */
 export type CoverEditorDocument = PlainRecord & {
   version: 1

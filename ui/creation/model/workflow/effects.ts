@@ -71,13 +71,13 @@ export function invalidateEffects(previous: WorkflowState, next: WorkflowState):
   if (effectsFingerprint(previous) === effectsFingerprint(next)) return next
   const isPackaged = Boolean(previous.packagingTemplate || next.packagingTemplate)
   if (!isPackaged && withoutMusic(previous) === withoutMusic(next)) return invalidate(next, 'musicChanged')
+  const source = sourceVideoArtifact(previous)
+  const isOtherVideo = source?.id !== sourceVideoArtifact(next)?.id
   const sourceChanged =
-    previous.projectId !== next.projectId ||
-    sourceVideoArtifact(previous)?.id !== sourceVideoArtifact(next)?.id ||
-    previous.sourceMuted !== next.sourceMuted
-  return sourceChanged
-    ? invalidate(next, 'videoSourceChanged')
-    : judgeVideo(previous, invalidate(next, 'effectsChanged'))
+    previous.projectId !== next.projectId || isOtherVideo || previous.sourceMuted !== next.sourceMuted
+  if (!sourceChanged) return judgeVideo(previous, invalidate(next, 'effectsChanged'))
+  const changed = invalidate(next, 'videoSourceChanged')
+  return source && isOtherVideo ? invalidate(changed, 'videoSourceReplaced') : changed
 }
 
 /** Applies default settings: results, jobs and title stay, a finished video may become stale. */

@@ -9,9 +9,13 @@ import { normalizeWorkflowState } from './normalize.ts'
 import { applyOutfitResult, rebuildPhotoEditChain, undoPhotoEdit } from './photo-edits.ts'
 import type { ArtifactKind, WorkflowState } from './state.ts'
 
-const full = fullState()
-const plain = fullState({ voiceDesign: undefined })
-const stale = fullState({ videoStale: true })
+const look = { version: 1, style: 3, edits: {}, photo: { blur: true } } as const
+const withPerson = { ...look, photo: { ...look.photo, source_asset_id: idOf('e1') } }
+const cover = { coverAutomatic: false, coverPhotoJobId: idOf('e2'), coverDocument: withPerson }
+
+const full = fullState(cover)
+const plain = fullState({ ...cover, voiceDesign: undefined })
+const stale = fullState({ ...cover, videoStale: true })
 const packaged = fullState({ packagingTemplate: 'morvia-news-1' })
 const fresh = idOf('e0')
 
@@ -29,6 +33,9 @@ const library = [
 
 const all = { artifacts: 'audio avatar video cover outfit source', jobs: 'voice avatar effects cover outfit' }
 const noTimeline = { pipConfig: undefined }
+/** The cover's words are written anew, and its person comes from the video. */
+const noWords = { coverBrief: undefined, coverContent: {}, coverAutomatic: true }
+const noPerson = { coverPhotoJobId: undefined, coverDocument: look }
 const noOrigin = { copyTitle: undefined, copyLabel: undefined, copyGeneration: undefined }
 
 /** `left`: the results that a change keeps. The last member: other fields that change as a consequence. */
@@ -41,7 +48,7 @@ test.each<Row>([
     plain,
     state => editCopy(state, '新'),
     { artifacts: 'outfit', jobs: 'outfit' },
-    { ...noOrigin, title: '' },
+    { ...noOrigin, ...noWords, title: '' },
   ],
   ['the same copy typed', full, state => editCopy(state, state.copy), {}, {}],
   [
@@ -59,11 +66,12 @@ test.each<Row>([
     {
       ...noOrigin,
       ...noTimeline,
+      ...noWords,
+      coverDocument: undefined,
       copyIntent: undefined,
       copyTitle: '新题',
       title: '',
       voicePreview: undefined,
-      coverContent: {},
       videoStale: false,
     },
   ],
@@ -97,7 +105,7 @@ test.each<Row>([
     stale,
     effects({ artifacts: { ...stale.artifacts, avatar: artifact('avatar', idOf('e')) } }),
     { artifacts: 'audio avatar outfit source', jobs: 'voice avatar outfit' },
-    { effectsError: undefined, videoStale: false, title: '' },
+    { ...noPerson, effectsError: undefined, videoStale: false, title: '' },
   ],
   [
     'defaults applied',
@@ -164,6 +172,13 @@ test.each<Row>([
     { ...noTimeline, title: '' },
   ],
   [
+    'designed voice finished that says something else',
+    full,
+    settle('voice', 'audio', { voice_design: {}, text: '新' }),
+    { artifacts: 'audio outfit', jobs: 'outfit' },
+    { ...noTimeline, ...noWords, title: '' },
+  ],
+  [
     'effects finished',
     stale,
     settle('effects', 'video', {}),
@@ -183,7 +198,7 @@ test.each<Row>([
     stale,
     state => mergeProjectIntoWorkflow(state, projectOf({ source: null })),
     { artifacts: 'audio', jobs: '' },
-    { ...noTimeline, effectsError: undefined, videoStale: false, title: '' },
+    { ...noTimeline, ...noPerson, effectsError: undefined, videoStale: false, title: '' },
   ],
 ])('%s', (_, before, change, left, fields) => {
   const after = change(before)

@@ -1,4 +1,5 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
+import { withoutCoverPerson } from './cover-document.ts'
 import type { ArtifactKind, WorkflowState } from './state.ts'
 
 type Kept<Kind> = { only: readonly Kind[] } | { without: readonly Kind[] }
@@ -9,12 +10,16 @@ type Consequence = {
   jobs?: Kept<GenerationKind>
   /** Fields that are reset. */
   reset?: Partial<WorkflowState>
+  /** The cover's person belongs to the old video and goes with it. The look of the cover stays. */
+  dropsCoverPerson?: true
 }
 
 const origin = { copyTitle: undefined, copyLabel: undefined, copyGeneration: undefined }
 const timeline = { pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined }
 const trial = { voicePreview: undefined, pendingVoicePreview: undefined, voicePreviewFingerprint: undefined }
-const design = { coverDocument: undefined, coverCandidateRoot: undefined, coverContent: {} }
+/** Words on a cover are about one text, whether the cloud chose them or the user typed them. */
+const words = { coverBrief: undefined, coverContent: {}, coverAutomatic: true }
+const design = { coverDocument: undefined, coverCandidateRoot: undefined, ...words }
 
 const fitting = { videoStale: false, videoSettings: undefined }
 
@@ -28,13 +33,19 @@ const finished = ['video', 'cover'] as const
 export const consequences = {
   /** With a voice design the dubbing stays: its marks are shifted, and the user orders a new one when needed. */
   copyEditedWithDesign: { reset: origin },
-  copyEdited: { artifacts: { only: ['outfit'] }, jobs: { only: ['outfit'] }, reset: { ...origin, title: '' } },
+  copyEdited: {
+    artifacts: { only: ['outfit'] },
+    jobs: { only: ['outfit'] },
+    reset: { ...origin, ...words, title: '' },
+  },
   copyRelabelled: { reset: { ...origin, copyIntent: undefined } },
   copyReplaced: {
     artifacts: { only: ['source', 'outfit'] },
     jobs: { only: ['outfit'] },
     reset: { ...origin, ...trial, ...timeline, ...design, copyIntent: undefined, title: '', ...fitting },
   },
+  /** The video will say or show something else than the one that the cover was made for. */
+  contentReplaced: { reset: words },
   speechProfileChanged: {
     artifacts: { only: ['outfit'] },
     jobs: { only: ['outfit'] },
@@ -48,6 +59,8 @@ export const consequences = {
     jobs: { without: ['effects', 'cover'] },
     reset: { effectsError: undefined, ...fitting, title: '' },
   },
+  /** A video that there was, not only its sound or its project. */
+  videoSourceReplaced: { dropsCoverPerson: true },
   digitalProjectSourceChanged: {
     artifacts: { only: ['audio'] },
     jobs: { only: [] },
@@ -66,6 +79,7 @@ export const consequences = {
     artifacts: { without: [...spoken, 'outfit'] },
     jobs: { without: ['avatar', 'effects', 'cover', 'outfit'] },
     reset: { ...timeline, photoEditPrevious: undefined },
+    dropsCoverPerson: true,
   },
   photoEdited: {
     artifacts: { without: spoken },
@@ -113,9 +127,9 @@ function keep<Values extends object>(values: Values, kept: Kept<string> | undefi
 
 /** Applies the consequences of a change. */
 export function invalidate(state: WorkflowState, change: keyof typeof consequences): WorkflowState {
-  const { artifacts, jobs, reset }: Consequence = consequences[change]
+  const { artifacts, jobs, reset, dropsCoverPerson }: Consequence = consequences[change]
   return {
-    ...state,
+    ...(dropsCoverPerson ? withoutCoverPerson(state) : state),
     ...reset,
     artifacts: keep(state.artifacts, artifacts),
     pendingJobs: keep(state.pendingJobs, jobs),

@@ -1,3 +1,4 @@
+import { invalidate } from './invalidation.ts'
 import type { WorkflowState } from './state.ts'
 
 /** The settings of packaging, cover and publishing, which belong to one source video. */
@@ -35,7 +36,7 @@ export function exchangePackaging(previous: WorkflowState, next: WorkflowState):
   const left = previous.artifacts.source?.id
   const { [next.artifacts.source?.id ?? '']: found, ...others } = previous.otherVideos ?? {}
   return {
-    ...next,
+    ...(left && !found ? invalidate(next, 'contentReplaced') : next),
     ...found,
     otherVideos: left ? { ...others, [left]: packagingOf(previous) } : others,
     artifacts: { ...next.artifacts, ...found?.artifacts },

@@ -19,7 +19,7 @@ test.each([
 const edited = artifactId('outfit')
 const earlier = artifact('outfit', idOf('e1'))
 const cover = { version: 1, style: 2, edits: {}, photo: { blur: true, source_asset_id: idOf('e2') } } as const
-const full = fullState({ photoEditPrevious: earlier, coverDocument: cover })
+const full = fullState({ photoEditPrevious: earlier, coverDocument: cover, coverPhotoJobId: idOf('e4') })
 const { audio, source, outfit, ...shown } = full.artifacts
 
 test('another person keeps the voice and drops everything that showed the one before', () => {
@@ -32,6 +32,8 @@ test('another person keeps the voice and drops everything that showed the one be
     pendingJobs: { voice: jobId('voice') },
     photoEditPrevious: undefined,
     pipConfig: undefined,
+    coverPhotoJobId: undefined,
+    coverDocument: { ...cover, photo: { blur: true } },
   })
 })
 
