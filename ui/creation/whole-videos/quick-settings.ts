@@ -6,6 +6,7 @@ import { coverJobBody, demand, effectsJobBody, voiceJobBody } from '../model/req
 import { effectivePackagingInputSchema } from '../model/templates/input-schema.ts'
 import { requireUsablePackagingTemplate } from '../model/templates/standard-requests.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
+import { invalidate } from '../model/workflow/invalidation.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 
 export type QuickSettingsNeeds = {
@@ -65,18 +66,9 @@ export async function quickVideoSettings(
 ): Promise<WorkflowState> {
   const defaults = mode === 'auto' ? await needs.defaultSettings() : undefined
   const state: WorkflowState = {
-    ...draft,
+    ...invalidate(draft, 'quickVideoOrdered'),
     copyHistory: [],
-    artifacts: {},
-    pendingJobs: {},
-    title: '',
-    videoStale: false,
-    effectsError: undefined,
-    orderErrors: undefined,
     pip: false,
-    pipConfig: undefined,
-    pipTimelineJobId: undefined,
-    pipTimelineSourceId: undefined,
     effectsMode: mode,
     packagingTemplate: mode === 'custom' ? draft.packagingTemplate : '',
     // Otherwise the cover screen would apply the account's default cover, and the run would stop: its settings have changed.

@@ -3,7 +3,7 @@ import { Failure } from '#common/failure.ts'
 import { layOver, type QuickVideoRun } from '../model/requests/quick-video-run.ts'
 import { defaultVoiceDesign } from '../model/voice/design.ts'
 import { commitWorkflow } from '../model/workflow/changes.ts'
-import { fullState } from '../model/workflow/fixture.ts'
+import { fullState, idOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { boot, createWorld, music, readyState, type World } from './quick-fixture.ts'
 import type { QuickVideoNeeds } from './quick-video.ts'
@@ -208,6 +208,20 @@ test.each<[string, QuickVideoNeeds['title'], QuickVideoNeeds['titleRequest'], st
     expect([second.told, numbered.run().status]).toEqual([[message, '封面标题须为1至120字（不含话题）'], 'failed'])
   },
 )
+
+test("the cover says what this video says, not what was chosen for the project's last one", async () => {
+  const last = {
+    coverAutomatic: false,
+    coverContent: { headline: '面包' },
+    coverBrief: '面包',
+    coverPhotoJobId: idOf('f'),
+  }
+  const world = createWorld(readyState({ ...automaticCover, ...last }))
+  await make(world)
+  const { cover } = world.run().requests ?? {}
+  expect(cover).toMatchObject({ cover_automatic: true, text: readyState().copy })
+  expect(cover).not.toHaveProperty('cover_photo_job_id')
+})
 
 test('what is typed while the run is being stored stays', async () => {
   const world = createWorld()

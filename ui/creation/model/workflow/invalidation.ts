@@ -103,6 +103,13 @@ export const consequences = {
     jobs: { without: ['effects', 'cover'] },
     reset: { title: '', coverBrief: undefined },
   },
+  /** A whole video of the copy: everything is made anew, with the settings that there are. */
+  quickVideoOrdered: {
+    artifacts: { only: [] },
+    jobs: { only: [] },
+    reset: { ...timeline, ...fitting, ...words, effectsError: undefined, title: '' },
+    dropsCoverPerson: true,
+  },
   effectsOrdered: { reset: { effectsError: undefined } },
 
   designedVoiceFinished: {
