@@ -39,9 +39,11 @@ test('a hand-over that never ends is given up, and an ordinary launch reads none
 
 const offline = new Failure('offline', { code: 'AUTH_UNAVAILABLE', status: 503 })
 const answered = (status: number) => new Failure(`status ${status}`, { code: 'AUTH_REQUEST_FAILED', status })
+const page = new Failure('no JSON', { code: 'AUTH_INVALID_RESPONSE', status: 502 })
 
 test.each([
   ['a moment without the cloud is waited out', [offline, answered(502)], 'user', 'restored', 4_000],
+  ["so are a gateway's answers and an overload", [page, answered(404), answered(429)], 'user', 'restored', 6_000],
   ['a lasting one is given up', Array(99).fill(offline), 'user', 'offline', 30_000],
   ['a refusal ends it', [answered(403)], 'user', 'status 403', 0],
   ["somebody else's session is not taken", [], 'other', '更新后登录验证失败', 0],

@@ -1,7 +1,7 @@
 import { closeSync, writeSync } from 'node:fs'
 import type { Readable } from 'node:stream'
 import { isRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
+import { codeOf, statusOf } from '#common/failure.ts'
 import { pause, within } from '#common/waiting.ts'
 import type { UpdateCredentials } from '../account/credentials.ts'
 import type { AccountSession } from '../account/session.ts'
@@ -73,9 +73,12 @@ function isHandedOver(value: unknown): value is UpdateCredentials {
   )
 }
 
-const isPassing = (error: unknown) =>
-  error instanceof Failure &&
-  (error.code === 'AUTH_UNAVAILABLE' || (error.code === 'AUTH_REQUEST_FAILED' && (error.status ?? 0) >= 500))
+/** Answers that say nothing about the session: no connection, a gateway's page, or an overloaded cloud. */
+function isPassing(error: unknown): boolean {
+  const [code, status] = [codeOf(error), statusOf(error)]
+  if (code !== 'AUTH_REQUEST_FAILED') return code === 'AUTH_UNAVAILABLE' || code === 'AUTH_INVALID_RESPONSE'
+  return status >= 500 || status === 404 || status === 429
+}
 
 /**
  * Confirms the handed-over session with the cloud. A failure rolls the update back, so temporary network failures are

@@ -62,7 +62,9 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   expect(await state()).toEqual({ version: '1.0.0', owner })
   const kept = stages()
 
+  // A gateway answers the new version's first question for the account.
   publish('1.2.0', { busy: 2 })
+  publisher.cloud.order({ do: 'answer', when: 'before', status: 503, body: '<html>Maintenance</html>', path: '/v1/me' })
   await program.dialogs.clickMenu('帮助/检查更新…')
   await press(program, '立即更新')
   expect(await outcome()).toMatchObject({ status: 'completed', version: '1.2.0' })
