@@ -244,6 +244,8 @@ export type ReadMediaOptions = TransferLimits & {
   validateURL(value: string): string
   refreshURL?(): Promise<string>
   checkSession?(): void
+  /** Validates the headers of each attempt. */
+  accept?(response: Response): void
   attempts?: number
   fetcher?: typeof fetch
   wait?(ms: number): Promise<void>

@@ -19,8 +19,11 @@ function answer(text: string, announced = text.length, init: ResponseInit = {}):
     start: controller => controller.enqueue(Buffer.from(text)),
     pull: controller => (announced > text.length ? controller.error(new Error('connection lost')) : controller.close()),
   })
-  return new Response(body, { ...init, headers: { 'content-length': String(announced), ...init.headers } })
+  const headers = { 'content-type': 'video/mp4', 'content-length': String(announced), ...init.headers }
+  return new Response(body, { ...init, headers })
 }
+/** What a portal answers in place of a file. */
+const page = () => answer('<html>', undefined, { headers: { 'content-type': 'text/html; charset=utf-8' } })
 
 /** A download folder with "film.mp4", a save dialog that selects it, and a fake network with the given answers. */
 async function setUp() {
@@ -162,10 +165,19 @@ describe('downloading a result', () => {
     expect(recorded).toEqual([{ ownerId, artifactId, path: film, generation: 3 }])
   })
 
+  test("a portal's page in its place is not taken for the film", async () => {
+    const { saving, world, film, asked } = await setUp()
+    world.answers = [page, () => answer('0123', 10), page, () => answer('0123456789')]
+    await saving.download(input)
+    expect(asked.map(each => each.includes('bytes='))).toEqual([false, false, true, false])
+    expect(await readFile(film, 'utf8')).toBe('0123456789')
+  })
+
   const broken = () => answer('0123', 10)
   const otherTicket = { asset: { id: ownerId, kind: 'video' }, url: address }
   test.each([
     ['without an id there is one attempt', { artifactId: undefined }, {}, '素材下载不完整，请重试', 1],
+    ["a portal's page without an id", { artifactId: undefined }, { answers: [page] }, '素材下载失败', 1],
     ['a refused ticket', {}, { ticket: cloudError(404, '成果已过期') }, '成果已过期', 1],
     ['a refusal without a sentence', {}, { ticket: cloudError(500, '') }, '素材下载地址获取失败', 1],
     ['the ticket of another file', {}, { ticket: otherTicket }, '素材下载地址与文件不匹配', 1],
@@ -220,11 +232,13 @@ describe('saving a cover without asking', () => {
     const { saving, world, signOut, untouched } = await setUp()
     await expect(saving.download({ ...cover, suggestedName: 'a.jpg' })).rejects.toThrow('自动保存仅支持封面 PNG')
     world.answers = [
+      page,
       () => {
         signOut()
         return answer('cover')
       },
     ]
+    await expect(saving.download({ ...cover, url: address })).rejects.toThrow('素材下载失败')
     await expect(saving.download({ ...cover, url: address })).rejects.toThrow(accountChanged)
     await untouched()
   })

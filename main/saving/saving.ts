@@ -16,7 +16,7 @@ import {
 } from '#platform/node/index.ts'
 import type { DesktopShell, Window } from '#platform/shell/index.ts'
 import { type MediaSource, requestTicket } from '../media/tickets.ts'
-import { fileSink, readMediaBytes, transferResumable } from '../media/transfer.ts'
+import { contentTypeOf, fileSink, readMediaBytes, type TransferMarks, transferResumable } from '../media/transfer.ts'
 import {
   type DownloadHosts,
   decodeMedia,
@@ -105,6 +105,7 @@ export function createSaving(options: SavingOptions) {
         attempts: artifactId === undefined ? 1 : DOWNLOAD_ATTEMPTS,
         address: attempt => (attempt === 0 || artifactId === undefined ? first : freshAddress(artifactId, check)),
         check,
+        accept: acceptMedia,
         fetcher,
         wait,
       })
@@ -121,6 +122,7 @@ export function createSaving(options: SavingOptions) {
       validateURL: address => downloadURL(address, allowedHosts),
       maxBytes,
       checkSession,
+      accept: acceptMedia,
       refreshURL: assetId === undefined ? undefined : () => freshAddress(assetId, checkSession),
       fetcher,
       wait,
@@ -206,6 +208,13 @@ export function createSaving(options: SavingOptions) {
 export type Saving = ReturnType<typeof createSaving>
 
 const isDataURL = (address: unknown) => typeof address === 'string' && address.startsWith('data:')
+
+/** Refuses the page of a gateway or a portal, which may come with status 200. The next attempt may get the file. */
+function acceptMedia(response: Response): void {
+  if (/^(?:audio|image|video)\/|^application\/octet-stream$/.test(contentTypeOf(response))) return
+  const marks: TransferMarks = { mediaTransferRetryable: true }
+  throw Object.assign(new Error('素材下载失败'), marks)
+}
 
 export type Warn = (message: string, error: unknown) => void
 
