@@ -176,6 +176,21 @@ describe('the record', () => {
     expect(seen.warnings).toEqual([])
   })
 
+  test("a file saved in another way doesn't wait for a download that is under way", async () => {
+    let arrive = (_folder: string) => {}
+    const directory = new Promise<string>(resolve => {
+      arrive = resolve
+    })
+    const { downloads, folder, rows } = await setUp({ directory: () => directory })
+    const running = downloads.save(request)
+    const path = join(folder('second'), 'mine.mp4')
+    await writeFile(path, 'film')
+    await downloads.recordSaved({ ownerId: owner, artifactId: id('2'), path, generation: 1 })
+    arrive(folder('first'))
+    await running
+    expect(Object.keys(await rows())).toEqual([`${owner}:${id('2')}`, `${owner}:${clip}`])
+  })
+
   test('files saved in another way are found by their real path', async () => {
     const { downloads, account, folder, seen } = await setUp()
     const path = join(folder('second'), 'mine.mp4')

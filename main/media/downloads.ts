@@ -102,6 +102,8 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   const { localURL = file => pathToFileURL(file).href, warn = message => console.warn(message) } = options
   const ledger = () => openLedger(recordFile(), managedRoot === undefined ? 'own' : 'managed')
   const inOrder = serialQueue()
+  /** Changes of the ledger have a queue of their own: a file that was saved doesn't wait for downloads. */
+  const recording = serialQueue()
   const joined = singleFlight()
 
   const takeAccount = (expected: Partial<SessionScope> = {}) =>
@@ -121,9 +123,11 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   /** The file is saved already, so a failure here is only a warning. */
   async function remember(account: AccountScope, artifactId: string, row: LedgerRow) {
     try {
-      await ledger().update(rows => {
-        rows[`${account.ownerId}:${artifactId}`] = row
-      })
+      await recording(() =>
+        ledger().update(rows => {
+          rows[`${account.ownerId}:${artifactId}`] = row
+        }),
+      )
     } catch {
       warn('成果已保存，但下载记录未能更新')
     }
@@ -216,14 +220,11 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       const account = accountToSave({ ownerId, artifactId, kind: 'video', automatic: false })
       if (generation !== account.generation) throw new Error('登录账号已变化，下载记录已停止')
       if (typeof path !== 'string' || !isAbsolute(path)) throw new Error('保存位置无效')
-      await inOrder(async () => {
-        account.check()
-        const real = await realpath(path).catch(() => null)
-        const file = real && (await usableFile(real))
-        if (!real || !file) throw new Error('成果文件尚未完整保存')
-        account.check()
-        await remember(account, artifactId, { path: real, bytes: file.size })
-      })
+      const real = await realpath(path).catch(() => null)
+      const file = real && (await usableFile(real))
+      if (!real || !file) throw new Error('成果文件尚未完整保存')
+      account.check()
+      await remember(account, artifactId, { path: real, bytes: file.size })
     },
 
     /** The results that exist on this computer, with URLs that the page can load. */
@@ -245,19 +246,22 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
     async remove(unwanted: ArtifactIds): Promise<{ removed: number }> {
       if (managedRoot === undefined || !isArtifactIds(unwanted)) throw new Error('工程缓存清理参数无效')
       const account = accountOfIds(unwanted)
-      const removed = await inOrder(() =>
+      const remove = () =>
         removeRecorded({
           root: managedRoot,
           ledger: ledger(),
           protectedLedger: protectedRecordFile && openLedger(protectedRecordFile(), 'own'),
           keys: new Set(unwanted.ids.map(id => `${account.ownerId}:${id}`)),
           check: account.check,
-        }),
-      )
+        })
+      const removed = await inOrder(() => recording(remove))
       return { removed }
     },
 
-    whenIdle: inOrder.idle,
+    async whenIdle(): Promise<void> {
+      await inOrder.idle()
+      await recording.idle()
+    },
   }
 }
 
