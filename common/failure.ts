@@ -11,6 +11,9 @@ export class Failure extends Error {
   }
 }
 
+/** What the page is told when the system refuses access to a file: the error's code doesn't reach it. */
+export const FILE_ACCESS_DENIED = '没有权限读写这个文件或文件夹，请换一个位置'
+
 /** The `code` of any error, file-system errors included. */
 export function codeOf(error: unknown): string | undefined {
   const code = (error as { code?: unknown } | null | undefined)?.code

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { UpdateState } from '#common/bridge/index.ts'
+import { FILE_ACCESS_DENIED } from '#common/failure.ts'
 import type { Call, DesktopShell, Page, Window } from '#platform/shell/index.ts'
 import { type Handlers, registerChannels } from './guard.ts'
 
@@ -46,9 +47,11 @@ test('a page never shows the words of the file system', async () => {
     })
     return call('dovrel:version')
   }
-  const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
-  await expect(failing(full)).rejects.toThrow('磁盘空间不足，请清理后重试')
+  const ofSystem = (code: string) => failing(Object.assign(new Error(`${code}: …, write`), { code }))
+  await expect(ofSystem('ENOSPC')).rejects.toThrow('磁盘空间不足，请清理后重试')
+  await expect(ofSystem('EBUSY')).rejects.toThrow('文件正被其他程序使用，请关闭后重试')
   await expect(failing(new Error('下载目录不存在'))).rejects.toThrow('下载目录不存在')
+  await expect(ofSystem('EACCES')).rejects.toThrow(FILE_ACCESS_DENIED)
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { isRecord } from '#common/checks.ts'
+import { FILE_ACCESS_DENIED } from '#common/failure.ts'
 import type { WorkflowArtifact } from '../workflow/state.ts'
 
 type ExportItem = {
@@ -50,8 +51,9 @@ export function exportErrorMessage(error: unknown): string {
   const { status, code, message } = isRecord(error) ? error : {}
   if (status === 410) return '素材已过期，请重新生成'
   if (status === 403) return '当前账号无权下载此素材'
-  const isDenied = code === 'EACCES' || code === 'EPERM' || /\b(?:EACCES|EPERM)\b/.test(String(message))
-  return isDenied ? '保存位置无写入权限' : '素材保存失败，请重试'
+  const text = String(message)
+  const isDenied = code === 'EACCES' || code === 'EPERM' || /\b(?:EACCES|EPERM)\b/.test(text)
+  return isDenied || text.includes(FILE_ACCESS_DENIED) ? '保存位置无写入权限' : '素材保存失败，请重试'
 }
 
 type ExportKind = 'cover' | 'video'

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { validateRequest } from '#common/cloud/allow-list/index.ts'
 import { parseWorksPage } from '#common/cloud/answers/works.ts'
 import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, FILE_ACCESS_DENIED } from '#common/failure.ts'
 import { storageKeys } from '../projects/storage.ts'
 import { artifact, idOf } from '../workflow/fixture.ts'
 import { exportComplete, exportErrorMessage, exportResult } from './export.ts'
@@ -150,6 +150,7 @@ test("a failure is told in the user's words", () => {
   expect(exportErrorMessage(new Error('EACCES: permission denied'))).toBe('保存位置无写入权限')
   expect(exportErrorMessage(new Error('NOTEACCESS'))).toBe('素材保存失败，请重试')
   const rejected = (message: string) => new Error(`Error invoking remote method 'dovrel:x': ${message}`)
+  expect(exportErrorMessage(rejected(`Error: ${FILE_ACCESS_DENIED}`))).toBe('保存位置无写入权限')
   expect(cleanBridgeError(rejected('Error: 目录不存在'), '打开失败')).toBe('目录不存在')
   for (const error of [rejected(''), rejected('Error: '), 'x', undefined])
     expect(cleanBridgeError(error, '打开失败')).toBe('打开失败')
