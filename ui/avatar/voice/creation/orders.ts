@@ -1,15 +1,15 @@
 import type { SnapshotSource } from '#common/account.ts'
 import { cloudError, failedAnswer } from '#common/cloud/exchange.ts'
 import type { VoiceOperation } from '#common/creation/voice.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { createSendOnce, type PendingStore, type SendOutcome } from '#common/send-once.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
 
 /** The outcome of sending an order or looking it up. */
 export type Standing =
   | { state: 'done'; value: VoiceOperation }
-  /** Refused, or ended without a voice: another one may be ordered. */
-  | { state: 'over'; message: string }
+  /** Refused, or ended without a voice: another one may be ordered. `gone`: the cloud has deleted what it is made of. */
+  | { state: 'over'; message: string; gone?: boolean }
   /** The outcome is unknown: the order stays stored, and the next press looks it up. */
   | { state: 'open'; message: string }
   /** The cloud has never received it. */
@@ -81,7 +81,7 @@ export function createVoiceOrders<Body>({ send, operation, sentences, ...needs }
       case 'changed':
         return { state: 'left' }
       case 'refused':
-        return { state: 'over', message: said }
+        return { state: 'over', message: said, gone: isGone(outcome.error) }
       case 'unclear':
         return { state: 'open', message: said }
       case 'done': {

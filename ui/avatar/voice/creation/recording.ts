@@ -1,6 +1,6 @@
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { Preparation, VoiceNaming, VoiceOperation } from '#common/creation/voice.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { referenceLanguage } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
@@ -8,6 +8,8 @@ import { createVoiceOrders } from './orders.ts'
 import { canSaveRecording, cutName, isPrepared } from './state.ts'
 
 const LARGEST = 64 * 1024 * 1024
+/** Without a clip the form offers to prepare the recording again. */
+const expired = { preparation: null, message: '参考片段已过期，请重新整理参考音频' }
 
 export type RecordingNeeds = {
   selectLocal(kind: 'voice_source', name: string, file: File): Promise<{ id: string }>
@@ -64,6 +66,8 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
         if (isPrepared(preparation)) return
       } catch (error) {
         if (signal.aborted) return
+        // A pending save may have succeeded before the clip was deleted.
+        if (isGone(error)) return set({ preparing: false, ...(!read().saveIntent && expired) })
         set({ preparing: false, message: cleanBridgeError(error, '片段进度未能读取') })
         wait = 3000
       }
@@ -129,8 +133,9 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
         async () => {
           const standing = await orders.send('recording', read().saveIntent?.body ?? naming())
           if (standing.state === 'done' && standing.value.asset) return form.finish(standing.value.asset)
-          if (standing.state === 'over') set({ saveIntent: null })
-          if ('message' in standing) say(standing.message)
+          if (standing.state === 'over')
+            set({ saveIntent: null, message: standing.message, ...(standing.gone && expired) })
+          else if ('message' in standing) say(standing.message)
         },
         '声音保存结果待确认，请查询本次结果',
       )

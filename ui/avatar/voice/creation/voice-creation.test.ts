@@ -171,6 +171,24 @@ test.each([
   expect(record()?.saveIntent).toEqual(saveIntent)
 })
 
+test('a voice whose clip has expired is unlocked, and the recording can be prepared again', async () => {
+  const { cloud, open, saved } = machine()
+  const locked = await prepared(open)
+  cloud.before.push(failure(503, '云端繁忙'))
+  await locked.recording.save()
+
+  const creation = await open()
+  expect(isRecordingLocked(creation.read())).toBe(true)
+  cloud.before.push(failure(410, '素材已过期'))
+  await creation.recording.save()
+  const message = '参考片段已过期，请重新整理参考音频'
+  expect(creation.read()).toMatchObject({ saveIntent: null, preparation: null, message })
+  await creation.recording.prepare()
+  await vi.advanceTimersByTimeAsync(0)
+  await creation.recording.save()
+  expect(saved).toEqual([id('e')])
+})
+
 test('an order that cannot be stored is not sent', async () => {
   const { cloud, open, storage } = machine()
   const creation = await prepared(open)
