@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SourceOrder } from '#common/cloud/answers/texts.ts'
 import type { CloudRequest } from '#common/cloud/exchange.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { settlementOf } from '../model/requests/settling.ts'
-import { callCloud, namedMediaUploader } from './call-cloud.ts'
+import { callCloud, namedMediaUploader, withDeletedMediaRenewed } from './call-cloud.ts'
 import { cloudApi } from './cloud-api.ts'
 import { creationApi } from './creation-api.ts'
 import { voiceApi } from './voice-api.ts'
@@ -145,4 +146,20 @@ test('media of this machine are uploaded for requests that use them, and for no 
     code: 'LOCAL_MEDIA_NOT_SUBMITTED',
     message: '本地素材不可用，请重新选择',
   })
+})
+
+test.each<[string, number, boolean, boolean]>([
+  ['is sent again once its deleted media are renewed', 422, true, true],
+  ['stays refused if its media are there', 422, false, false],
+  ['without an answer is left to its look-up', 503, true, false],
+])('an order that %s', async (_, status, isDeleted, isSentAgain) => {
+  const call = vi.fn(async (..._: unknown[]): Promise<unknown> => ({ id: 'job' }))
+  const refusal = new CloudCallError({ status, message: '素材无法读取' })
+  call.mockRejectedValueOnce(refusal)
+  const forgetDeleted = vi.fn(async (_: unknown) => isDeleted)
+  const order = ['POST', '/v1/jobs', { pip: [`local-${'1'.repeat(32)}`] }, 'key-00001'] as const
+  const sent = withDeletedMediaRenewed(call as never, async () => ({ forgetDeleted }))(...(order as never))
+  if (isSentAgain) expect(await sent).toEqual({ id: 'job' })
+  else await expect(sent).rejects.toBe(refusal)
+  expect(call.mock.calls).toEqual(isSentAgain ? [order, order] : [order])
 })

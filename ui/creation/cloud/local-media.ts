@@ -1,5 +1,7 @@
 import type { UploadKind } from '#common/bridge/records.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
+import { isGone } from '#common/failure.ts'
+import { requestCloud } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import type { DeferredMedia } from './picked-files/store.ts'
 import { uploads } from './uploads.ts'
@@ -17,6 +19,7 @@ export function loadDeferredMedia(): Promise<DeferredMedia> {
         session: () => getDesktopBridge().getSession(),
         upload: ({ asset, file, uploadKey }, scope) =>
           uploads.upload(asset.kind as UploadKind, asset.name.slice(0, LONGEST_NAME), file, scope, uploadKey),
+        isDeleted: id => requestCloud('GET', `/v1/assets/${id}/media`).then(() => false, isGone),
       }),
     error => {
       loading = undefined

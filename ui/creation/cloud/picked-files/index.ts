@@ -117,7 +117,7 @@ export function describeMediaFile(file: File): Promise<MediaDescription> {
 
 /** The local media, stored in the browser's database. */
 export const createBrowserDeferredMedia = (
-  parts: Pick<Parameters<typeof createDeferredMedia>[0], 'session' | 'upload'>,
+  parts: Pick<Parameters<typeof createDeferredMedia>[0], 'session' | 'upload' | 'isDeleted'>,
 ) =>
   createDeferredMedia({
     ...parts,

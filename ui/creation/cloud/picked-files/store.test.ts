@@ -7,6 +7,7 @@ function setUp() {
   const account = fakeAccount()
   const records = new Map<string, DeferredMediaRecord>()
   const upload = vi.fn(async ({ uploadKey }: DeferredMediaRecord) => ({ id: `cloud of ${uploadKey}` }))
+  const deleted = new Set<string>()
   let urls = 0
   const media = createDeferredMedia({
     session: account.getSession,
@@ -20,9 +21,10 @@ function setUp() {
     createURL: () => `blob:${++urls}`,
     revokeURL: () => {},
     upload,
+    isDeleted: async id => deleted.has(id),
   })
   const pick = () => media.select('pip_image', '图', new File(['1'], '图.png'))
-  return { account, records, upload, media, pick }
+  return { account, records, deleted, upload, media, pick }
 }
 
 test('a medium is uploaded once, whoever needs it and how often', async () => {
@@ -36,6 +38,19 @@ test('a medium is uploaded once, whoever needs it and how often', async () => {
   expect([second, later]).toEqual([first, first])
   expect(first.text).toBe(body.text)
   expect(await media.localize(first)).toEqual(body)
+})
+
+test('what the cloud has deleted is uploaded again under a new key, and its old id still means the same file', async () => {
+  const { deleted, upload, media, pick } = setUp()
+  const ids = [(await pick()).id, (await pick()).id, (await pick()).id]
+  const first = await media.resolve(ids.slice(0, 2))
+  expect(await media.forgetDeleted(ids)).toBe(false)
+  deleted.add(String(first[0]))
+  expect(await Promise.all([media.forgetDeleted(ids), media.forgetDeleted(ids)])).toEqual([true, true])
+  const second = await media.resolve(ids)
+  expect(upload).toHaveBeenCalledTimes(4)
+  expect([second[0] === first[0], second[1] === first[1]]).toEqual([false, true])
+  expect(await media.localize([...first, ...second])).toEqual([ids[0], ids[1], ...ids])
 })
 
 test('a failed upload is tried again under its key', async () => {

@@ -22,6 +22,8 @@ export type DeferredMediaRecord = {
   uploadKey: string
   /** The cloud's asset, once it was uploaded. */
   uploaded?: { id: string }
+  /** The ids of earlier uploads, which the cloud has deleted. Finished work still names them. */
+  deletedIds?: readonly string[]
 }
 
 export type DeferredMediaStore = {
@@ -40,6 +42,8 @@ type Needs = {
   /** Notifies open lists. */
   changed?(): void
   upload(record: DeferredMediaRecord, scope: SessionScope): Promise<{ id: string }>
+  /** Whether the cloud says that it has no such asset any more. */
+  isDeleted(cloudId: string): Promise<boolean>
 }
 
 export type DeferredMedia = ReturnType<typeof createDeferredMedia>
@@ -52,15 +56,17 @@ const unavailable = () => new Error('本地素材不可用，请重新选择')
  * The media that the user has picked for a creation. They stay on this machine under ids of their own until a request
  * needs them; then each is uploaded once, and the cloud's id stands for it in every later request.
  */
-export function createDeferredMedia({ session, store, describe, createURL, revokeURL, changed, upload }: Needs) {
+export function createDeferredMedia(needs: Needs) {
+  const { session, store, describe, createURL, revokeURL, changed, upload, isDeleted } = needs
   /** Object URLs by asset id; each is valid as long as the page. */
   const urls = new Map<string, string>()
   const uploading = singleFlight()
+  const forgetting = singleFlight()
 
   /** The signed-in account with the records that belong to it. */
   async function open(expected?: SessionScope) {
     const { scope, bind } = await signedIn(session, { expected })
-    const own = bind({ ...store, describe, upload }, CHANGED)
+    const own = bind({ ...store, describe, upload, isDeleted }, CHANGED)
     return {
       ...own,
       scope,
@@ -145,13 +151,31 @@ export function createDeferredMedia({ session, store, describe, createURL, revok
       return replaceMediaIds(value, clouds)
     },
 
+    /**
+     * Forgets the uploads of media in the value that the cloud has deleted since: `resolve` then uploads them again.
+     * Returns whether there were any.
+     */
+    async forgetDeleted(value: unknown): Promise<boolean> {
+      const { scope, record, put, isDeleted } = await open()
+      const forget = (id: string) =>
+        forgetting(`${scope.ownerId}:${scope.generation}:${id}`, async () => {
+          const { uploaded } = await record(id)
+          if (!uploaded || !(await isDeleted(uploaded.id))) return false
+          const { uploaded: _, deletedIds = [], ...kept } = await record(id)
+          await put({ ...kept, deletedIds: [...deletedIds, uploaded.id], uploadKey: crypto.randomUUID() })
+          return true
+        })
+      return (await Promise.all([...collectLocalMediaIds(value)].map(forget))).includes(true)
+    },
+
     /** Replaces the cloud's ids in the value by the local ones, so that screens go on showing the local files. */
     async localize<Value>(value: Value): Promise<Value> {
       const own = await (await open()).records()
-      return replaceMediaIds(
-        value,
-        new Map(own.flatMap(({ asset, uploaded }) => (uploaded ? [[uploaded.id, asset.id]] : []))),
-      )
+      const idsOf = ({ uploaded, deletedIds = [] }: DeferredMediaRecord) => [
+        ...(uploaded ? [uploaded.id] : []),
+        ...deletedIds,
+      ]
+      return replaceMediaIds(value, new Map(own.flatMap(record => idsOf(record).map(id => [id, record.asset.id]))))
     },
   }
 }
