@@ -122,6 +122,19 @@ describe('a variant', () => {
     expect(history.store.read().open).toBe(kept.length === 0)
   })
 
+  test('that is open is what the dialog opens on', async () => {
+    const { history } = setUp([listed, refusal(503), listed, earlier, listed], other)
+    await history.open()
+    expect(history.store.read()).toMatchObject({ selected: other, waiting: other })
+    await history.vary()
+    history.close()
+    await history.open()
+    expect(history.store.read()).toMatchObject({ selected: other, waiting: other })
+    await history.vary()
+    await history.open()
+    expect(history.store.read()).toMatchObject({ selected: null, waiting: null })
+  })
+
   test('that cannot be stored is not ordered', async () => {
     const { storage, keys, history } = setUp([listed])
     storage.full = true

@@ -18,13 +18,14 @@ import {
   Failure,
   Field,
   focusWhole,
+  intoView,
   LoadingFace,
   Textarea,
   Tool,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { MAX_NOTES, openingOf, type TextWork } from '../requests/index.ts'
+import { MAX_NOTES, openingOf, PENDING_COPY, type TextWork } from '../requests/index.ts'
 import { type LegalCheckReport, reviseCopy } from './actions.ts'
 import type { CopyHistory } from './history.ts'
 
@@ -158,18 +159,27 @@ function Column({ name, segments, side }: ColumnProps) {
 
 const dateAndTime = new Intl.DateTimeFormat('zh-CN', { dateStyle: 'medium', timeStyle: 'short' })
 
-type CardProps = { item: CopyHistoryEntry; selected: boolean; disabled: boolean; onSelect(): void; onDelete(): void }
+type CardProps = {
+  item: CopyHistoryEntry
+  selected: boolean
+  /** The outcome of its last variant is unknown. */
+  waiting: boolean
+  disabled: boolean
+  onSelect(): void
+  onDelete(): void
+}
 
-function CopyHistoryCard({ item: { title, content, createdAt }, selected, disabled, onSelect, onDelete }: CardProps) {
+function CopyHistoryCard({ item, selected, waiting, disabled, onSelect, onDelete }: CardProps) {
+  const { title, content, createdAt } = item
   const name = title || openingOf(content)
   return (
-    <div className="history-card">
+    <div ref={selected ? intoView : undefined} className="history-card">
       {/* biome-ignore lint/a11y/useSemanticElements: Enter chooses it, too, which it wouldn't do for a radio input */}
       <button type="button" role="radio" aria-checked={selected} disabled={disabled} onClick={onSelect}>
         <b>{name}</b>
         <span className="words quiet">{openingOf(content, 400)}</span>
         <span className="beside small quiet">
-          {createdAt}
+          {waiting ? <b>{PENDING_COPY}</b> : createdAt}
           {selected && <Check className="icon push" />}
         </span>
       </button>
@@ -182,7 +192,7 @@ function CopyHistoryCard({ item: { title, content, createdAt }, selected, disabl
 
 /** The history of copies. Variants can be written of its entries. */
 export function HistoryDialog({ history, busy }: { history: CopyHistory; busy: boolean }) {
-  const { open, items, loading, error, selected, toDelete, deleting, varying } = useStore(history.store)
+  const { open, items, loading, error, selected, waiting, toDelete, deleting, varying } = useStore(history.store)
   const isEmpty = items.length === 0
   const retry = (
     <Button variant="outline" size="sm" disabled={varying} onClick={history.open}>
@@ -217,6 +227,7 @@ export function HistoryDialog({ history, busy }: { history: CopyHistory; busy: b
                 key={item.id}
                 item={{ ...item, createdAt: dateAndTime.format(created_at * 1000) }}
                 selected={item.id === selected}
+                waiting={item.id === waiting}
                 disabled={varying}
                 onSelect={() => history.select(item.id)}
                 onDelete={() => history.askToDelete(item.id)}

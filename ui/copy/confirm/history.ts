@@ -137,12 +137,16 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
     loading: false,
     error: '',
     selected: null as string | null,
+    /** The entry whose variant was ordered, with an unknown outcome. */
+    waiting: null as string | null,
     /** The entry whose deletion awaits the user's confirmation. */
     toDelete: null as string | null,
     deleting: false,
     varying: false,
   })
   let opening = 0
+
+  const waitingEntry = async () => (await variants.pending())?.id ?? null
 
   /** Moves the project's own history to the cloud, entry by entry. Returns why it has stopped, or an empty text. */
   async function sendOwn(isOpen: () => boolean): Promise<string> {
@@ -180,7 +184,11 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
         .copyHistory()
         .then(({ items }) => ({ items, error: trouble }))
         .catch(error => ({ error: cleanBridgeError(error, '获取文案历史失败') }))
-      if (isOpen()) store.set({ ...listed, loading: false })
+      const waiting = await waitingEntry()
+      if (!isOpen()) return
+      store.set({ ...listed, waiting, loading: false })
+      // No other entry can get a variant until this one has its own.
+      if (store.read().items.some(({ id }) => id === waiting)) store.set({ selected: waiting })
     },
 
     /** Has a variant of the selected entry written, and offers it as the copy. */
@@ -198,7 +206,7 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
       } catch (error) {
         toast.error(cleanBridgeError(error, '文字生成失败'))
       } finally {
-        store.set({ varying: false })
+        store.set({ varying: false, waiting: await waitingEntry() })
       }
     },
 
