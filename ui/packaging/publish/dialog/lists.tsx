@@ -3,7 +3,7 @@ import type { Ref } from 'react'
 import { isSocialPlatform, type SocialAuthorization, socialPlatforms } from '#common/cloud/answers/social.ts'
 import { Button, Checkbox, classes, Input, NativeSelect, onEnter, Spinner } from '#ui/kit/parts/index.ts'
 import { platformName, SOCIAL_STATUS_LABELS } from '../platforms.ts'
-import { isLocked, MOST_ACCOUNTS, type PublishSnapshot } from '../rules/state.ts'
+import { isLocked, listsErrorOf, MOST_ACCOUNTS, type PublishSnapshot } from '../rules/state.ts'
 import { isInProgress, isUsable } from '../social-client.ts'
 import type { Publishing } from './use-publish-controller.ts'
 
@@ -38,7 +38,11 @@ export function Accounts({ state, controller }: Publishing) {
           onChange={({ target }) => controller.draft({ label: target.value })}
           onKeyDown={onEnter(() => void (canAdd && controller.add()))}
         />
-        <Button variant={accounts.length === 0 ? 'default' : 'secondary'} disabled={!canAdd} onClick={controller.add}>
+        <Button
+          variant={state.listed && accounts.length === 0 ? 'default' : 'secondary'}
+          disabled={!canAdd}
+          onClick={controller.add}
+        >
           <QrCode className="icon" />
           {adding ? '重试同一授权' : '扫码添加账号'}
         </Button>
@@ -116,8 +120,10 @@ export const Jobs = ({ state, controller, ref }: Publishing & { ref: Ref<HTMLEle
 )
 
 /** The placeholder of an empty list. `children` is only shown once the cloud has confirmed that the list is empty. */
-function EmptyList({ state: { listed, busy }, children }: { state: PublishSnapshot; children: string }) {
-  if (listed || !busy) return <p className="quiet">{listed ? children : '尚未读取，请点击“刷新结果”。'}</p>
+function EmptyList({ state, children }: { state: PublishSnapshot; children: string }) {
+  const { listed, busy } = state
+  if (listed || !(busy || listsErrorOf(state)))
+    return <p className="quiet">{listed ? children : '尚未读取，请点击“刷新结果”。'}</p>
   return (
     <p className="beside quiet" role="status">
       <Spinner />

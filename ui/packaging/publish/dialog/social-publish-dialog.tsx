@@ -10,7 +10,7 @@ import {
   DialogTitle,
   Failure,
 } from '#ui/kit/parts/index.ts'
-import { outstandingOf } from '../rules/state.ts'
+import { listsErrorOf, outstandingOf } from '../rules/state.ts'
 import { Confirmation, Content } from './content.tsx'
 import { Accounts, AuthorizationCode, Jobs } from './lists.tsx'
 import { type Publishing, usePublishController } from './use-publish-controller.ts'
@@ -78,8 +78,15 @@ export function SocialPublishDialog({ assetId, initialTitle, narration = '' }: P
   )
 }
 
+const unreadTitles = {
+  lists: '账号和发布任务没有读到，正在重新读取',
+  bound: '账号已添加，正在重新读取账号列表',
+  published: '发布已提交，但任务列表未能刷新',
+} as const
+
 function Trouble({ state: { error, errorAbout, pending, busy, assetChanged } }: Pick<Publishing, 'state'>) {
-  if (errorAbout === 'lists' && !pending) return <Failure title="发布已提交，但任务列表未能刷新" cause={error} />
+  const unread = listsErrorOf({ errorAbout })
+  if (unread && !pending) return <Failure title={unreadTitles[unread]} cause={error} />
   if (!pending || busy) return error && <Failure title="操作未完成" cause={error} />
   const title = assetChanged
     ? '当前成片已变化。上次发布结果尚待确认，重试会核实上次的成片和发布内容。'

@@ -1,16 +1,13 @@
 import type { SocialAuthorization } from '#common/cloud/answers/social.ts'
 import { cleanBridgeError, Failure } from '#common/failure.ts'
 import { isInProgress } from '../social-client.ts'
-import { authorizationGone, type Core, definiteSocialFailure, type IsCurrent } from './core.ts'
-
-export type Timer = { set(callback: () => void, ms: number): unknown; clear(handle: unknown): void }
+import { authorizationGone, type Core, definiteSocialFailure, type IsCurrent, PAUSE_AFTER_FAILURE_MS } from './core.ts'
 
 const POLL_MS = 1500
-const POLL_AFTER_FAILURE_MS = 3000
 
 /** Adds accounts by a QR code that the user scans. */
-export function createAuthorizations(core: Core, timer: Timer) {
-  const { client, read, set } = core
+export function createAuthorizations(core: Core) {
+  const { client, timer, read, set } = core
   let polls = 0
   let handle: unknown
 
@@ -39,12 +36,11 @@ export function createAuthorizations(core: Core, timer: Timer) {
         if (authorization.status !== 'succeeded') return show(authorization)
         stopPoll()
         set({ authorization: null })
-        // The account is added. If this reload fails, "刷新结果" loads the lists.
-        await core.reload(isCurrent).catch(() => {})
+        await core.reload(isCurrent, 'bound')
       } catch (error) {
         if (!isWanted()) return
         set({ error: cleanBridgeError(error, '授权查询失败，请刷新'), errorAbout: 'poll' })
-        if (!authorizationGone(error)) return pollLater(id, POLL_AFTER_FAILURE_MS)
+        if (!authorizationGone(error)) return pollLater(id, PAUSE_AFTER_FAILURE_MS)
         stopPoll()
         set({ authorization: null, refreshing: null })
       }

@@ -92,9 +92,31 @@ test('a publish that was sent is not reported as failed when only the lists fail
   const { dialog, lists } = await setUp()
   lists.areAway = true
   await publish(dialog, 'ref0')
-  expect(dialog.snapshot()).toMatchObject({ pending: null, listed: false, error: '失败 502', errorAbout: 'lists' })
+  expect(dialog.snapshot()).toMatchObject({ pending: null, listed: false, error: '失败 502', errorAbout: 'published' })
   await dialog.reload()
-  expect(dialog.snapshot()).toMatchObject({ error: '失败 502', errorAbout: undefined })
+  expect(dialog.snapshot()).toMatchObject({ error: '失败 502', errorAbout: 'lists' })
+})
+
+test('an account that was added is listed, though the first readings of the list fail', async () => {
+  const { dialog, next, lists } = await setUp()
+  lists.accounts = []
+  await dialog.reload()
+  dialog.draft({ label: '小满' })
+  await dialog.add()
+  next.push({ ...code, status: 'succeeded' })
+  Object.assign(lists, { accounts, areAway: true })
+  await vi.advanceTimersByTimeAsync(1500 + 3000)
+  const unread = { authorization: null, accounts: [], listed: false, error: '失败 502', errorAbout: 'bound' }
+  expect(dialog.snapshot()).toMatchObject(unread)
+  lists.areAway = false
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(dialog.snapshot()).toMatchObject({ accounts, listed: true, error: '' })
+
+  lists.areAway = true
+  await dialog.reload()
+  dialog.setVisible(false)
+  await vi.runAllTimersAsync()
+  expect(dialog.snapshot().listed).toBe(false)
 })
 
 test('an error disappears once its cause is gone', async () => {

@@ -1,6 +1,6 @@
 import type { SocialPublishingClient } from '../social-client.ts'
-import { createAuthorizations, type Timer } from './authorizations.ts'
-import { createCore } from './core.ts'
+import { createAuthorizations } from './authorizations.ts'
+import { createCore, type Timer } from './core.ts'
 import { createDrafts, generateMetadata } from './drafts.ts'
 import { createPublishing } from './publishing.ts'
 import { createPublishRegistry, type PublishSnapshot } from './state.ts'
@@ -19,9 +19,9 @@ export function createPublishController(
   timer = platformTimer,
   registry = createPublishRegistry(),
 ) {
-  const core = createCore(client, newKey, registry)
+  const core = createCore(client, newKey, timer, registry)
   const { exclusive } = core
-  const authorizations = createAuthorizations(core, timer)
+  const authorizations = createAuthorizations(core)
   const drafts = createDrafts(core)
   const publishing = createPublishing(core, drafts)
 

@@ -2,11 +2,24 @@ import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
 import { createSendOnce } from '#common/send-once.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import { isUsable, type SocialPublishingClient } from '../social-client.ts'
-import { firstSnapshot, type Outstanding, outstandingOf, type PublishRegistry, type PublishSnapshot } from './state.ts'
+import {
+  firstSnapshot,
+  type ListsError,
+  listsErrorOf,
+  type Outstanding,
+  outstandingOf,
+  type PublishRegistry,
+  type PublishSnapshot,
+} from './state.ts'
 
 /** Whether a request was definitely refused. Unlike for orders, a 401 counts as refused here. */
 export const definiteSocialFailure = (error: unknown) => settling.social[statusOf(error)] === 'refused'
 export const authorizationGone = (error: unknown) => [401, 403, 404, 410].includes(statusOf(error))
+
+export type Timer = { set(callback: () => void, ms: number): unknown; clear(handle: unknown): void }
+
+/** Before the cloud is asked again for a QR code's state or for the lists. */
+export const PAUSE_AFTER_FAILURE_MS = 3000
 
 /** Whether an operation that has waited may still change the state. */
 export type IsCurrent = () => boolean
@@ -17,7 +30,12 @@ export type Core = ReturnType<typeof createCore>
 /**
  * What the controller's parts share: the snapshot, the lock for one operation at a time, and the reload of the lists.
  */
-export function createCore(client: SocialPublishingClient, newKey: () => string, registry: PublishRegistry) {
+export function createCore(
+  client: SocialPublishingClient,
+  newKey: () => string,
+  timer: Timer,
+  registry: PublishRegistry,
+) {
   const listeners = new Set<() => void>()
   let state = firstSnapshot(registry)
   let { scope } = registry
@@ -54,14 +72,25 @@ export function createCore(client: SocialPublishingClient, newKey: () => string,
     if (isReloadDeferred && state.open) void exclusive(reload)
   }
 
-  async function reload(isCurrent: IsCurrent): Promise<void> {
+  /** Reads the lists. A failure is reported, and they are read again until that has succeeded. */
+  async function reload(isCurrent: IsCurrent, about: ListsError = 'lists'): Promise<void> {
     if (!isCurrent() || !state.open) return
     isReloadDeferred = false
     const begun = ++reloads
-    const [{ items: accounts }, { items: jobs }] = await Promise.all([client.accounts(), client.jobs()])
-    if (!isCurrent() || !state.open || reloads !== begun) return
-    const usable = accounts.filter(isUsable).map(({ account_ref }) => account_ref)
-    set({ accounts, jobs, listed: true, selected: state.selected.filter(ref => state.pending || usable.includes(ref)) })
+    const isWanted = () => isCurrent() && state.open && reloads === begun
+    try {
+      const [{ items: accounts }, { items: jobs }] = await Promise.all([client.accounts(), client.jobs()])
+      if (!isWanted()) return
+      const usable = accounts.filter(isUsable).map(({ account_ref }) => account_ref)
+      const selected = state.selected.filter(ref => state.pending || usable.includes(ref))
+      set({ accounts, jobs, listed: true, selected, ...(listsErrorOf(state) && { error: '' }) })
+    } catch (error) {
+      if (!isWanted()) return
+      set({ listed: false })
+      // Another error may have come meanwhile: it stays.
+      if (!state.error || listsErrorOf(state)) set({ error: cleanBridgeError(error, '操作失败'), errorAbout: about })
+      timer.set(() => isWanted() && void reload(isCurrent, about), PAUSE_AFTER_FAILURE_MS)
+    }
   }
 
   /**
@@ -97,6 +126,7 @@ export function createCore(client: SocialPublishingClient, newKey: () => string,
   return {
     client,
     newKey,
+    timer,
     registry,
     read: () => state,
     set,

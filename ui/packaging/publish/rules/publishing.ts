@@ -1,6 +1,5 @@
 import { codePointLength, isId } from '#common/checks.ts'
 import { type PublishRequest, socialPlatforms } from '#common/cloud/answers/social.ts'
-import { cleanBridgeError } from '#common/failure.ts'
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { checkPlatformMetadata, platformName } from '../platforms.ts'
 import { isUsable } from '../social-client.ts'
@@ -92,10 +91,7 @@ export function createPublishing(core: Core, drafts: Drafts) {
       } finally {
         if (isCurrent() && !read().pending) drafts.showRecord({ confirmation: null, assetChanged: false })
       }
-      // The publish has succeeded: an error is marked as one of the lists, or the user would publish again.
-      await core.reload(isCurrent).catch(error => {
-        if (isCurrent()) set({ error: cleanBridgeError(error, '操作失败'), errorAbout: 'lists' })
-      })
+      await core.reload(isCurrent, 'published')
     },
   }
 }

@@ -79,18 +79,18 @@ export function createPublishRegistry() {
   return registry
 }
 
+/** Why the lists were read when that failed. What was done before has succeeded: the user mustn't do it again. */
+export type ListsError = 'lists' | 'bound' | 'published'
+
 /** The state of the dialog. */
 export type PublishSnapshot = Outstanding & {
   open: boolean
   /** An exclusive operation is running. */
   busy: boolean
   error: string
-  /**
-   * What the error is about, where that matters: polling for the QR code, the lists after a publish, or a platform's
-   * draft.
-   */
-  errorAbout?: 'poll' | 'lists' | SocialPlatform
-  /** The lists were read, and nothing was published since: an empty list is really empty. */
+  /** What the error is about, where that matters: polling for the QR code, the lists, or a platform's draft. */
+  errorAbout?: 'poll' | ListsError | SocialPlatform
+  /** The last reading of the lists has succeeded, and nothing was published since: an empty list is really empty. */
   listed: boolean
   accounts: SocialAccount[]
   jobs: PublishJob[]
@@ -110,6 +110,10 @@ export type PublishSnapshot = Outstanding & {
   metadataError: string
   narration: string
 }
+
+/** The error if it is about the lists, which are then being read again. */
+export const listsErrorOf = ({ errorAbout: about }: Pick<PublishSnapshot, 'errorAbout'>): ListsError | undefined =>
+  about === 'lists' || about === 'bound' || about === 'published' ? about : undefined
 
 export const MOST_ACCOUNTS = 4
 
