@@ -134,12 +134,16 @@ export async function keepInProject({ workflow, flush }: Keeper, change: Partial
   await flush()
 }
 
-/** Puts a text first in the project's own history, which the history dialog moves to the cloud. */
-export function keepInHistory(work: Keeper, { id, text }: Pick<TextAnswer, 'id' | 'text'>): Promise<void> {
+type WrittenText = Pick<TextAnswer, 'id' | 'text'>
+
+/** The project's own history with this text first. The history dialog moves it to the cloud. */
+export function historyWith({ copyHistory }: WorkflowState, { id, text }: WrittenText): WorkflowState['copyHistory'] {
   const entry = { id, title: openingOf(text), content: text, createdAt: new Date().toISOString() }
-  const others = work.workflow.read().copyHistory.filter(older => older.id !== id)
-  return keepInProject(work, { copyHistory: [entry, ...others] })
+  return [entry, ...copyHistory.filter(older => older.id !== id)]
 }
+
+export const keepInHistory = (work: Keeper, written: WrittenText): Promise<void> =>
+  keepInProject(work, { copyHistory: historyWith(work.workflow.read(), written) })
 
 /** The first `most` UTF-16 units, without half an emoji at their end. */
 export const openingOf = (text: string, most = 30) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '')

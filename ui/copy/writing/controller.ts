@@ -10,6 +10,7 @@ import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   copyIntentForText,
+  historyWith,
   KEPT_IN_HISTORY,
   keepInHistory,
   keepInProject,
@@ -37,6 +38,12 @@ type WritingNeeds = TextWork & {
 const labels = { hooks: '钩子创作', idea: 'AI 加工' }
 
 export const formOf = ({ copyCreation }: WorkflowState): CopyCreation => ({ ...copyCreationDefaults, ...copyCreation })
+
+/** The project's own history once another result takes the place of the last one: with that, if it was never shown. */
+function historyAfter(state: WorkflowState, { id }: Pick<TextAnswer, 'id'>) {
+  const { copyCreationResult: last, copyHistory } = state
+  return last && !last.accepted && last.id !== id ? historyWith(state, last) : copyHistory
+}
 
 /** The operations of the copy creation page. */
 export function createWriting(needs: WritingNeeds) {
@@ -105,7 +112,8 @@ export function createWriting(needs: WritingNeeds) {
           useContext: body.use_my_context !== false,
           intent: copyIntentForText(body),
         })
-        const keep = (answer: TextAnswer) => keepInProject(needs, { copyCreationResult: resultOf(answer) })
+        const keep = (answer: TextAnswer) =>
+          keepInProject(needs, { copyCreationResult: resultOf(answer), copyHistory: historyAfter(read(), answer) })
         const result = resultOf(await write('/v1/text/generate', body, body.kind, { keep }))
         if (shownMode() === mode && (await accept(result, labels[mode], baseline))) await goOnWith(result)
         else toast.success('文案已生成，可返回创作页查看结果')
@@ -148,7 +156,7 @@ export function createWriting(needs: WritingNeeds) {
         const apply = (state: WorkflowState): WorkflowState => ({
           ...replaceCopy(state, text, origin),
           copyCreationResult: { id, text, mode: 'idea', accepted: true, useContext: true },
-          copyHistory: state.copyHistory.filter(entry => entry.id !== id),
+          copyHistory: historyAfter(state, { id }).filter(entry => entry.id !== id),
         })
         if (await workflow.requestCopyReplacement(text, apply, baseline)) await open('/copy')
         else toast.info(KEPT_IN_HISTORY)

@@ -46,6 +46,22 @@ test('a hook request that is looked up from the idea form waits until it is view
   expect(page).toMatchObject({ route: '/copy', error: '' })
 })
 
+test('a result that was never shown goes to the history when another takes its place', async () => {
+  const { bench, page, writing } = setUp({ copyCreation: { topic: '可颂', hook: '二选一', idea: '吐司' } })
+  bench.answers.push(() => Object.assign(page, { mode: 'idea' }) && written('钩子'), written('想法'), written('又一条'))
+  await writing.generate('hooks')
+  expect(history(bench.state)).toEqual([])
+  await writing.generate('idea')
+  expect([bench.state.copy, history(bench.state)]).toEqual(['想法', ['钩子']])
+  await writing.generate('idea')
+  expect([bench.state.copy, history(bench.state)]).toEqual(['又一条', ['钩子']])
+
+  bench.state = { ...bench.state, copyCreationResult: { mode: 'hooks', id: 'unseen', text: '没看', accepted: false } }
+  bench.answers.push(written('仿写', 'rewrite'))
+  await writing.writeFromReference(reference)
+  expect([bench.state.copy, history(bench.state)]).toEqual(['仿写', ['没看', '钩子']])
+})
+
 test('a copy that was edited meanwhile stays', async () => {
   const { bench, page, writing } = setUp({ copyCreation: { topic: '可颂', hook: '二选一' } })
   bench.answers.push(() => {
