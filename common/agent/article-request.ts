@@ -25,8 +25,12 @@ export type GrowthResultSpec = {
   expressionSource?: ArticleText
   /** URLs of the pages that earlier stages have read. */
   sourceUrls: string[]
+  /** The article as the task found it. */
+  article: ArticleText
   /** The article whose layout alone is to change. */
   previous?: ArticleText
+  /** The URLs in the user's own request. */
+  requestUrls: string[]
 }
 
 /** One stage of an article task. Only `instruction` becomes part of the conversation. */

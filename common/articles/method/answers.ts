@@ -81,10 +81,18 @@ const sourcesOf = (value: unknown): ArticleSource[] =>
     })
     .slice(0, 20)
 
+/** Whether an element has text of its own, where it would be lost: only text nodes have any. */
+const losesText = (node: unknown): boolean =>
+  isRecord(node) && (Boolean(node.tag && node.text) || rowsOf(node.children).some(losesText))
+
 function articleOf(answer: PlainRecord, { maxVisibleChars }: Limits, asked: Partial<Presentation>): ArticleDraft {
   const { title } = answer
   if (typeof title !== 'string' || !Array.isArray(answer.blocks)) throw new Failure('文章生成结果不完整')
   const blocks = validateBlocks(answer.blocks)
+  if (answer.blocks.some(losesText))
+    throw new Failure('生成内容有文字不在段落中，请保留当前稿件后重试', {
+      cause: new Error('带tag的节点不能有text，文字须写进children：{"tag":"h2","children":[{"text":"标题"}]}'),
+    })
   if (!plainText(blocks)) throw new Failure('未生成正文，请保留原稿后重试')
   if (maxVisibleChars && visibleChars(blocks) > maxVisibleChars)
     throw new Failure('生成内容超过设置的字数，请缩短要求后重试')

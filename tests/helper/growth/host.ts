@@ -66,6 +66,8 @@ const spec: GrowthResultSpec = {
   qualityRequired: false,
   presentation: {},
   sourceUrls: [],
+  article: { title: '', blocks: [] },
+  requestUrls: [],
 }
 
 /** A request for a stage, by default one that writes a new article. */

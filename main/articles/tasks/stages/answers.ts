@@ -1,4 +1,4 @@
-import { type ArticleBlock, isText, plainText } from '#common/articles/blocks.ts'
+import { type ArticleBlock, plainText } from '#common/articles/blocks.ts'
 import {
   type ExpressionSpec,
   type ModelResult,
@@ -7,14 +7,15 @@ import {
   parseModelResult,
   protectExpression,
   readPlan,
-  sameText,
+  selectedPlaces,
+  withinScope,
 } from '#common/articles/method/index.ts'
-import { picturesOf } from '#common/articles/stored-pictures.ts'
 import type { ArticleDraft, GrowthResult, TaskPreview } from '#common/articles/tasks.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 import { Failure } from '#common/failure.ts'
 import { expressionSource, expressionSpec, presentationSpec, restoreImages } from '../../method/index.ts'
 import type { GrowthTask, StagedTask, TaskRecord } from '../../task-records.ts'
+import { resultSpecOf } from './request.ts'
 
 /** Puts the pictures back into the model's blocks, and validates them. */
 export const shownBlocks = ({ imageRefs }: GrowthTask, blocks: readonly ArticleBlock[]): ArticleBlock[] =>
@@ -58,10 +59,6 @@ const previewOf = (task: StagedTask, { title, blocks, design }: ArticleDraft): T
   phase: task.phase,
 })
 
-/** The indices of the blocks that may change. */
-const selectedPlaces = ({ input }: TaskRecord): number[] =>
-  (input.constraints.blockIds ?? []).map(id => Number(id.replace('block-', '')))
-
 /** A preview of the article while the model writes it, completed with the blocks of the previous version. */
 export function streamedPreview(
   task: StagedTask,
@@ -74,7 +71,7 @@ export function streamedPreview(
     const blocks = validateBlocks(written.blocks)
     const design = draft?.design ?? article?.design
     if (task.input.constraints.editScope === 'block_ids' && article) {
-      const places = selectedPlaces(task)
+      const places = selectedPlaces(task.input.constraints)
       const edited = article.blocks.map((block, place) => (places.includes(place) && blocks[place]) || block)
       return { title: article.title, blocks: shownBlocks(task, edited), design, phase: task.phase }
     }
@@ -115,59 +112,12 @@ function answered(task: StagedTask, answer: string): CheckedResult {
   return { result: readText(task, answer), message: '' }
 }
 
-const withoutImages = (blocks: readonly ArticleBlock[]): ArticleBlock[] =>
-  blocks.flatMap((block): ArticleBlock[] => {
-    if (isText(block)) return [block]
-    if (block.tag === 'img') return []
-    return [block.children ? { ...block, children: withoutImages(block.children) } : block]
-  })
-
-/** A layout stage must not change a single character. */
-function checkLayout(task: StagedTask, result: WithText): void {
-  const earlier = task.draft ?? task.context.article
-  if (!earlier?.blocks.length) return
-  if (result.title !== earlier.title || !sameText(earlier.blocks, result.blocks))
-    throw new Failure('排版改变了正文内容，原稿已保留')
-}
-
-/** Takes only the chosen paragraphs from the answer; the others stay. */
-function editedParagraphs(task: StagedTask, result: WithText, earlier: ArticleBlock[], wordsOnly: boolean): WithText {
-  if (result.blocks.length !== earlier.length) throw new Failure('局部修改改变了段落数量，原稿已保留')
-  const places = selectedPlaces(task)
-  const blocks = earlier.flatMap((block, place) => {
-    const edited = places.includes(place) && result.blocks[place]
-    if (!edited) return [block]
-    return wordsOnly ? withoutImages([edited]) : [edited]
-  })
-  return { ...result, blocks, title: task.context.article?.title ?? result.title }
-}
-
-function checkPictures(policy: string, earlier: ArticleBlock[], { blocks }: WithText): void {
-  const own = picturesOf(earlier).sort()
-  const shown = picturesOf(blocks).sort()
-  if (policy === 'existing_only' && (own.length !== shown.length || own.some((src, at) => src !== shown[at])))
-    throw new Failure('生成结果未保留原有图片，原稿已保留')
-  // Pictures are made for an article, never taken from a URL that the model names.
-  if (shown.some(src => !own.includes(src))) throw new Failure('生成结果包含来源不明的图片，原稿已保留')
-}
-
-function checkedArticle(task: StagedTask, answer: WithText): WithText {
-  const { workflow, constraints } = task.input
-  if (task.phase === 'layout') checkLayout(task, answer)
-  let result = { ...answer, blocks: shownBlocks(task, answer.blocks) }
-  const wordsOnly = constraints.imagePolicy === 'off' && workflow !== 'deai'
-  const earlier = shownBlocks(task, task.context.article?.blocks ?? [])
-  // "不要配图" is said of the chosen paragraphs: the pictures elsewhere stay.
-  if (constraints.editScope === 'block_ids') result = editedParagraphs(task, result, earlier, wordsOnly)
-  else if (wordsOnly) result = { ...result, blocks: withoutImages(result.blocks) }
-  if (constraints.imagePolicy !== 'off') checkPictures(constraints.imagePolicy, earlier, result)
-  return result
-}
-
 const hasText = (result: GrowthResult): result is WithText => result.blocks !== undefined && result.title !== undefined
 
 /** Parses the answer of the last stage and validates it against the task's constraints. */
 export function checkedResult(task: StagedTask, answer: string): CheckedResult {
   const { result, message } = answered(task, answer)
-  return { result: hasText(result) ? checkedArticle(task, result) : result, message }
+  if (!hasText(result)) return { result, message }
+  const article = withinScope(result, resultSpecOf(task))
+  return { result: { ...article, blocks: shownBlocks(task, article.blocks) }, message }
 }

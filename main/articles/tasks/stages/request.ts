@@ -1,4 +1,5 @@
-import type { GrowthHostAsk } from '#common/agent/article-request.ts'
+import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
+import { urlsIn } from '#common/articles/method/index.ts'
 import { isRecord } from '#common/checks.ts'
 import { formatWechatGrowthContext } from '../../context/snapshot.ts'
 import {
@@ -40,16 +41,38 @@ function sourceUrlsOf({ draft, plan, input, context }: StagedTask): string[] {
   return input.workflow === 'deai' ? addressesOf(context.article?.sourceRefs) : []
 }
 
+type Text = GrowthResultSpec['article']
+
+/** What the answer of the task's present stage must be. */
+export function resultSpecOf(task: StagedTask): GrowthResultSpec {
+  const { phase, input, context, method, draft } = task
+  const { constraints, workflow, instruction, referenceText } = input
+  const expression = expressionSpec(task, phase)
+  const textOf = ({ title, blocks }: Text): Text => ({ title, blocks })
+  const article = textOf(context.article ?? { title: '', blocks: [] })
+  return {
+    phase,
+    workflow: phase.startsWith('detect_') ? 'detect' : constraints.editScope === 'title_only' ? 'title' : workflow,
+    constraints,
+    method: { name: method.name, hash: method.hash, section: method.sections[phase]?.name ?? '' },
+    qualityRequired: phase === 'review',
+    presentation: presentationSpec(task, phase),
+    ...(expression && { expression }),
+    ...(workflow === 'deai' && phase === 'compose' && { expressionSource: expressionSource(task) }),
+    sourceUrls: sourceUrlsOf(task),
+    article,
+    ...(phase === 'layout' && { previous: draft ? textOf(draft) : article }),
+    requestUrls: urlsIn(`${instruction}\n${referenceText}`),
+  }
+}
+
 /** The request to the agent host for the task's present stage. */
 export function stageRequest(task: StagedTask): GrowthHostAsk {
-  const { key, phase, phaseKey, reviewRound, input, context, method, draft, plan } = task
+  const { key, phase, phaseKey, reviewRound, input, plan } = task
   const { constraints, workflow } = input
-  const expression = expressionSpec(task, phase)
-  const rewrites = workflow === 'deai' && phase === 'compose'
-  const gathers = !expression && workflow !== 'deai' && (phase === 'plan' || (phase === 'compose' && !plan))
+  const gathers =
+    !expressionSpec(task, phase) && workflow !== 'deai' && (phase === 'plan' || (phase === 'compose' && !plan))
   const { instruction, appendix } = stageInstruction(task, phase)
-  const section = method.sections[phase]?.name ?? ''
-  const previous = draft ?? context.article
   return {
     operation: 'ask',
     key: phaseKey,
@@ -58,17 +81,6 @@ export function stageRequest(task: StagedTask): GrowthHostAsk {
     context: contextOf(task) + appendix,
     allowSearch: gathers && constraints.allowSearch,
     referenceUrl: gathers ? input.referenceUrl : '',
-    resultSpec: {
-      phase,
-      workflow: phase.startsWith('detect_') ? 'detect' : constraints.editScope === 'title_only' ? 'title' : workflow,
-      constraints,
-      method: { name: method.name, hash: method.hash, section },
-      qualityRequired: phase === 'review',
-      presentation: presentationSpec(task, phase),
-      ...(expression && { expression }),
-      ...(rewrites && { expressionSource: expressionSource(task) }),
-      sourceUrls: sourceUrlsOf(task),
-      ...(phase === 'layout' && previous && { previous: { title: previous.title, blocks: previous.blocks } }),
-    },
+    resultSpec: resultSpecOf(task),
   }
 }

@@ -70,6 +70,12 @@ test.each(refusals)('%s: the article stays as it was, free for the next try', as
   expect(await generate()).toMatchObject({ status: 'pending' })
 })
 
+test('a picture that the user’s own request names comes into the article', async () => {
+  const { made, article } = await setUpTasks(fakeHost([written('题', [...first, outside])]), { blocks: first })
+  expect(await made({ instruction: `最后放这张图：${outside.src}，别的不变` })).toMatchObject({ status: 'succeeded' })
+  expect((await article()).blocks.at(-1)).toMatchObject(outside)
+})
+
 test('only the chosen paragraph changes, and pictures come back in their places', async () => {
   const host = fakeHost()
   const { generate, toEnd, article } = await setUpTasks(host, { blocks: mixed })

@@ -72,7 +72,7 @@ export async function openHostIndex(home: string) {
      * of every article. Whether it was about the wording is kept.
      */
     async close(record: GrowthHostRecord): Promise<void> {
-      const { expression: _, expressionSource, previous, ...spec } = record.resultSpec ?? {}
+      const { expression: _, expressionSource, article, previous, requestUrls, ...spec } = record.resultSpec ?? {}
       const resultSpec = {
         ...spec,
         ...(isAboutWording(record.resultSpec) && { expressionSource: { title: '', blocks: [] } }),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
 import { EXPRESSION_POLICY } from '#common/articles/method/index.ts'
+import type { GrowthConstraints } from '#common/articles/tasks.ts'
 import { checkContent, checkExpression } from './check.ts'
 
 const paragraph = (text: string) => ({ tag: 'p' as const, children: [{ text }] })
@@ -9,6 +10,8 @@ const given = picture('https://pictures.invalid/1')
 const article = { title: '桂花', blocks: [paragraph('开了'), paragraph('三天')], sources: [] as object[] }
 const source = (url: string) => ({ ...article, sources: [{ title: '资料', url }] })
 const documents = { A: { title: '', blocks: [{ blockId: 'block-0', text: '开了' }] } }
+const keeps = { imagePolicy: 'existing_only' } as GrowthConstraints
+const part = { editScope: 'block_ids', blockIds: ['block-0'] } as GrowthConstraints
 const expression = { kind: 'detect' as const, policy: EXPRESSION_POLICY, documents }
 
 function request(spec: Partial<GrowthResultSpec>): GrowthHostAsk {
@@ -18,6 +21,8 @@ function request(spec: Partial<GrowthResultSpec>): GrowthHostAsk {
     constraints: {},
     presentation: {},
     sourceUrls: ['https://a.cn/plan'],
+    article: { title: '', blocks: [given] },
+    requestUrls: ['https://a.cn/shop.jpg放在最后'],
   }
   return {
     operation: 'ask',
@@ -41,6 +46,25 @@ test.each<[string, Partial<GrowthResultSpec>, unknown, string]>([
     { ...article, blocks: [...article.blocks, picture('https://a.cn/1.jpg')] },
     'https://a.cn/1.jpg',
   ],
+  [
+    'a picture of the user’s request',
+    {},
+    { ...article, blocks: [...article.blocks, picture('https://a.cn/shop.jpg')] },
+    '',
+  ],
+  [
+    'a rewrite without its picture',
+    { constraints: keeps },
+    article,
+    '原有图片须各保留一次：https://pictures.invalid/1',
+  ],
+  [
+    'only the changed paragraph',
+    { constraints: part, article },
+    { ...article, blocks: [paragraph('谢了')] },
+    '全部2个',
+  ],
+  ['a heading outside of its children', {}, { ...article, blocks: [{ tag: 'h2', text: '桂花' }] }, 'children'],
   ['a page that a search found', {}, source('https://b.cn/found'), ''],
   ['a page that was read', {}, source('https://b.cn/page'), ''],
   ['a page of the plan', {}, source('https://a.cn/plan#1'), ''],
