@@ -24,6 +24,15 @@ export function readModelJson(text: string): PlainRecord {
   }
 }
 
+/** Whether a text is meant as an answer, and not just said: it contains a JSON object. */
+export function isModelAnswer(text: unknown): boolean {
+  try {
+    return Object.keys(readModelJson(withoutFence(text))).length > 0
+  } catch {
+    return false
+  }
+}
+
 type Limits = { maxVisibleChars?: number }
 
 const text = (value: unknown, most: number) => (typeof value === 'string' ? value.slice(0, most) : '')

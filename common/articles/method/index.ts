@@ -1,4 +1,4 @@
-export { parseModelResult, QUALITY_CHECKS, qualityContract, readPlan, readQuality } from './answers.ts'
+export { isModelAnswer, parseModelResult, QUALITY_CHECKS, qualityContract, readPlan, readQuality } from './answers.ts'
 export { evaluateExpression, parseExpression } from './expression.ts'
 export type { ExpressionDocument, ExpressionPolicy, ExpressionSpec } from './expression-policy.ts'
 export { EXPRESSION_POLICY } from './expression-policy.ts'

@@ -102,6 +102,22 @@ test('what is wrong with an answer is told to the model, and it can’t search a
   ])
 })
 
+const textless = { ...article, blocks: [{ tag: 'h2', text: '桂花' }] }
+test.each([
+  [
+    textless,
+    '多次没有通过，先到这里。',
+    { status: 'failed', message: '生成内容有文字不在段落中，请保留当前稿件后重试' },
+  ],
+  [{ title: '' }, '多次没有通过，先到这里。', { status: 'failed', message: '文章生成结果不完整' }],
+  [textless, JSON.stringify(article), { status: 'succeeded', answer: JSON.stringify(article) }],
+])('after three refusals %j the closing words %j are the answer or give way to the reason', async (last, text, end) => {
+  const { execute, ended, model } = await start()
+  model.say(submit('桂花'), submit('桂花'), submit(last), { text })
+  await execute(askFor(1))
+  expect(await ended(keyOf(1))).toMatchObject(end)
+})
+
 test('a stopped request ends as such, and its conversation takes the next one', async () => {
   const { execute, ended, model, home } = await start()
   const ask = askFor(1)

@@ -1,6 +1,7 @@
 import type { GrowthHostReceipt } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
 import { mentorReceipt } from '#common/agent/receipts.ts'
+import { isModelAnswer } from '#common/articles/method/index.ts'
 import { readingLabel } from '#common/articles/tasks.ts'
 import { isRecord } from '#common/checks.ts'
 import type { GrowthHostRecord } from './host-index.ts'
@@ -35,6 +36,18 @@ function submitted({ name, arguments: text }: Call): Outcome {
   return { status: 'failed', message: '内容提交格式不完整，请重试' }
 }
 
+/** Matches a refused submission's reason. The advice for the model follows it. */
+const refusal = /^未通过检查：(.+?)。(?:\n|请改正后|已多次)/
+
+/** Why the last refused submission was refused. */
+function lastRefusal(turn: readonly LogEvent[]): string | undefined {
+  const reasons = turn.flatMap(event => {
+    const [part] = event.type === 'tool/result' && event.data.message.isError ? event.data.message.content : []
+    return (part?.type === 'text' && refusal.exec(part.text)?.[1]) || []
+  })
+  return reasons.at(-1)
+}
+
 /** Derives a request's status from its conversation's log; `turn` is the request's part of the log. */
 export function outcomeOf(events: readonly LogEvent[], turn: readonly LogEvent[], record: GrowthHostRecord): Outcome {
   const { status, answer, message } = mentorReceipt(events, record.key, record)
@@ -45,7 +58,9 @@ export function outcomeOf(events: readonly LogEvent[], turn: readonly LogEvent[]
       : { status, message: '生成已中断，请查询本次结果' }
   // After an accepted submission the model only says goodbye. The answer is paid, whatever becomes of that call.
   const accepted = status === 'succeeded' || !record.cancelRequested ? lastAccepted(turn) : undefined
-  return accepted ? submitted(accepted) : { status, answer, message }
+  if (accepted) return submitted(accepted)
+  const reason = status === 'succeeded' && !isModelAnswer(answer) ? lastRefusal(turn) : undefined
+  return reason ? { status: 'failed', message: reason } : { status, answer, message }
 }
 
 /** A preview from the log. It lacks what was streamed before the host's last start. */
