@@ -1,7 +1,7 @@
 import type { SessionScope } from '#common/account.ts'
 import type { GrowthImage } from '#common/articles/tasks.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { Failure, statusOf } from '#common/failure.ts'
+import { Failure, messageOf, statusOf } from '#common/failure.ts'
 import { isUnfetched, type PosterJob } from '#common/posters/orders.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import type { PosterService } from '../../posters/index.ts'
@@ -42,6 +42,17 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 type Ask = (args: PlainRecord) => Promise<PlainRecord>
 
+/**
+ * Reads about an order that may be paid. A cloud that is asked too often counts as unavailable: the task stays alive and
+ * repeats this step.
+ */
+const reading =
+  (ask: Ask): Ask =>
+  args =>
+    ask(args).catch(error => {
+      throw statusOf(error) === 429 ? new Failure(messageOf(error), { status: 503, cause: error }) : error
+    })
+
 async function chooseRatio(ask: Ask, { spec, cover }: MediaRequest): Promise<string> {
   const { enabled, ratios } = await ask({ action: 'capabilities' })
   const offersCovers = Array.isArray(ratios) && ratios.includes(COVER_RATIO)
@@ -53,7 +64,7 @@ async function chooseRatio(ask: Ask, { spec, cover }: MediaRequest): Promise<str
 /** Looks a plan up by its key: the plan, null while it is being made, undefined where the cloud has none. */
 async function findPlan(ask: Ask, key: string): Promise<PlainRecord | null | undefined> {
   try {
-    const { status, result } = await ask({ action: 'plan_status', key })
+    const { status, result } = await reading(ask)({ action: 'plan_status', key })
     if (status === 'failed') throw asFinal(new Failure('图片方案生成失败，请重试'))
     return status === 'succeeded' && isRecord(result) ? result : null
   } catch (error) {
@@ -93,11 +104,22 @@ export function createGrowthMedia({
     return made ? { ...submitted, planId: textOf(made.id), planningModel: textOf(made.model) } : submitted
   }
 
+  /** Only an order that the cloud doesn't have was refused: what failed may be the look-up of an earlier attempt. */
+  async function findRefused(ask: Ask, key: string, refusal: unknown): Promise<PlainRecord> {
+    return reading(ask)({ action: 'status', key }).catch(error => {
+      throw statusOf(error) === 404 ? refusal : error
+    })
+  }
+
   async function order(ask: Ask, { key, cover }: MediaRequest, state: MediaState, { revision }: CoverWish) {
     const withoutText = { approved_copy: { headline: '', body: '' }, revision }
     const body = { plan_id: state.planId, index: 0, ...(cover && withoutText) }
+    const jobKey = `wg-image-${key}`
     try {
-      const { id } = await ask({ action: 'generate', key: `wg-image-${key}`, body, resend: true })
+      const { id } = await ask({ action: 'generate', key: jobKey, body, resend: true }).catch(error => {
+        if (statusOf(error) === 429) return findRefused(ask, jobKey, error)
+        throw error
+      })
       return { ...state, jobId: textOf(id) }
     } catch (error) {
       // The cloud has dropped the plan, and has no order for it.
@@ -123,9 +145,10 @@ export function createGrowthMedia({
     if (!planId) return { status: 'pending', state: await plan(ask, request, state, wish) }
     if (!jobId) return { status: 'pending', state: await order(ask, request, state, wish) }
 
-    const job = await ask({ action: 'status', job_id: jobId })
+    const read = reading(ask)
+    const job = await read({ action: 'status', job_id: jobId })
     if (isUnfetched(job as PosterJob)) {
-      await ask({ action: 'recover', job_id: jobId }).catch(error => {
+      await read({ action: 'recover', job_id: jobId }).catch(error => {
         throw settlementBy(usualSettling, error) === 'refused' ? asFinal(error) : error
       })
       // A temporary failure, like a failed download: the task stays alive and repeats this step.
@@ -135,7 +158,7 @@ export function createGrowthMedia({
     const assetId = textOf(job.artifact_id)
     if (job.status !== 'succeeded' || !assetId) return { status: 'pending', state }
     const model = textOf(isRecord(job.receipt) && job.receipt.model) || textOf(job.model)
-    const image = await fetchPicture(ask, request, assetId, model)
+    const image = await fetchPicture(read, request, assetId, model)
     return { status: 'succeeded', state: { ...state, assetId, model }, image }
   }
 }

@@ -90,6 +90,29 @@ test.each<[string, Record<string, unknown>, MediaState, object]>([
   await expect(setUp(answers).step(state)).rejects.toMatchObject({ message, ...marks })
 })
 
+const often = Object.assign(new Error('请求较多'), { status: 429 })
+const missing = Object.assign(new Error('没有'), { status: 404 })
+const [planned, jobbed] = [{ planId: id('a') }, { planId: id('a'), jobId: id('b') }]
+test.each<[string, Record<string, unknown>, MediaState, object]>([
+  ['a plan', { plan_status: often }, { planSubmitted: true }, { status: 503 }],
+  ['a job', { status: often }, jobbed, { status: 503 }],
+  ['a picture', { image: often }, jobbed, { status: 503 }],
+  [
+    'a picture that is fetched again',
+    { status: { status: 'failed', receipt: { status: 'succeeded' } }, recover: often },
+    jobbed,
+    { status: 503 },
+  ],
+  ['an order that may have arrived', { generate: often, status: often }, planned, { status: 503 }],
+  ['an order that was refused', { generate: often, status: missing }, planned, { status: 429 }],
+])('a cloud that is asked too often for %s', async (_, answers, state, marks) => {
+  const trouble = await setUp(answers)
+    .step(state)
+    .catch(error => error)
+  expect(trouble).toMatchObject({ message: '请求较多', ...marks })
+  expect(trouble.retryFresh).toBeUndefined()
+})
+
 test('a paid picture that the cloud could not fetch is fetched again, and its task goes on', async () => {
   const { step, all, actions } = setUp({
     status: { status: 'failed', receipt: { status: 'succeeded' } },
