@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { plainText } from '#common/articles/blocks.ts'
-import type { GrowthArticle } from '#common/articles/records.ts'
+import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
+import type { PublicTask } from '#common/articles/tasks.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
@@ -52,8 +53,19 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   late.end()
   await button(program, '使用生成结果').waitFor()
   expect((await texts(program))[0]).toBe(`我自己加的：${lines[0]}`)
+
+  // The next generation doesn't take the waiting result away.
+  const next = cloud.order({ do: 'delay', path: '/v1/assistant/messages' })
+  await ask(program, '写得更短')
+  await next.met
+  expect(await button(program, '使用生成结果').isDisabled()).toBe(true)
+  next.end()
+  await isFree(program)
+  const { tasks } = (await program.call('wechatGrowth', { operation: 'state' })) as GrowthState<PublicTask>
+  const waiting = tasks.find(({ status }) => status === 'review')?.result?.blocks?.map(block => plainText([block]))
+  expect(await texts(program)).not.toEqual(waiting)
   await press(program, '使用生成结果')
-  await expect.poll(async () => (await texts(program))[0]).not.toContain('我自己加的')
+  await expect.poll(() => texts(program)).toEqual(waiting)
   expect(await articleBody(program).textContent()).not.toContain('我自己加的')
   // The instruction is cleared once it has been carried out.
   await expect.poll(() => page.getByRole('textbox', { name: '写作指令' }).inputValue()).toBe('')

@@ -92,6 +92,14 @@ export function createFakeGrowth() {
       return task
     },
     task: ({ key }) => tasks.get(key),
+    accept({ articleId, revisionId, key }) {
+      const task = tasks.get(key)
+      if (task?.status !== 'review') throw new Error('这份结果不能应用或已处理')
+      if (articleOf(articleId).revisionId !== revisionId) throw new Error(articleMoved)
+      tasks.set(key, { ...task, status: 'succeeded', message: '' })
+      const { title, blocks } = task.result ?? {}
+      return revise(articleId, { title, blocks })
+    },
   }
 
   /** Updates the newest task. */
@@ -101,7 +109,8 @@ export function createFakeGrowth() {
     tasks.set(task.key, { ...task, ...change })
     const article = articleOf(task.articleId)
     const message = { role: 'user', content: instructions.get(task.key) ?? '' } as const
-    if (change.status === 'succeeded') put({ ...article, messages: [...article.messages, message] })
+    if (change.status === 'succeeded' || change.status === 'review')
+      put({ ...article, messages: [...article.messages, message] })
   }
 
   return {

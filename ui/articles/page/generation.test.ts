@@ -4,7 +4,8 @@ import type { PublicTask } from '#common/articles/tasks.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { createFakeGrowth } from './fake-growth.ts'
 import { createGeneration } from './generation.ts'
-import { createGrowthPage } from './page.ts'
+import { createGrowthPage, type GrowthPage } from './page.ts'
+import { isWaiting } from './tasks.ts'
 
 const text = (words: string): ArticleBlock[] => [{ tag: 'p', children: [{ text: words }] }]
 const told = () => toastStore.read().map(toast => toast.text)
@@ -45,6 +46,14 @@ async function open() {
     return again.saving.store.read().article
   }
   return { fake, page, generation, finish, stored, article, comeBack, saving: page.saving }
+}
+
+/** The article's task with this index, as the conversation shows it. */
+function shownTask({ store }: GrowthPage, at: number): PublicTask {
+  const { task, growth } = store.read()
+  const listed = growth.tasks[at]
+  if (!listed) throw new Error(`There is no task ${at}`)
+  return task?.key === listed.key ? task : listed
 }
 
 const written = { title: '新文章', blocks: text('写好的正文') }
@@ -107,12 +116,36 @@ test('text that isn’t saved when a result lands stays, and the result can stil
   expect(page.store.read().task).toMatchObject({ status: 'review', message: '文章已更新，生成结果已保留' })
   expect(await page.saveOrExplain()).toBe('')
 
-  await generation.accept()
+  await generation.accept(shownTask(page, 0))
   expect(article()).toMatchObject(written)
   expect(await page.saveOrExplain()).toBe('')
   expect(stored()).toMatchObject(written)
   expect(page.store.read().task).toMatchObject({ status: 'succeeded', message: '' })
   expect(fake.asked.some(({ operation }) => operation === 'accept')).toBe(false)
+})
+
+test('every result that waits can still be taken after later generations', async () => {
+  const { fake, page, generation, finish, article, saving } = await open()
+  const write = async (title: string, end: (result: typeof written & { sources: [] }) => void) => {
+    await generation.start('write', { instruction: title })
+    end({ ...written, title, sources: [] })
+    await generation.ask()
+  }
+  await write('搁下的', result => {
+    finish(result, { title: '搁下的', blocks: written.blocks })
+    saving.editArticle({ title: '我的', blocks: text('我自己的') })
+  })
+  await write('待确认的', result => fake.advance({ status: 'review', message: '请对比', result }))
+  expect(article()?.messages.map(({ content }) => content)).toEqual(['搁下的', '待确认的'])
+  await write('没写成的', () => fake.advance({ status: 'failed', message: '没写成' }))
+
+  expect([0, 1, 2].map(at => isWaiting(shownTask(page, at)))).toEqual([true, true, false])
+  for (const at of [1, 0]) {
+    await generation.accept(shownTask(page, at))
+    expect(article()?.title).toBe(['搁下的', '待确认的'][at])
+    expect(isWaiting(shownTask(page, at))).toBe(false)
+  }
+  expect(page.store.read().task?.message).toBe('没写成')
 })
 
 test('a new cover leaves the text that is being written alone', async () => {

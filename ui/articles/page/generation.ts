@@ -6,7 +6,7 @@ import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { requestWechatGrowth } from '../request.ts'
 import { buildGrowthTask, isCompletedRequest, writerSettings } from './brief.ts'
 import type { GrowthPage } from './page.ts'
-import { hasOwnText, isActiveTask, isBusy, topicsOf } from './tasks.ts'
+import { hasOwnText, isActiveTask, isBusy, topicsOf, withSetAside } from './tasks.ts'
 
 export type Generation = ReturnType<typeof createGeneration>
 
@@ -66,7 +66,7 @@ export function createGeneration(page: GrowthPage) {
       const { articleId } = article
       const key = crypto.randomUUID()
       const task = await requestWechatGrowth('generate', { articleId, key, task: taskFor(workflow, article, options) })
-      if (openArticle()?.articleId === articleId) set({ task, starting: null, error: '', dialog: null, setAside: null })
+      if (openArticle()?.articleId === articleId) set({ task, starting: null, error: '', dialog: null })
       // Ended tasks aren't polled, so their message is shown here.
       if (!isActiveTask(task)) tell(task)
       // The task has started even if reloading the lists fails.
@@ -100,16 +100,18 @@ export function createGeneration(page: GrowthPage) {
     const { result, articleId, workflow } = task
     const now = await requestWechatGrowth('read', { articleId })
     if (!isStill()) return null
-    if (result?.blocks && hasOwnText(saving.store.read())) {
+    if (task.status === 'succeeded' && result?.blocks && hasOwnText(saving.store.read())) {
       saving.keepOwnText(now)
       clearComposer()
       // A failure is reported by the autosave that follows.
       await saving.flushArticle().catch(() => {})
-      set({ setAside: now })
-      return { ...task, status: 'review', message: '文章已更新，生成结果已保留' }
+      const setAside = { ...store.read().setAside, [task.key]: now }
+      set({ setAside })
+      return withSetAside(task, setAside)
     }
     saving.updateArticle(now)
     clearComposer()
+    if (task.status === 'review') return task
     if (workflow === 'cover') set({ dialog: 'cover' })
     if (result?.titles) set({ titles: result.titles, dialog: 'titles' })
     return task
@@ -127,7 +129,8 @@ export function createGeneration(page: GrowthPage) {
     if (!isSame()) return
     if (isActiveTask(task)) return set({ task })
     tell(task)
-    const ended = task.status === 'succeeded' ? await takeResult(task, isSame) : task
+    const hasResult = task.status === 'succeeded' || task.status === 'review'
+    const ended = hasResult ? await takeResult(task, isSame) : task
     if (!ended) return
     // The task is updated first: the buttons depend on it.
     set({ task: ended })
@@ -163,22 +166,23 @@ export function createGeneration(page: GrowthPage) {
       await ask()
     },
 
-    /** "使用生成结果": replaces the user's text by the result. */
-    async accept() {
-      const { task, setAside } = store.read()
-      if (!task) return
-      if (setAside) saving.replaceText(setAside)
+    /** "使用生成结果": replaces the user's text by the result of this task, which needn't be the last one. */
+    async accept({ key, result }: PublicTask) {
+      const { [key]: kept } = store.read().setAside
+      if (kept) saving.replaceText(kept)
       else {
         await saving.flushArticle()
         const article = openArticle()
         if (!article) return
         const { articleId, revisionId } = article
-        const accepted = await requestWechatGrowth('accept', { articleId, revisionId, key: task.key })
+        const accepted = await requestWechatGrowth('accept', { articleId, revisionId, key })
         if (!page.isShown()) return
-        saving.updateArticle(accepted, task.result?.blocks ? ['writing'] : undefined)
+        saving.updateArticle(accepted, result?.blocks ? ['writing'] : undefined)
       }
       clearComposer()
-      set({ setAside: null, task: { ...task, status: 'succeeded', message: '' } })
+      const { task, setAside } = store.read()
+      const { [key]: _, ...others } = setAside
+      set({ setAside: others, task: task?.key === key ? { ...task, status: 'succeeded', message: '' } : task })
       await page.reload()
     },
 

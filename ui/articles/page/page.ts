@@ -10,7 +10,7 @@ import { createArticleSaving } from '../editor/saving.ts'
 import { type GrowthState, growthChange, requestWechatGrowth } from '../request.ts'
 import { isCompletedRequest, writerSettings } from './brief.ts'
 import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
-import { isActiveTask, newestTask } from './tasks.ts'
+import { isActiveTask, newestTask, withSetAside } from './tasks.ts'
 
 export type GrowthPage = ReturnType<typeof createGrowthPage>
 
@@ -69,8 +69,9 @@ export function createGrowthPage(place: GrowthPlace) {
   /** Stores the lists. If no task is being followed yet, the open article's newest one is from now on. */
   function adoptState(growth: GrowthState) {
     const articleId = saving.store.read().article?.articleId
-    const { task } = store.read()
-    set({ growth, task: task ?? (articleId ? newestTask(growth.tasks, articleId) : null) })
+    const { task, setAside } = store.read()
+    const tasks = growth.tasks.map(each => withSetAside(each, setAside))
+    set({ growth: { ...growth, tasks }, task: task ?? (articleId ? newestTask(tasks, articleId) : null) })
   }
 
   async function reload() {

@@ -57,8 +57,8 @@ export type GrowthPageState = {
   titles: GrowthTitle[]
   /** The content of the custom length's field, also while it is invalid. */
   customLength: number
-  /** A generated article that wasn't applied because the user was typing. */
-  setAside: GrowthArticle | null
+  /** Generated articles that weren't applied because the user was typing, by their task's key. */
+  setAside: Readonly<Record<string, GrowthArticle>>
 }
 
 export const emptyGrowth: GrowthState = { accounts: [], articles: [], toolDraft: null, tasks: [] }
@@ -81,7 +81,7 @@ export const firstState: GrowthPageState = {
   topic: null,
   titles: [],
   customLength: DEFAULT_CUSTOM_LENGTH,
-  setAside: null,
+  setAside: {},
 }
 
 type Chosen = Pick<GrowthPageState, 'growth' | 'accountId'>

@@ -5,7 +5,7 @@ import { type ArticleMessage, untitled } from '#common/articles/records.ts'
 import type { GrowthTitle, PublicTask } from '#common/articles/tasks.ts'
 import { Button, Failure } from '#ui/kit/parts/index.ts'
 import { act, useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
-import { isActiveTask, isBusy } from '../page/tasks.ts'
+import { isActiveTask, isBusy, isWaiting } from '../page/tasks.ts'
 import { askedTask, OutsideLink, TaskProgressBar, TaskProgressPanel, useFollowEnd } from '../tasks/progress-panel.tsx'
 import { Composer } from './composer.tsx'
 
@@ -73,7 +73,7 @@ function Messages() {
             </ul>
           </details>
         )}
-        {task && !starting && <Review task={task} />}
+        {task && !starting && !isTold && <Review task={task} />}
       </div>
       <TaskProgressBar task={starting ? askedTask : task} />
     </>
@@ -100,6 +100,7 @@ const Message = memo(({ message, place }: { message: ArticleMessage; place: numb
       )}
       {task && task.mediaFailures > 0 && !busy && <MissingPictures task={task} />}
       {task?.result?.titles && <MadeTitles titles={task.result.titles} />}
+      {task && <Review task={task} />}
     </>
   )
 })
@@ -140,12 +141,13 @@ function Beginning() {
 /** A result that wasn't applied automatically, because the article has changed or the user should compare. */
 function Review({ task }: { task: PublicTask }) {
   const { accept } = useGeneration()
-  const [use, using] = useAct(accept)
-  if (task.status !== 'review' || !(task.result?.blocks || task.result?.image)) return null
+  const busy = useGrowth(isBusy)
+  const [use, using] = useAct(() => accept(task))
+  if (!isWaiting(task)) return null
   return (
     <section className="review" aria-label="待确认的生成结果">
       <p>{task.message}</p>
-      <Button variant="secondary" size="sm" busy={using} onClick={use}>
+      <Button variant="secondary" size="sm" busy={using} disabled={busy} onClick={use}>
         使用生成结果
       </Button>
     </section>
