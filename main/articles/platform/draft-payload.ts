@@ -1,8 +1,8 @@
 import { type ArticleBlock, isText, walkBlocks } from '#common/articles/blocks.ts'
-import type { GrowthArticle } from '#common/articles/records.ts'
+import { coverMissing, type GrowthArticle } from '#common/articles/records.ts'
 import { renderWechat } from '#common/articles/render/index.ts'
 import { codePointLength } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
+import { Failure, sentenceOf } from '#common/failure.ts'
 import { limiter } from '#common/queues.ts'
 import { sha256 } from '../../sha256.ts'
 import type { ImageImport, JpegMaker } from '../outside/images.ts'
@@ -71,7 +71,7 @@ export async function draftPayload(
   if (title.trim() === '' || codePointLength(title) > MOST_TITLE)
     throw new Failure('微信草稿标题最多 32 个字，请修改后同步')
   const front = cover?.src
-  if (!front || isLostPicture(front)) throw new Failure('请先生成文章封面，再同步到微信')
+  if (!front || isLostPicture(front)) throw new Failure(coverMissing)
 
   async function dataOf(src: string): Promise<string> {
     if (src.startsWith('data:')) return src
@@ -105,7 +105,10 @@ export async function draftPayload(
   await Promise.all(
     [...new Set([...inBody.map(({ src }) => src), front])].map(src =>
       inTurn(async () => {
-        const [key, data] = await keyed(src, await dataOf(src))
+        const given = await dataOf(src).catch(cause => {
+          throw new Failure(`${nameOf(src)}：${sentenceOf(cause, '图片链接暂时无法读取')}`, { cause })
+        })
+        const [key, data] = await keyed(src, given)
         images[key] = data
         keys.set(src, key)
       }),

@@ -99,8 +99,16 @@ test('pictures that the platform refuses come as JPEG, also under a wrong name, 
   expect(await jobs()).toHaveLength(1)
 })
 
-test('a picture that can’t be made a JPEG is named', async () => {
+test('a picture that can’t be read or made a JPEG is named', async () => {
   const toJpeg = async () => Promise.reject(new Error('图片文件无法解码'))
+  const far = article({ blocks: [image(picture('a')), { ...image('https://pictures.example/b'), alt: '橱窗' }] })
+  for (const [trouble, told] of [
+    ['图片读取超时，请重试', '图片读取超时，请重试'],
+    ['getaddrinfo ENOTFOUND', '图片链接暂时无法读取'],
+  ] as const) {
+    const imageImport = async () => Promise.reject(new Error(trouble))
+    await expect(draftPayload(far, { imageImport })).rejects.toThrow(`正文第 2 张图片“橱窗”：${told}`)
+  }
   const blocks = [image(picture('a')), { ...image(picture('b', 'webp')), alt: '橱窗' }]
   const draft = (more: object) => draftPayload(article(more), { toJpeg })
   await expect(draft({ blocks })).rejects.toThrow('图片格式不支持同步：正文第 2 张图片“橱窗”，请换成 PNG 或 JPEG 图片')

@@ -1,4 +1,4 @@
-import type { AuthorizationRecord, SyncReceipt } from '#common/articles/records.ts'
+import { type AuthorizationRecord, coverMissing, type SyncReceipt } from '#common/articles/records.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { requestWechatGrowth } from '../request.ts'
@@ -43,7 +43,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       void makeCover()
     }
     const action = { label: '封面生成', run }
-    toast.error(sentence, sentence.includes('封面') ? { action, duration: 15_000 } : undefined)
+    toast.error(sentence, sentence === coverMissing ? { action, duration: 15_000 } : undefined)
   }
 
   const syncToAccount = (accountId: string, intent = 'sync') =>
