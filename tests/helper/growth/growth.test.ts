@@ -288,6 +288,14 @@ test('after a kill right before the prompt the request has failed; a damaged ind
   await expect(execute({ operation: 'ask' })).rejects.toThrow('文章任务参数无效')
 })
 
+test('a stage that finds its plugin switched off names the switch', async () => {
+  const home = await newHome()
+  ends.push(() => removeHome(home))
+  const { host, execute } = await startGrowthHost(home, 'http://127.0.0.1:1', { disabled: true })
+  ends.push(host.stop)
+  expect(await execute(askFor(1))).toMatchObject({ status: 'failed', message: expect.stringContaining('“插件”') })
+})
+
 test('a blank conversation of another agent becomes an article’s, a used one is refused', async () => {
   const { host, execute, ended, model } = await start()
   const [blank, used] = [askFor(1), askFor(2)]

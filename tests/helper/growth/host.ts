@@ -33,10 +33,10 @@ let plugin: ReturnType<typeof pluginFiles> | undefined
 export const newHome = () => mkdtemp(join(tmpdir(), 'growth-host-'))
 export const removeHome = (home: string) => rm(home, { recursive: true, force: true })
 
-/** The agent runtime with the articles' agents, and the service that asks them. */
-export async function startGrowthHost(home: string, modelUrl: string) {
+/** The agent runtime with the articles' agents, unless they are switched off, and the service that asks them. */
+export async function startGrowthHost(home: string, modelUrl: string, { disabled = false } = {}) {
   plugin ??= pluginFiles()
-  const patch = [{ insert: [{ id: 'morvia-wechat-growth', name: packageName }] }]
+  const patch = [{ insert: [{ id: 'morvia-wechat-growth', name: packageName, disabled }] }]
   const host = await startTestHost({ home, modelUrl, files: await plugin, patch })
   const { execute } = createGrowthHostService(host.ctx, home)
 

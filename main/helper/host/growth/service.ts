@@ -1,7 +1,7 @@
 import { type GrowthHostAsk, type GrowthHostReceipt, validHostInput } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
 import { turnOf, wasAdmitted } from '#common/agent/receipts.ts'
-import { Failure, sentenceOf } from '#common/failure.ts'
+import { codeOf, Failure, sentenceOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import type { HostContext } from '#platform/agent/contract.ts'
 import { sha256 } from '../../../sha256.ts'
@@ -12,6 +12,10 @@ import { expressionSubmissionFailures, growthContext, isAboutWording, mostRefuse
 import { type ArticleStreams, createArticleStreams, streamsArticle } from './streams.ts'
 
 const NOT_SENT = '生成请求未提交，请重试'
+const SWITCHED_OFF: GrowthHostReceipt = {
+  status: 'failed',
+  message: '插件“公众号内容创作”已关闭。请打开生意帮手的“设置”，在“插件”中启用它，再重新生成',
+}
 const LOST: GrowthHostReceipt = {
   status: 'failed',
   message: '本次生成的记录已损坏，无法取回结果，原稿已保留。请重新生成',
@@ -109,7 +113,12 @@ function createOperations({
     if (known && known.fingerprint !== fingerprint) throw new Failure('请求标识已用于其他文章任务')
     if (known) return receipt(known)
 
-    await openSession(sessionId)
+    try {
+      await openSession(sessionId)
+    } catch (error) {
+      if (codeOf(error) === 'session/preset-unknown') return SWITCHED_OFF
+      throw error
+    }
     for (const earlier of index.requestsOf(sessionId)) {
       const { status } = await receipt(earlier)
       if (status === 'pending' || status === 'unknown') throw new Failure('请等待当前文章任务结束')
