@@ -167,8 +167,14 @@ export function createWechatPlatform({
         return journal.change(account, data => {
           const job = data.jobs.find(row => row.id === id)
           // Race: the upload may have been answered meanwhile; then the cloud has the job.
-          if (!job?.payload) throw error
-          const news = { state: 'not_submitted', message: '尚未收到提交回执，可重试同一次同步' }
+          if (!job || (payload && !job.payload)) throw error
+          // The cloud has lost a job that it had taken. An open sync blocks every later one, so it is closed.
+          const news = job.payload
+            ? { state: 'not_submitted', message: '尚未收到提交回执，可重试同一次同步' }
+            : {
+                state: 'missing',
+                message: '云端已没有这次同步的记录。请先查看公众号草稿箱，没有这篇文章再另存为新草稿',
+              }
           return remember(data, { ...job.receipt, ...news }, job.payload)
         })
       }

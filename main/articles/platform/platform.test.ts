@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { GrowthArticle } from '#common/articles/records.ts'
 import { type CloudRequest, cloudError } from '#common/cloud/exchange.ts'
+import { sha256 } from '../../sha256.ts'
 import type { JpegMaker } from '../outside/images.ts'
 import { ownerFolder } from '../store/index.ts'
 import { type DraftPayload, draftPayload } from './draft-payload.ts'
@@ -53,6 +54,7 @@ async function setUp(answer: (request: CloudRequest) => unknown = () => lost, to
   return { platform, cloud, sent, bodies, file, jobs }
 }
 
+const idFor = (body: unknown) => sha256(`ann:${(body as DraftPayload).requestKey}`)
 const receipt = (id: string, state: string) => ({ id, state, message: state })
 
 test('a draft holds each picture once, wherever it stands, and nothing that the platform drops', async () => {
@@ -135,6 +137,16 @@ test('a sync whose answer is lost goes on under its key, and is never sent as an
   expect(sent).toEqual(['POST /drafts', 'GET /drafts/id', 'POST /drafts', 'POST /drafts/id/retry'].map(fullPath))
   expect(await platform.sync(scope, edited, accountId)).toMatchObject({ id: first.id })
   expect(await jobs()).toHaveLength(1)
+})
+
+test('a sync that the cloud took and lost frees its article', async () => {
+  const { platform, cloud } = await setUp(({ body }) => receipt(idFor(body), 'uploading'))
+  const synced = article()
+  const { id } = await platform.sync(scope, synced, accountId)
+  cloud.answer = () => cloudError(404, '草稿任务不存在')
+  expect(await platform.syncStatus(scope, id)).toMatchObject({ state: 'missing', articleId: synced.articleId })
+  cloud.answer = ({ body }) => receipt(idFor(body), 'uploading')
+  expect((await platform.sync(scope, synced, accountId, `copy-${id}`)).id).not.toBe(id)
 })
 
 test('a draft that is still on its way isn’t taken for one that never arrived', async () => {
