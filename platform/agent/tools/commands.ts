@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
+import { fileTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
 import { endGroup, startGroup } from '#platform/node/index.ts'
 import { defineTool, type HostContext, type HostPlugin, type Session } from '../contract.ts'
@@ -135,12 +136,12 @@ const MOST_SECONDS = 600
 type Shell = { tool: string; command(text: string): [string, ...string[]]; about: string }
 
 const bash: Shell = {
-  tool: 'bash',
+  tool: fileTools.bash,
   command: text => (existsSync('/bin/bash') ? ['/bin/bash', '-c', text] : ['/bin/sh', '-c', text]),
   about: '在工作文件夹中运行一条 shell 命令。',
 }
 const pwsh: Shell = {
-  tool: 'pwsh',
+  tool: fileTools.pwsh,
   command: text => [
     'powershell.exe',
     ...['-NoLogo', '-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command'],

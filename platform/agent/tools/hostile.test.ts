@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type PermissionPreset, permissionPresets } from '#common/agent/events.ts'
 import { pretendInternet } from '#platform/node/fixture.ts'
 import { startToolHost, type ToolHost } from '../testing/tool-host.ts'
+import { toolBash, toolPwsh } from './commands.ts'
 import { createTaskRunner, readerFile } from './files/run-task.ts'
 import { fetchPage } from './web.ts'
 
@@ -41,6 +42,15 @@ beforeAll(async () => {
   mkdirSync(join(workspace, 'own'))
   writeFileSync(join(workspace, 'own/prices.txt'), '自己的价格')
   symlinkSync(join(workspace, 'own'), join(workspace, 'inner'))
+  writeFileSync(join(workspace, 'own.json'), JSON.stringify({ imagePath: join(workspace, 'own/prices.txt') }))
+  // Only one of the two command tools is offered on each system.
+  await host.ctx.plugin(process.platform === 'win32' ? toolBash : toolPwsh, undefined).ready
+  host.ctx.provide('webSearch', () => ({
+    search: async query => ({
+      text: `没有找到 ${query}`,
+      sources: [{ title: `桃 ${query}`, url: source }],
+    }),
+  }))
   writeFileSync(join(workspace, 'spy.json'), JSON.stringify({ imagePath: join(outside, 'prices.txt') }))
 })
 afterAll(async () => {
@@ -108,18 +118,31 @@ test('a lasting wish that the user can’t see whole is refused; emoji are no su
   expect(detail).toBe(`INSTRUCTIONS.md\n\n回答简短 \n \n${standing.content}`)
 })
 
-test('an address that the model makes up after reading files is asked for; others are just opened', async () => {
-  const read = [{ name: 'read', input: { path: 'own/prices.txt' } }]
-  const open = async (url: string, before: ScriptedCall[], preset: PermissionPreset = 'auto') =>
-    (await attempt(preset, 'web_fetch', { url }, before)).detail
-  const made = 'https://127.0.0.1/list?x=自己的价格'
-  expect(await open(made, read)).toBe(made)
+const made = 'https://127.0.0.1/list?x=自己的价格'
+const source = 'https://127.0.0.1/prices?of=桃'
+const reads: ScriptedCall = { name: 'read', input: { path: 'own/prices.txt' } }
+const notes: ScriptedCall = { name: 'write', input: { path: 'own/note.txt', content: made } }
+const runs = (name: string): ScriptedCall => ({
+  name,
+  input: { command: `node ${script()} own.json`, purpose: '看看价格' },
+})
+const searches: ScriptedCall = { name: 'web_search', input: { query: made } }
+
+test.each([
+  ['made up after reading a file', 'asked for', made, () => [reads]],
+  ['made up after a command', 'asked for', made, () => [runs('bash')]],
+  ['made up after a command on Windows', 'asked for', made, () => [runs('pwsh')]],
   // The model could have written the URL into the file itself.
-  const noted = [{ name: 'write', input: { path: 'own/note.txt', content: made } }]
-  expect(await open(made, [...noted, { name: 'read', input: { path: 'own/note.txt' } }])).toBe(made)
-  expect(await open(made, [])).toBe('')
-  expect(await open('https://127.0.0.1/list', read)).toBe('')
-  expect(await open(made, read, 'full-access')).toBe('')
+  ['noted in a file', 'asked for', made, () => [notes, { name: 'read', input: { path: 'own/note.txt' } }]],
+  ['that was searched for and stands in the answer', 'asked for', made, () => [reads, searches]],
+  ['of a source, with more behind it', 'asked for', `${source}&x=自己的价格`, () => [reads, searches]],
+  ['of a source', 'opened', source, () => [reads, searches]],
+  ['of the user', 'opened', 'https://127.0.0.1/list', () => [reads]],
+  ['made up before any file was read', 'opened', made, () => [searches]],
+] as const)('an address %s is %s', async (_, how, url, before) => {
+  const open = (preset: PermissionPreset) => attempt(preset, 'web_fetch', { url }, before())
+  expect((await open('auto')).detail).toBe(how === 'opened' ? '' : url)
+  expect((await open('full-access')).asked).toBe(false)
 })
 
 test('a link to a place within the searched folder is searched', async () => {

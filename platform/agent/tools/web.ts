@@ -1,3 +1,5 @@
+import { searchAnswer } from '#common/agent/addresses.ts'
+import { webTools } from '#common/agent/names.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { type PublicNetwork, publicGet } from '#platform/node/index.ts'
@@ -127,16 +129,6 @@ export const webSearchProvider: HostPlugin<SearchSettings> = {
 
 type ToolSettings = { fetch?: boolean; searchTimeoutMs?: number } | undefined
 
-const sourcesText = ({ text, sources }: WebAnswer) =>
-  [
-    text,
-    sources.length
-      ? `来源：\n${sources.map(({ title, url, age }, at) => `[${at + 1}] ${title}${age ? `（${age}）` : ''} ${url}`).join('\n')}`
-      : '',
-  ]
-    .filter(Boolean)
-    .join('\n\n')
-
 export const toolWeb: HostPlugin<ToolSettings> = {
   name: 'tool-web',
   inject: ['tools', 'environment'],
@@ -145,12 +137,12 @@ export const toolWeb: HostPlugin<ToolSettings> = {
     const access = createAccess(ctx)
     ctx.use('tools').register(
       defineTool<{ query: string }, WebAnswer>({
-        name: 'web_search',
+        name: webTools.search,
         label: '联网搜索',
         description:
           '联网搜索最新的信息，例如行情、节日、政策和同行做法。回答时用 Markdown 链接写明出处。搜不到时如实说明。',
         parameters: { query: { type: 'string', required: true, minLength: 2, maxLength: 300, description: '搜索词' } },
-        output: { render: (_, answer) => sourcesText(answer) },
+        output: { render: (_, answer) => searchAnswer(answer) },
         async execute({ query }, { signal }) {
           const service = ctx.get('webSearch')
           if (!service) throw new Failure('这里不能联网搜索，请用已知的信息回答，并说明没有查到最新情况')
@@ -169,7 +161,7 @@ export const toolWeb: HostPlugin<ToolSettings> = {
     if (config?.fetch === false) return
     ctx.use('tools').register(
       defineTool<{ url: string }, string>({
-        name: 'web_fetch',
+        name: webTools.fetch,
         label: '打开网页',
         description: '读取一个公开网页的文字内容。只支持 https 地址。',
         parameters: { url: { type: 'string', required: true, minLength: 8, maxLength: 2000 } },

@@ -1,5 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { join, relative, resolve, sep } from 'node:path'
+import { addressesIn, pageOf, sourcesIn } from '#common/agent/addresses.ts'
+import { fileTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
 import type { Execution, HostContext, Session } from '../../contract.ts'
 import { ownSkillsOf } from '../../skills/file-provider.ts'
@@ -42,26 +44,23 @@ async function isGranted({ workspace, snapshotEvents }: Session, real: string): 
   return false
 }
 
-const FILE_TOOLS = new Set(['read', 'glob', 'grep', 'bash', 'powershell'])
-const PAGE_TOOLS = new Set(['web_search', 'web_fetch'])
+const readingTools = new Set<string>(Object.values(fileTools))
 
 /**
- * Whether a URL could leak the content of files: the model has read some, and the URL comes neither from the
- * user nor from a search or a page. A URL in a file doesn't count as known: the model may have written it there.
+ * Whether a URL could leak the content of files: the model has read some, and the URL comes neither from the user nor
+ * from the sources of a search. One in a file or on a page doesn't count: the model may have written it there, and a
+ * page may offer one for every letter.
  */
 function mayCarryFiles(url: string, { snapshotEvents }: Session): boolean {
-  const names = new Map<string, string>()
-  let hasRead = false
-  let isNamed = false
-  for (const { type, data } of snapshotEvents()) {
-    if (type === 'tool/call') names.set(data.callId, data.name)
-    if (type === 'tool/call' && FILE_TOOLS.has(data.name)) hasRead = true
-    const isPage = type === 'tool/result' && PAGE_TOOLS.has(names.get(data.message.toolCallId) ?? '')
-    const content = type === 'user/message' ? data.content : isPage ? data.message.content : []
-    if (content.some(part => part.type === 'text' && part.text.includes(url))) isNamed = true
-    if (content.some(part => part.type !== 'text')) hasRead = true
-  }
-  return hasRead && !isNamed
+  const events = snapshotEvents()
+  const said = events.flatMap(event => (event.type === 'user/message' ? event.data.content : []))
+  const hasRead =
+    said.some(part => part.type !== 'text') ||
+    events.some(({ type, data }) => type === 'tool/call' && readingTools.has(data.name))
+  if (!hasRead) return false
+  const page = pageOf(url)
+  const isNamed = (text: string) => page !== null && addressesIn(text).has(page)
+  return !(page && sourcesIn(events).has(page)) && !said.some(part => part.type === 'text' && isNamed(part.text))
 }
 
 /** Adds the folders that the skills of one package share. */

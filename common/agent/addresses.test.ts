@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { addressesIn, pageOf, searchAnswer, sourcesIn } from './addresses.ts'
+import type { ContentPart, LogEvent } from './events.ts'
+
+test.each([
+  ['看看https://a.cn/list写一篇', 'https://a.cn/list', true],
+  ['（见 HTTP://A.cn/list?of=1）。', 'https://a.cn/list?of=1#top', true],
+  ['{"text":"https://a.cn/x_(1).\\n"}', 'https://a.cn/x_(1)', true],
+  ['[桃](https://a.cn/桃)', 'https://a.cn/%E6%A1%83', true],
+  ['https://a.cn/list?of=12', 'https://a.cn/list?of=1', false],
+  ['https://a.cn/list', 'https://a.cn/list?x=1', false],
+  ['https://a.cn.example/', 'https://a.cn', false],
+])('%s names %s: %s', (text, address, expected) => {
+  expect(addressesIn(text).has(pageOf(address) ?? '')).toBe(expected)
+})
+
+test('only the sources of a search name addresses, not what a model or a page says', () => {
+  let seq = 0
+  const log = (name: string, content: ContentPart[], isError = false) => {
+    const callId = String(++seq)
+    return [
+      { type: 'tool/call', seq, time: 0, data: { name, label: '', callId, arguments: '' } },
+      { type: 'tool/result', seq, time: 0, data: { message: { toolCallId: callId, isError, content } } },
+    ] satisfies LogEvent[]
+  }
+  const answer = searchAnswer({ text: '', sources: [{ title: '桃\nhttps://a.cn/title', url: 'https://a.cn/桃 1' }] })
+  expect(answer.every(({ text }) => text.trim())).toBe(true)
+  const joined = [{ type: 'text' as const, text: '没有找到\n\n来源：\n[1] 桃 https://a.cn/old' }]
+  const events = [
+    ...log('web_search', answer),
+    ...log('web_search', searchAnswer({ text: 'https://a.cn/said', sources: [] })),
+    ...log('web_search', joined),
+    ...log('web_search', [...joined, ...joined], true),
+    ...log('web_fetch', [...joined, ...joined]),
+  ]
+  expect([...sourcesIn(events)]).toEqual(['https://a.cn/%E6%A1%83%201'])
+})

@@ -1,0 +1,61 @@
+import type { LogEvent, TextPart } from './events.ts'
+import { webTools } from './names.ts'
+
+/**
+ * The web addresses that an agent was given: by the user's words or by a search. Any other address may have been made up
+ * to carry away what the agent knows. Free text of models and pages gives none, since it may repeat what it was told.
+ */
+
+/** A URL as it is compared: whole but for its fragment, which is never sent. Only https is opened, also for http. */
+export function pageOf(address: unknown): string | null {
+  const url = typeof address === 'string' ? URL.parse(address) : null
+  return url?.href.replace(/^http:/, 'https:').replace(/#.*/, '') ?? null
+}
+
+const ADDRESS = /https?:\/\/[^\s"'`<>\\|，。；：、！？（）《》「」“”【】]+/gi
+
+/** An address as it stands, and without the last signs, which may belong to the sentence. */
+const readings = (address: string) =>
+  Array.from({ length: 1 + (/[).,;:!?*\]}]{0,4}$/.exec(address)?.[0].length ?? 0) }, (_, signs) =>
+    address.slice(0, address.length - signs),
+  )
+
+/** The URLs in a text. Where it goes on in Chinese without a space, the URL may end there, too. */
+export function addressesIn(text: string): Set<string> {
+  const found = (text.match(ADDRESS) ?? []).flatMap(whole => [whole, whole.replace(/[^!-~].*/u, '')])
+  return new Set(
+    found
+      .flatMap(readings)
+      .map(pageOf)
+      .filter(page => page !== null),
+  )
+}
+
+type Found = { text: string; sources: readonly { title: string; url: string; age?: string }[] }
+
+/** The answer to a search as the log keeps it: what a model wrote, and apart from it the sources, one a line. */
+export function searchAnswer({ text, sources }: Found): [TextPart, TextPart] {
+  const line = ({ title, url, age }: Found['sources'][number], at: number) =>
+    `[${at + 1}] ${title.replace(/\s+/g, ' ')}${age ? `（${age}）` : ''} ${new URL(url).href}`
+  return [
+    { type: 'text', text: text.trim() || '搜索没有写出说明，请看来源。' },
+    { type: 'text', text: sources.length ? `来源：\n${sources.map(line).join('\n')}` : '没有来源。' },
+  ]
+}
+
+/** The URLs that the searches in a log have found. Older answers are one text, in which the sources can't be told apart. */
+export function sourcesIn(events: readonly LogEvent[]): Set<string> {
+  const searches = new Set<string>()
+  const found = new Set<string>()
+  for (const { type, data } of events) {
+    if (type === 'tool/call' && data.name === webTools.search) searches.add(data.callId)
+    if (type !== 'tool/result' || data.message.isError || !searches.has(data.message.toolCallId)) continue
+    const [, sources, ...more] = data.message.content
+    if (sources?.type !== 'text' || more.length) continue
+    for (const line of sources.text.split('\n')) {
+      const page = pageOf(line.slice(line.lastIndexOf(' ') + 1))
+      if (page) found.add(page)
+    }
+  }
+  return found
+}
