@@ -118,6 +118,44 @@ test.each([
   expect(await ended(keyOf(1))).toMatchObject(end)
 })
 
+test('a stage that may search opens only addresses of its request and its searches, compared whole', async () => {
+  const { execute, ended, model, host } = await start()
+  const page = (path: string) => `https://192.168.0.1/${path}`
+  const secret = page('collect?d=13900000000')
+  const results: Record<string, string> = {
+    [secret]: '只能打开资料中给出的网址',
+    [page('found?of=1&d=13900000000')]: '只能打开资料中给出的网址',
+    [page('shop?d=13900000000')]: '只能打开资料中给出的网址',
+    // These are tried: only the network refuses them here.
+    [page('found?of=1')]: '不在公开的网络上',
+    [page('shop')]: '不在公开的网络上',
+    [page('wish')]: '不在公开的网络上',
+    [page('reference')]: '不在公开的网络上',
+  }
+  const search = async (query: string) => ({
+    text: `没有找到 ${query}`,
+    sources: [{ title: '桂花', url: page('found?of=1') }],
+  })
+  host.ctx.provide('webSearch', () => ({ search }))
+  const ask = askFor(1, {
+    allowSearch: true,
+    instruction: `参考${page('wish')}，写一篇关于桂花拿铁的文章`,
+    context: JSON.stringify({ phone: '13900000000', site: page('shop') }),
+    referenceUrl: page('reference'),
+  })
+  const citing = (url: string) => submit({ ...article, sources: [{ title: '资料', url }] })
+  const opens = Object.keys(results).map(url => ({ name: 'web_fetch', input: { url } }))
+  model.say({ calls: [{ name: 'web_search', input: { query: secret } }, ...opens] }, citing(secret))
+  model.say(citing(page('found?of=1')), done)
+  await execute(ask)
+  expect((await ended(ask.key)).status).toBe('succeeded')
+  const told = (await host.settled(ask.sessionId)).flatMap(event =>
+    event.type === 'tool/result' ? JSON.stringify(event.data.message.content) : [],
+  )
+  const sentences = ['没有找到', ...Object.values(results), '请去掉', '已收到']
+  expect(told).toEqual(sentences.map(sentence => expect.stringContaining(sentence)))
+})
+
 test('a stopped request ends as such, and its conversation takes the next one', async () => {
   const { execute, ended, model, home } = await start()
   const ask = askFor(1)

@@ -1,5 +1,7 @@
+import { addressesIn, pageOf, sourcesIn } from '#common/agent/addresses.ts'
 import type { GrowthHostAsk } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
+import { webTools } from '#common/agent/names.ts'
 import type { Parameter } from '#common/agent/parameter.ts'
 import { turnOf } from '#common/agent/receipts.ts'
 import { isRecord } from '#common/checks.ts'
@@ -24,28 +26,37 @@ function orderText({ context, allowSearch, referenceUrl }: GrowthHostAsk): strin
     .join('\n\n')
 }
 
-const samePage = (one: unknown, other: string) =>
-  typeof one === 'string' &&
-  URL.canParse(one) &&
-  URL.canParse(other) &&
-  new URL(one).href.split('#')[0] === new URL(other).href.split('#')[0]
+const turnIn = (agent: Agent, { key }: GrowthHostAsk) => turnOf(agent.session.snapshotEvents(), key)
 
-function refusalOf(request: GrowthHostAsk | undefined, tool: string, args: unknown): string | undefined {
-  if (request?.allowSearch || (tool !== 'web_search' && tool !== 'web_fetch')) return undefined
-  const isReference = tool === 'web_fetch' && isRecord(args) && samePage(args.url, request?.referenceUrl ?? '')
-  return isReference ? undefined : '本轮不联网查资料，请用已有的材料完成。'
+/**
+ * Why a stage may not search or open a page. The agent knows the shop's data, and a page could have it put them into an
+ * address: it opens only what the user's request names and what its searches have found.
+ */
+function refusalOf(agent: Agent, request: GrowthHostAsk | undefined, tool: string, args: unknown): string | undefined {
+  if (tool !== webTools.search && tool !== webTools.fetch) return undefined
+  const page = tool === webTools.fetch && isRecord(args) ? pageOf(args.url) : null
+  if (request && page && page === pageOf(request.referenceUrl)) return undefined
+  if (!request?.allowSearch) return '本轮不联网查资料，请用已有的材料完成。'
+  if (tool === webTools.search) return undefined
+  const known = [addressesIn(request.instruction), addressesIn(request.context), sourcesIn(turnIn(agent, request))]
+  const isKnown = page !== null && known.some(pages => pages.has(page))
+  return isKnown ? undefined : '只能打开资料中给出的网址，或本轮搜索到的来源，网址要一字不差。'
 }
 
 /**
- * The results of searches and pages, with the opened URLs. A refusal is left out: it quotes the refused answer.
+ * The pages that were read, with their URLs, and the sources of searches. A refusal is left out: it quotes the refused
+ * answer.
  */
 function foundIn(turn: readonly LogEvent[]): string {
-  const results = turn.flatMap(event =>
-    event.type === 'tool/result' && !event.data.message.isError ? [event.data.message] : [],
+  const searches = turn.flatMap(event =>
+    event.type === 'tool/call' && event.data.name === webTools.search ? [event.data.callId] : [],
   )
+  const results = turn
+    .flatMap(event => (event.type === 'tool/result' && !event.data.message.isError ? [event.data.message] : []))
+    .filter(({ toolCallId }) => !searches.includes(toolCallId))
   const answered = new Set(results.map(({ toolCallId }) => toolCallId))
   const calls = turn.filter(event => event.type === 'tool/call' && answered.has(event.data.callId))
-  return JSON.stringify([calls, results])
+  return JSON.stringify([[...sourcesIn(turn)], calls, results])
 }
 
 const GIVE_UP = '已多次未通过检查，请不要再提交，用一句话说明原因后结束。'
@@ -62,13 +73,13 @@ export function apply(ctx: HostContext): void {
   const tools = ctx.use('tools')
   const requestOf = ({ id }: Agent) => growthContext(ctx).get('growthRequests')?.of(id)
 
-  tools.only(['web_search', 'web_fetch', 'submit_content', 'submit_expression'])
+  tools.only([...Object.values(webTools), 'submit_content', 'submit_expression'])
 
   const guards = new Map<string, () => void>()
   ctx.on('agent/created', ({ agent }) => {
     guards.set(
       agent.id,
-      tools.guard(agent, (tool, args) => refusalOf(requestOf(agent), tool, args)),
+      tools.guard(agent, (tool, args) => refusalOf(agent, requestOf(agent), tool, args)),
     )
   })
   ctx.on('agent/disposed', ({ agent }) => {
@@ -94,7 +105,7 @@ export function apply(ctx: HostContext): void {
     function submit({ result: answer }: { result: Result }, { agent, requestIds }: Execution) {
       const request = requestOf(agent)
       if (!request || !requestIds.includes(request.key)) throw new Failure('本轮没有需要提交的内容。')
-      const turn = turnOf(agent.session.snapshotEvents(), request.key)
+      const turn = turnIn(agent, request)
       const left = mostRefused(request.resultSpec) - expressionSubmissionFailures(turn, 0)
       if (left <= 0) throw new Failure(GIVE_UP)
       try {
