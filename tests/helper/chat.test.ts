@@ -355,6 +355,23 @@ test('what the helper asks can be answered in the composer', async () => {
   expect(host.prompts).toEqual([])
 })
 
+test.each(['选好了', '发送'])('what is ticked of a question goes with what is typed below it: %s', async button => {
+  const talk = host.talk('session-tick', { title: '团餐', blank: false, waiting: true, running: true })
+  const choices = ['汤', '凉菜', '甜品'].map(label => ({ label }))
+  talk.log(begins(1), asked('u1', '配一份团餐'), {
+    type: 'interaction/asked',
+    data: { kind: 'question', id: 'i1', callId: 'c1', question: '要配什么？', choices, multiple: true },
+  })
+  await page.goto(host.url)
+  await page.getByRole('button', { name: /团餐/ }).first().click()
+  for (const name of ['汤', '凉菜', '甜品', '汤']) await page.getByRole('checkbox', { name }).click()
+  await composer().fill('都不要辣')
+  await page.getByRole('button', { name: button }).click()
+  const answer = { kind: 'question', choices: ['凉菜', '甜品'], text: '都不要辣' }
+  await expect.poll(() => host.answers).toEqual([{ sessionId: 'session-tick', id: 'i1', answer }])
+  await expect.poll(() => composer().inputValue()).toBe('')
+})
+
 test('a workbook that the helper hands over opens as a table', async () => {
   const rows = [
     ['品类', '日期', '金额'],

@@ -9,7 +9,7 @@ import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
 import { useStore } from '#ui/kit/store.ts'
 import type { Candidate } from '../contract.ts'
 import { fileAddress } from '../file-addresses.ts'
-import type { Attachment, Draft } from '../services/drafts.ts'
+import type { Attachment, Draft, Drafts } from '../services/drafts.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 import type { Talk } from '../talk/talk.ts'
@@ -88,8 +88,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
     if (question) {
       setPending(true)
       try {
-        await talk.answer(question, replyOf(now))
-        drafts.change(sessionId, { text: '', skill: '', attachments: [] })
+        await answerQuestion(talk, question, drafts)
       } catch (failure) {
         toastFailure(failure)
       }
@@ -258,8 +257,23 @@ export function contentOf(draft: Draft): ContentPart[] {
   return text ? [...partsOf(draft), { type: 'text', text }] : partsOf(draft)
 }
 
+const none: readonly string[] = []
+/** The choices that are ticked of a question. */
+export const tickedOf = ({ ticked }: Draft, question: string) => (ticked?.question === question ? ticked.labels : none)
+
 /** Converts a draft to the answer to a question. Answers are plain text, so files are given by path. */
-export function replyOf(draft: Draft): InteractionAnswer {
+function replyOf(draft: Draft, question: string): InteractionAnswer {
   const files = partsOf(draft).map(({ path }) => `附件：${path}`)
-  return { kind: 'question', choices: [], text: [draft.text.trim(), ...files].filter(Boolean).join('\n') }
+  const text = [draft.text.trim(), ...files].filter(Boolean).join('\n')
+  return { kind: 'question', choices: [...tickedOf(draft, question)], ...(text && { text }) }
+}
+
+/** Answers a question with all that is ticked and typed. A file that is still being added stays for the next message. */
+export async function answerQuestion({ sessionId, answer }: Talk, question: string, drafts: Drafts): Promise<void> {
+  const draft = drafts.of(sessionId)
+  const now = draft.read()
+  await answer(question, replyOf(now, question))
+  const added = now.attachments.filter(({ part, failure }) => part || failure).map(({ key }) => key)
+  const attachments = draft.read().attachments.filter(({ key }) => !added.includes(key))
+  drafts.change(sessionId, { text: '', skill: '', attachments, ticked: undefined })
 }

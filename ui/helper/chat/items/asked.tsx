@@ -4,29 +4,37 @@ import type { Interaction, InteractionAnswer } from '#common/agent/events.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { Checkbox } from '#ui/kit/parts/fields/fields.tsx'
-import { returnToComposer } from '../composer/composer.tsx'
+import { usePicked } from '#ui/kit/store.ts'
+import { answerQuestion, returnToComposer, tickedOf } from '../composer/composer.tsx'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
+import type { Talk } from '../talk/talk.ts'
 
 type Asked<Kind extends Interaction['kind']> = { asked: Extract<Interaction, { kind: Kind }> }
 
 /** Sends one answer; after a failure the card is usable again. */
 function useAnswer(id: string) {
-  const { conversations } = usePage()
+  const { conversations, drafts } = usePage()
   const sessionId = useSessionId()
   const [sent, setSent] = useState<InteractionAnswer | null>(null)
   // The focused button disappears with the question.
   useEffect(() => returnToComposer, [])
-  const send = async (answer: InteractionAnswer) => {
+  const attempt = async (answer: InteractionAnswer, work: (talk: Talk) => Promise<unknown>) => {
+    const talk = conversations.talkOf(sessionId)
     setSent(answer)
     try {
-      await conversations.talkOf(sessionId)?.answer(id, answer)
+      if (talk) await work(talk)
     } catch (failure) {
       setSent(null)
       toastFailure(failure)
     }
   }
-  return { sent, send }
+  return {
+    sent,
+    send: (answer: InteractionAnswer) => attempt(answer, talk => talk.answer(id, answer)),
+    /** Sends what is ticked, with what the user has typed below. */
+    sendTicked: () => attempt({ kind: 'question', choices: [] }, talk => answerQuestion(talk, id, drafts)),
+  }
 }
 
 function Approval({ asked: { id, purpose, detail } }: Asked<'approval'>) {
@@ -62,11 +70,14 @@ function Approval({ asked: { id, purpose, detail } }: Asked<'approval'>) {
 }
 
 function Question({ asked: { id, question, choices, multiple } }: Asked<'question'>) {
-  const { sent, send } = useAnswer(id)
-  const [chosen, setChosen] = useState<readonly string[]>([])
-  const answer = (labels: readonly string[]) => send({ kind: 'question', choices: [...labels] })
-  const toggle = (label: string, on: boolean) =>
-    setChosen(on ? [...chosen, label] : chosen.filter(other => other !== label))
+  const { sent, send, sendTicked } = useAnswer(id)
+  const { drafts } = usePage()
+  const sessionId = useSessionId()
+  const chosen = usePicked(drafts.of(sessionId), draft => tickedOf(draft, id))
+  const toggle = (label: string, on: boolean) => {
+    const labels = on ? [...chosen, label] : chosen.filter(other => other !== label)
+    drafts.change(sessionId, { ticked: { question: id, labels } })
+  }
   return (
     <section className="card asks" aria-label="帮手的问题">
       <b className="question">{question}</b>
@@ -82,7 +93,12 @@ function Question({ asked: { id, question, choices, multiple } }: Asked<'questio
                 onChange={on => toggle(label, on)}
               />
             ) : (
-              <button type="button" className="option row" disabled={sent !== null} onClick={() => answer([label])}>
+              <button
+                type="button"
+                className="option row"
+                disabled={sent !== null}
+                onClick={() => send({ kind: 'question', choices: [label] })}
+              >
                 <OptionWords label={label} description={description} />
               </button>
             )}
@@ -92,7 +108,7 @@ function Question({ asked: { id, question, choices, multiple } }: Asked<'questio
       <div className="actions">
         <small className="quiet note">也可以在下面直接打字回答</small>
         {multiple && (
-          <Button busy={sent !== null} disabled={chosen.length === 0} onClick={() => answer(chosen)}>
+          <Button busy={sent !== null} disabled={chosen.length === 0} onClick={sendTicked}>
             选好了
           </Button>
         )}

@@ -12,6 +12,8 @@ export type Draft = {
   /** The chosen skill, sent before the text as `/<name>`. */
   skill: string
   attachments: readonly Attachment[]
+  /** What is ticked of a question with several choices. */
+  ticked?: { question: string; labels: readonly string[] }
 }
 export type Drafts = ReturnType<typeof createDrafts>
 
