@@ -12,11 +12,13 @@ const area = { x: 200, y: 10, width: 2000, height: 500 }
 
 test('one child an account, whoever calls first, and it knows none of the program’s secrets', async () => {
   vi.stubEnv('MORVIA_SECRET', 'token')
+  vi.stubEnv('PATHEXT', '.EXE')
   setting = startHarness()
   const { harness, folder } = setting
   const [first] = await Promise.all([harness.wechatGrowth(request), harness.mentor({ operation: 'list' })])
   const { environment } = first as unknown as { environment: object }
   expect(environment).toMatchObject({ VAV_TELEMETRY_MODE: 'DISABLED', VAV_CLIENT_VERSION: '0.2.1-rc.5' })
+  expect(environment).toHaveProperty('PATHEXT', '.EXE')
   expect(environment).not.toHaveProperty('MORVIA_SECRET')
   const home = accountHome(folder, ownerKey('user-1'))
   expect(readFileSync(join(home, 'starts'), 'utf8').trim().split('\n')).toHaveLength(1)

@@ -52,6 +52,8 @@ const inheritedNames = [
   'SystemRoot',
   'WINDIR',
   'COMSPEC',
+  // Without it PowerShell finds no `node`, only `node.exe`.
+  'PATHEXT',
   'LANG',
   'LC_ALL',
   'HTTP_PROXY',
