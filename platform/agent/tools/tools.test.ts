@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { InteractionAnswer, LogEvent } from '#common/agent/events.ts'
@@ -128,6 +128,26 @@ test('what a skill saves where it is told to is a skill, also from a folder of t
   await use('elsewhere', [write], { kind: 'approval', allow: true })
   const provider = new FileSystemSkillProvider(host.ctx, { changed() {} }, { providerName: 'own' })
   expect((await provider.list()).map(({ id }) => id)).toEqual(['order'])
+})
+
+test('a conversation whose folder is gone says so, and makes no new one in its place', async () => {
+  const path = join(host.home, 'stick')
+  mkdirSync(path)
+  const { workspaceId } = await host.call('workspace/add', { path })
+  await host.call('session/create', { sessionId: 'stick', workspaceId, agentPreset: 'standard' })
+  await host.call('session/permission', { sessionId: 'stick', preset: 'full-access' })
+  rmdirSync(path)
+  const told = await use('stick', [
+    ['read', { path: '价格.csv' }],
+    ['glob', { pattern: '*' }],
+    ['write', { path: '价格.csv', content: '桃,3' }],
+    ['bash', { command: 'ls', purpose: '看看文件' }],
+  ])
+  const gone = expect.stringMatching(/^! 这段对话的文件夹打不开了/)
+  expect(told).toEqual([gone, gone, gone, gone])
+  const file = { sessionId: 'stick', name: '价格.csv', mediaType: '', data: Buffer.from('桃').toString('base64') }
+  await expect(host.call('session/attach', file)).rejects.toThrow('这段对话的文件夹打不开了')
+  expect(existsSync(path)).toBe(false)
 })
 
 test('a refused command runs nothing; an allowed one runs; each is asked for anew', async () => {

@@ -6,7 +6,7 @@ import { Failure } from '#common/failure.ts'
 import type { Execution, HostContext, Session } from '../../contract.ts'
 import { ownSkillsOf } from '../../skills/file-provider.ts'
 import { isShippedScript } from './commands.ts'
-import { fullPath, isStandingInstruction, judgePath, type Places, realPathOf } from './paths.ts'
+import { fullPath, isStandingInstruction, judgePath, type Places, realPathOf, workspacePath } from './paths.ts'
 
 /** Control and bidirectional characters: with them a command could look like another one. */
 const DECEPTIVE = /[\0-\x08\x0b-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/
@@ -78,7 +78,7 @@ export function createAccess(ctx: HostContext): Access {
     const { home } = ctx.use('environment')
     return {
       home: await realpath(home),
-      workspace: await realpath(agent.session.workspace),
+      workspace: await workspacePath(agent.session),
       skills: real.filter(folder => folder !== null),
       ownSkills: await realPathOf(ownSkillsOf(home)).catch(() => ownSkillsOf(home)),
     }
@@ -129,6 +129,7 @@ export function createAccess(ctx: HostContext): Access {
     async toRun(command, purpose, exec) {
       if (!/\p{Script=Han}/u.test(purpose)) throw new Failure('purpose 要用一句中文告诉用户这条命令做什么')
       if (DECEPTIVE.test(command + purpose)) throw new Failure('命令里有看不见的字符，请去掉后重试')
+      await workspacePath(exec.agent.session)
       const preset = ctx.use('permissionPresets').current(exec.agent.session)
       if (preset === 'full-access') return
       if (preset === 'auto') {

@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import type { PermissionPreset } from '#common/agent/events.ts'
 import { codeOf, Failure } from '#common/failure.ts'
+import type { Session } from '../../contract.ts'
 
 export function isInside(folder: string, path: string): boolean {
   const way = relative(folder, path)
@@ -23,6 +24,13 @@ export async function realPathOf(path: string): Promise<string> {
     }
   }
 }
+
+/** The real path of a conversation's folder, which may have been moved, or its drive unplugged. */
+export const workspacePath = ({ workspace }: Session): Promise<string> =>
+  realpath(workspace).catch(cause => {
+    const sentence = '这段对话的文件夹打不开了，可能已被移走，或者所在的 U 盘没有插上。请放回原处再试，或者新建对话'
+    throw new Failure(sentence, { cause })
+  })
 
 /** Resolves a path from the model against the conversation's workspace; `~` is the user's home. */
 export const fullPath = (workspace: string, path: string): string =>

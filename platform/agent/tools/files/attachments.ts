@@ -6,6 +6,7 @@ import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 import { createFile, underFreeName } from '#platform/node/index.ts'
 import type { HostPlugin } from '../../contract.ts'
 import { RemoteError } from '../../remote.ts'
+import { workspacePath } from '../access/paths.ts'
 import { extensionOf, MAX_FILE_BYTES, pictureOf, unseenBecause, withFile } from './kinds.ts'
 
 const folder = 'attachments'
@@ -60,6 +61,8 @@ export const attachments: HostPlugin = {
           if (!session) throw new RemoteError('session/attachment-invalid', '这段对话已经关闭，请重新打开后再添加')
           const bytes = Buffer.from(data, 'base64')
           try {
+            // Otherwise a new folder would be made in its place.
+            await workspacePath(session)
             const path = await keep(session.workspace, name, bytes)
             // A picture that the model would refuse goes as a plain file: only its name is sent.
             const picture = (await unseenBecause(bytes)) ? null : pictureOf(bytes)
