@@ -47,7 +47,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
     setBusy(true)
     await work.run(
       renaming.current ?? Promise.resolve(true),
-      renamed => renamed && takeToPackaging({ asset: video, copy: '', muted: !keepSound }),
+      renamed => renamed && takeToPackaging({ asset: video, copy: '' }),
       toastFailure,
     )
     setBusy(false)

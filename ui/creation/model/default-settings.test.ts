@@ -105,12 +105,12 @@ test('defaults leave what was made and only mark it; a setting that the cloud co
     customStyleId: 'gone',
     bgm: false,
     bgmVolume: 40,
-    sourceMuted: true,
+    defaultsMuted: true,
     coverRecipe: '',
     coverStyle: 10,
     coverAutomatic: true,
   })
-  expect(applyEffectDefaults(answer({ packaging: template.id })).sourceMuted).toBe(false)
+  expect(applyEffectDefaults(answer({ packaging: template.id })).defaultsMuted).toBe(false)
   const issues = { grade: '调色不可用', style: '风格不可用', cover: '封面不可用' }
   expect(() => applyEffectDefaults(answer({}, { issues }))).toThrow('调色不可用；风格不可用')
   expect(() => applyEffectDefaults(answer({}, { issues: { cover: issues.cover } }))).not.toThrow()

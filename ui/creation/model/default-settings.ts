@@ -204,7 +204,7 @@ export function applyEffectDefaults(data: DefaultSettings): Partial<WorkflowStat
     bgmVolume: music.volume,
     bgmTrack: options.music.find(({ id }) => id === music.id)?.name ?? '',
     // A packaging template needs the speech, so it always keeps the sound.
-    sourceMuted: !settings.sound && packaging === '',
+    defaultsMuted: !settings.sound && packaging === '',
   }
 }
 

@@ -8,15 +8,13 @@ export type TakenVideo = {
   asset: Pick<MediaAsset, 'id'> & { url?: string }
   /** The text that titles and covers are generated from, until the user has described the video. */
   copy: string
-  /** The video's own sound is switched off. */
-  muted: boolean
 }
 
 /**
  * Makes a video the project's source and opens the effects screen. A video that was packaged before comes back with its
  * settings and results.
  */
-export async function takeToPackaging({ asset: { id, url }, copy, muted }: TakenVideo): Promise<void> {
+export async function takeToPackaging({ asset: { id, url }, copy }: TakenVideo): Promise<void> {
   const { otherVideos = {} } = currentWorkflow().read()
   const project = await workspaceActions.confirm(id)
   const sourceId = project.source?.id ?? ''
@@ -26,7 +24,7 @@ export async function takeToPackaging({ asset: { id, url }, copy, muted }: Taken
   workflow.update(state => {
     const { source } = state.artifacts
     const played = source && { source: { ...source, dataUrl: url ?? source.dataUrl } }
-    return { ...state, ...(isNew && { copy, sourceMuted: muted }), artifacts: { ...state.artifacts, ...played } }
+    return { ...state, ...(isNew && { copy }), artifacts: { ...state.artifacts, ...played } }
   })
   // `mergeProjectIntoWorkflow` reads the copy from here, at the next start at the latest.
   workspaceActions.patchDraft({ titleSourceCopy: { sourceId, text: workflow.read().copy } }, project.id)

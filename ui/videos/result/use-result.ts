@@ -75,7 +75,7 @@ export function useResult(otherwise: string) {
     /** `copy` is the text from which titles and covers are written. */
     goOn: (copy: string) =>
       during(setBusy, async ({ id }) => {
-        await takeToPackaging({ asset: { id, url: media.url }, copy, muted: false })
+        await takeToPackaging({ asset: { id, url: media.url }, copy })
         // Makes the list of works show the project's new source.
         window.dispatchEvent(new Event('morvia-generated-saved'))
       }),

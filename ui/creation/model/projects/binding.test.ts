@@ -30,12 +30,41 @@ test.each([true, false])(
   },
 )
 
-test('a finished video survives a restart when the default settings have switched the sound off', () => {
-  const made = fullState({ automaticDefaultsApplied: true, sourceMuted: true })
-  const merged = mergeProjectIntoWorkflow(made, projectOf())
-  expect(merged.artifacts.video?.id).toBe(artifactId('video'))
-  expect(merged.title).toBe(made.title)
-  expect(projectNeedsMerge(made, projectOf())).toBe(false)
+const clip = (start: string) => ({ id: idOf(start), kind: 'video', name: start, created_at: 1 })
+
+test.each<[keepSound: boolean, stored: boolean, bound: Partial<WorkflowState>]>([
+  [true, true, { sourceMuted: false, defaultsMuted: true, videoStale: false }],
+  [true, false, { sourceMuted: false, defaultsMuted: false, videoStale: false }],
+  [false, true, { sourceMuted: true, defaultsMuted: false, videoStale: false }],
+  // The film has its sound, although that was switched off.
+  [false, false, { sourceMuted: true, defaultsMuted: false, videoStale: true }],
+])('an older draft keeps its films (sound kept: %s, stored as silent: %s)', (keepSound, stored, bound) => {
+  const made: Partial<WorkflowState> = {
+    effectsMode: 'auto',
+    automaticDefaultsApplied: true,
+    sourceMuted: stored,
+    title: '新茶',
+    artifacts: { source: artifact('source', idOf('a')), video: artifact('video', idOf('c')) },
+  }
+  const before = fullState({ ...made, creationMode: 'live', otherVideos: { [idOf('b')]: made } })
+  const draft = JSON.parse(JSON.stringify(before))
+  const project = projectOf({ mode: 'live', draft: { keepSound }, source: clip('a') })
+  const merged = mergeProjectIntoWorkflow(normalizeWorkflowState(fullState({ artifacts: {} }), draft), project)
+  expect(merged).toMatchObject({ ...bound, title: '新茶', artifacts: { video: { id: idOf('c') } } })
+  expect(projectNeedsMerge(merged, project)).toBe(false)
+  const other = mergeProjectIntoWorkflow(merged, { ...project, source: clip('b'), source_revision: 3 })
+  expect(other).toMatchObject({ ...bound, title: '新茶', artifacts: { video: { id: idOf('c') } } })
+})
+
+test('the sound is switched for the films: the settings of the next one stay', () => {
+  const silent = projectOf({ mode: 'live', draft: { keepSound: false }, source: clip('a') })
+  const sounding = { ...silent, draft: {} }
+  const blank = mergeProjectIntoWorkflow(fullState({ creationMode: 'live', artifacts: {}, pendingJobs: {} }), silent)
+  const made = { ...blank, title: '新茶', artifacts: { ...blank.artifacts, video: artifact('video', idOf('c')) } }
+  const next = mergeProjectIntoWorkflow(made, sounding)
+  expect([next.title, Object.keys(next.artifacts)]).toEqual(['', ['source']])
+  const back = mergeProjectIntoWorkflow({ ...next, effectStyle: '积木风格' }, silent)
+  expect(back).toMatchObject({ title: '新茶', effectStyle: '积木风格', videoStale: true, artifacts: made.artifacts })
 })
 
 test('only filmed footage is silenced by its project, and not once a remix is confirmed', () => {

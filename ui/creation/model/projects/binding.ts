@@ -3,6 +3,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { invalidateEffects } from '../workflow/effects.ts'
 import { invalidate } from '../workflow/invalidation.ts'
 import { exchangePackaging } from '../workflow/other-videos.ts'
+import { separateSounds, switchSound } from '../workflow/source-sound.ts'
 import {
   type ArtifactKind,
   type Artifacts,
@@ -80,20 +81,18 @@ const holdsOtherSource = (state: WorkflowState, project: CreationProject) =>
   !hasLeftSource(state, project) &&
   (project.source?.available === false || state.artifacts[boundKind(project)]?.id !== project.source?.id)
 
-/** The sound is off by the project's own setting, or by the account's defaults in the workflow. */
-const isMuted = ({ automaticDefaultsApplied, sourceMuted }: WorkflowState, project: CreationProject) =>
-  projectSourceMuted(project) || (automaticDefaultsApplied && sourceMuted)
-
 /** Whether the project has changed since it was merged into the workflow. */
 export const projectNeedsMerge = (state: WorkflowState, project: CreationProject) =>
   state.projectId !== project.id ||
   state.sourceRevision !== project.source_revision ||
   holdsOtherSource(state, project) ||
-  state.sourceMuted !== isMuted(state, project)
+  state.sourceMuted !== projectSourceMuted(project)
 
 /** Merges a project into the workflow. Results of another source are put away, and come back with that source. */
-export function mergeProjectIntoWorkflow(state: WorkflowState, project: CreationProject): WorkflowState {
+export function mergeProjectIntoWorkflow(stored: WorkflowState, project: CreationProject): WorkflowState {
   const { id: projectId, mode: creationMode, source_revision: sourceRevision } = project
+  const isMuted = projectSourceMuted(project)
+  const state = separateSounds(stored, isMuted)
   const isDigital = creationMode === 'digital'
   // A finished heartfelt video is kept here: `useHeartfeltOutputSync` decides whether it is stale.
   const isJudgedByDraft = creationMode === 'heartfelt' && state.projectId === projectId
@@ -106,16 +105,13 @@ export function mergeProjectIntoWorkflow(state: WorkflowState, project: Creation
     projectId,
     creationMode,
     sourceRevision,
-    sourceMuted: isMuted(state, project),
     ...(!isDigital && { copy: titleSourceText(project) }),
     artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project)) },
   }
   if (isJudgedByDraft) return bound
   const merged = invalidateEffects(state, bound)
-  if (isDigital || !changed || state.projectId !== projectId) return merged
-  const exchanged = exchangePackaging(state, merged)
-  // The sound setting may have changed since that packaging was put away.
-  return invalidateEffects(exchanged, { ...exchanged, sourceMuted: isMuted(exchanged, project) })
+  const isExchanged = !isDigital && changed && state.projectId === projectId
+  return switchSound(isExchanged ? separateSounds(exchangePackaging(state, merged), isMuted) : merged, isMuted)
 }
 
 /** Whether the project has a stored copy for its current source, which means that the source was packaged before. */

@@ -12,7 +12,7 @@ import { buildPackagingFields } from '../templates/standard-requests.ts'
 import { defaultVoiceDesign, finalVoiceDesign, requestVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile, type SpeechCapabilityState, speechProfileIssue } from '../voice/profiles.ts'
 import { parseCoverDocument } from '../workflow/cover-document.ts'
-import { captionRecipeFor, wantsStyle } from '../workflow/effects.ts'
+import { captionRecipeFor, isSilent, wantsStyle } from '../workflow/effects.ts'
 import { currentPhotoEditDraft, effectiveAvatarId } from '../workflow/photo-edits.ts'
 import { projectRef, sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
 
@@ -112,7 +112,7 @@ const hasUsableMusic = ({ bgm, bgmId, bgmVolume }: WorkflowState) => !bgm || !bg
 function packagedEffectsBody(state: WorkflowState, sourceId: string): GenerationRequest {
   const { packagingTemplate, packagingInputSchema: schema } = state
   demand(canPackage(state), '网感包装模板须在自定义模式使用')
-  demand(!state.sourceMuted, '网感包装模板需要原片口播，请先开启原声')
+  demand(!isSilent(state), '网感包装模板需要原片口播，请先开启原声')
   demand(!schema?.fields.some(needsInput), '该模板需要补充信息，暂不支持自动包装')
   demand(hasUsableMusic(state), BAD_VOLUME)
   return { ...packagedBody(state, sourceId), ...buildPackagingFields(packagingTemplate, {}, schema) }
@@ -121,7 +121,7 @@ function packagedEffectsBody(state: WorkflowState, sourceId: string): Generation
 /** Whether a stored request with a packaging template matches the workflow, apart from the template's inputs. */
 export function matchesPendingPackaging(state: WorkflowState, stored: GenerationRequest, remix = false): boolean {
   const source = sourceVideoArtifact(state)
-  const fits = state.packagingTemplate && canPackage(state) && !state.sourceMuted && hasUsableMusic(state)
+  const fits = state.packagingTemplate && canPackage(state) && !isSilent(state) && hasUsableMusic(state)
   if (remix || !fits || !source?.id) return false
   const { packaging_inputs: _, ...rest } = stored
   const expected = Object.entries(packagedBody(state, source.id))
@@ -178,7 +178,7 @@ export function effectsJobBody(state: WorkflowState, remix = false, now = Date.n
   const effects = remix
     ? { big_text: false, remix: true }
     : {
-        ...(state.sourceMuted && { mute_source: true }),
+        ...(isSilent(state) && { mute_source: true }),
         big_text: state.bigText,
         ...style,
         ...(grade && { grade }),

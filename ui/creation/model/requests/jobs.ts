@@ -6,7 +6,7 @@ import { packagingInputsFingerprint } from '../templates/inputs.ts'
 import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { coverResultFields } from '../workflow/cover-document.ts'
-import { captionRecipeFor, effectsFingerprint } from '../workflow/effects.ts'
+import { captionRecipeFor, effectsFingerprint, isSilent } from '../workflow/effects.ts'
 import { type consequences, invalidate } from '../workflow/invalidation.ts'
 import {
   applyOutfitResult,
@@ -58,8 +58,10 @@ function effectsInputs(state: WorkflowState, remix: boolean, captions: Partial<C
   const source = sourceVideoArtifact(state)?.id
   if (remix) return [source, true, artifacts.video?.id, null, ...music, ...Object.values(captions)]
   const packaging = state.packagingTemplate
-    ? [...packagingSettings(state), state.projectId ?? '', state.sourceRevision ?? 0, state.sourceMuted]
-    : []
+    ? [...packagingSettings(state), state.projectId ?? '', state.sourceRevision ?? 0, isSilent(state)]
+    : isSilent(state)
+      ? ['silent']
+      : []
   const portrait = [state.portraitEnabled, restorePortraitConfig(state.portraitConfig)]
   return [source, false, null, [...style, ...look], ...music, ...portrait, ...packaging, ...Object.values(captions)]
 }

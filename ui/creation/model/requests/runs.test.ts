@@ -46,6 +46,9 @@ test('a fingerprint is the same after a restart and changes with what is ordered
     generationFingerprint(state, 'effects'),
   )
   expect(generationFingerprint(state, 'effects', true)).not.toBe(generationFingerprint(state, 'effects'))
+  expect(generationFingerprint({ ...state, sourceMuted: true }, 'effects')).not.toBe(
+    generationFingerprint(state, 'effects'),
+  )
 })
 
 const steps = (...args: Parameters<typeof effectSteps>) =>

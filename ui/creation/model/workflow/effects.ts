@@ -8,6 +8,10 @@ import { sourceVideoArtifact, type WorkflowState } from './state.ts'
 export const wantsStyle = ({ styleEnabled, effectsMode, automaticDefaultsApplied }: WorkflowState) =>
   styleEnabled || (effectsMode === 'auto' && !automaticDefaultsApplied)
 
+/** Whether the finished video is ordered without the source's sound: by the project, or in automatic mode by the defaults. */
+export const isSilent = ({ sourceMuted, effectsMode, defaultsMuted }: WorkflowState) =>
+  sourceMuted || (effectsMode === 'auto' && defaultsMuted === true)
+
 /** The caption recipe of an effects request; empty where captions are off or drawn by a style. */
 export function captionRecipeFor(state: WorkflowState, remix = false): Partial<CaptionRecipe> {
   const { packagingTemplate, bigText, effectStyle, customStyleId } = state
@@ -45,7 +49,7 @@ export const effectsFingerprint = (state: WorkflowState): string =>
     state.bgmVolume,
     state.projectId ?? '',
     sourceVideoArtifact(state)?.id ?? '',
-    state.sourceMuted,
+    isSilent(state),
     ...(state.packagingTemplate
       ? [packagingInputsFingerprint(state.packagingTemplate, state.packagingInputs), state.packagingContentSha256]
       : []),

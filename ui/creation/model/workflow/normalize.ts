@@ -94,6 +94,7 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
     avatarPrompt: when(isText, stored.avatarPrompt) ?? defaultAvatarPrompt,
     beauty: false,
     automaticDefaultsApplied: stored.automaticDefaultsApplied === true,
+    defaultsMuted: when(isFlag, stored.defaultsMuted),
     portraitEnabled: stored.portraitEnabled === true,
     portraitConfig: restoreDraftPortraitConfig(stored.portraitConfig, Boolean(state.pendingJobs.effects)),
     titleRevision: isWhole(stored.titleRevision) ? stored.titleRevision : 0,

@@ -3,7 +3,7 @@ import type { WorkflowState } from './state.ts'
 
 /** The settings of packaging, cover and publishing, which belong to one source video. */
 const settings = [
-  ...(['copy', 'title', 'effectsMode', 'automaticDefaultsApplied', 'sourceMuted'] as const),
+  ...(['copy', 'title', 'effectsMode', 'automaticDefaultsApplied', 'defaultsMuted', 'sourceMuted'] as const),
   ...(['portraitEnabled', 'portraitConfig', 'colorGrade', 'gradeEnabled', 'bigText'] as const),
   ...(['packagingTemplate', 'packagingSelectedTemplate', 'packagingContentSha256'] as const),
   ...(['packagingInputs', 'packagingInputSchema'] as const),

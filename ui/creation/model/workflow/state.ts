@@ -128,6 +128,8 @@ export type WorkflowState = CopyOrigin & {
   effectsTab: EffectsTab
   /** The account's default settings were applied. */
   automaticDefaultsApplied: boolean
+  /** The applied defaults switch the sound off. Absent in older drafts, which have this in `sourceMuted`. */
+  defaultsMuted?: boolean
   packagingTemplate: string
   /** The selection in the template chooser, which stays while no template is applied. */
   packagingSelectedTemplate: string
@@ -182,13 +184,16 @@ export type WorkflowState = CopyOrigin & {
   /** Absent means `digital`. */
   creationMode?: CreationMode
   sourceRevision?: number
-  /** The source video's own sound is off. */
+  /** The project has switched its source's own sound off. Whether a film is silent: `isSilent`. */
   sourceMuted: boolean
   artifacts: Artifacts
   pendingJobs: PendingJobs
   /** The error of a step's last order, until the next one. That of the effects is `effectsError`. */
   orderErrors?: Readonly<Partial<Record<GenerationKind, string>>>
-  /** The stored packaging of earlier source videos, by their ids (`exchangePackaging`). */
+  /**
+   * The stored packaging of earlier source videos, by their ids (`exchangePackaging`), and of videos whose own sound was
+   * switched since (`switchSound`).
+   */
   otherVideos?: Readonly<Record<string, Partial<WorkflowState>>>
 }
 

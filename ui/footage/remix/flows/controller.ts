@@ -113,10 +113,9 @@ export function createRemix(needs: RemixNeeds) {
           // Blocks leaving the page: `take` would fetch the user back from elsewhere.
           workspace.setBusy(true)
           try {
-            // A remix always keeps its sound. `keepSound` belongs to the editor of single clips, whose packaging
-            // depends on it.
+            // Before it becomes the source: a remix always keeps its sound. `keepSound` belongs to the single clips.
             workspace.patchDraft({ remixConfirmed: { assetId: asset.id, text: job.text } }, needs.project()?.id)
-            await needs.take({ asset: { id: asset.id }, copy: job.text, muted: false })
+            await needs.take({ asset: { id: asset.id }, copy: job.text })
           } finally {
             workspace.setBusy(false)
           }
