@@ -60,9 +60,14 @@ hurriedJourney(
     await said(program, '视频已保存')
     expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
 
+    // The next idea is only typed: the title and the cover are still about this one.
+    await goTo(program, '创意视频')
+    await page.getByRole('textbox', { name: '你的创意需求' }).fill('傍晚的花店，老板娘包好最后一束玫瑰。')
     await packageVersion(program, 1)
     await generateFilm(program)
     await toCover(program).click()
+    const content = page.getByRole('textbox', { name: '描述视频内容' })
+    await expect.poll(() => content.inputValue()).toContain('可颂')
     const title = () => program.page.getByRole('textbox', { name: /标题与话题/ })
     await press(program, '生成封面')
     await program.page.getByRole('link', { name: '满意，前往发布' }).waitFor()

@@ -18,7 +18,7 @@ import { navigate } from '#ui/kit/navigation.ts'
 import { Button, Failure, Field, NativeSelect, Spinner, StepFooter } from '#ui/kit/parts/index.ts'
 import { CommerceSelect } from '../pieces/selects.tsx'
 import { Facts, FinishButton, SaveButton, VersionPlayer } from './result-parts.tsx'
-import { type Result, useReference, useResult, useVersionJob, type Version } from './use-result.ts'
+import { ideaOfVersion, type Result, useReference, useResult, useVersionJob, type Version } from './use-result.ts'
 import './result.css'
 import '../pieces/composer.css'
 
@@ -52,7 +52,8 @@ function GenerationPreviewPage() {
   const size = width > 0 && height > 0 ? { width, height } : sizeOf(form.ratio ?? '9:16')
   const isHeld = busy || saving || held
   // A replica's prompt tells the model how to copy the reference, not what the video is about.
-  const copy = mode === 'creative' ? form.intent || form.prompt || active?.name || '' : ''
+  const copyOf = async () =>
+    mode === 'creative' && version ? (await ideaOfVersion(version, form)) || active?.name || '' : ''
   const message = media.error ? '视频暂无法预览' : version ? '正在加载视频…' : '暂无生成视频'
   const back = version ? '调整创作要求' : mode === 'creative' ? '前往灵感创意' : '前往复刻创作'
   const route = creationModeRoutes[mode]
@@ -121,7 +122,7 @@ function GenerationPreviewPage() {
               size="lg"
               busy={busy}
               disabled={saving || held || !media.url}
-              onClick={() => void result.goOn(copy)}
+              onClick={() => void result.goOn(copyOf)}
             >
               继续特效包装
             </Button>
@@ -273,7 +274,7 @@ function CommerceResultPage() {
               size="lg"
               busy={busy}
               disabled={!media.url || pending || !ordered.brief}
-              onClick={() => void (ordered.brief && result.goOn(directorSpeechText(ordered.brief)))}
+              onClick={() => void result.goOn(() => (ordered.brief ? directorSpeechText(ordered.brief) : ''))}
             >
               继续特效包装
             </Button>

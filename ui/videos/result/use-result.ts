@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { LibraryAsset, MediaAsset } from '#common/creation/media.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { resolveArtifactUrl } from '#ui/creation/media/media-url.ts'
-import type { ReferenceVideo } from '#ui/creation/model/form/form.ts'
+import type { CreationForm, ReferenceVideo } from '#ui/creation/model/form/form.ts'
 import { hasPendingVideoIntent, referenceVideoIdOf } from '#ui/creation/model/form/intents.ts'
+import { filmedIdea } from '#ui/creation/model/form/prompts.ts'
 import { takeToPackaging } from '#ui/creation/switching/take-to-packaging.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
@@ -72,10 +73,10 @@ export function useResult(otherwise: string) {
         // From now on the saved copy is played.
         await media.reload()
       }),
-    /** `copy` is the text from which titles and covers are written. */
-    goOn: (copy: string) =>
+    /** `copyOf` gives the text from which titles and covers are written. */
+    goOn: (copyOf: () => string | Promise<string>) =>
       during(setBusy, async ({ id }) => {
-        await takeToPackaging({ asset: { id, url: media.url }, copy })
+        await takeToPackaging({ asset: { id, url: media.url }, copy: await copyOf() })
         // Makes the list of works show the project's new source.
         window.dispatchEvent(new Event('morvia-generated-saved'))
       }),
@@ -137,6 +138,13 @@ export function useVersionJob(jobId: string | null | undefined) {
     queryFn: () => cloudApi.job(String(jobId)),
   })
   return { job: data, error: isFetching ? null : error, reload: () => void refetch() }
+}
+
+/** What a version shows that was made from an idea: its own order says so, while the cloud has that. */
+export async function ideaOfVersion({ jobId }: Version, form: Partial<CreationForm>): Promise<string> {
+  const orderGone = (error: unknown) => (isGone(error) ? undefined : Promise.reject(error))
+  const job = jobId ? await cloudApi.job(jobId).catch(orderGone) : undefined
+  return filmedIdea(form, job?.snapshot.prompt)
 }
 
 /** The reference video of a version, or a message in its place. `chosen` is the one in the project's form. */

@@ -8,8 +8,10 @@ import { modelsForScene } from './models.ts'
 import {
   basePrompt,
   composeProviderPrompt,
+  filmedIdea,
   initialCreationForm,
   materialRoleText,
+  promptFingerprint,
   rebaseOmniPrompt,
   removeMaterial,
 } from './prompts.ts'
@@ -27,6 +29,15 @@ test('a new form has the settings and the prompt of its mode, and fills the prom
   ])
   expect(modelsForScene(catalog, 'creative')).toHaveLength(2)
   expect(modelsForScene(catalog, 'live')).toEqual([])
+})
+
+test('a video is about the idea that it was ordered with, not about the next one', () => {
+  const made = formWith({ intent: '拍可颂', prompt: '热气升起的可颂' })
+  const form = { ...made, promptFrom: promptFingerprint(made) }
+  expect(filmedIdea(form, form.prompt)).toBe('拍可颂')
+  expect(filmedIdea({ ...form, intent: '拍咖啡' }, form.prompt)).toBe(form.prompt)
+  expect(filmedIdea(form, '更早的提示词')).toBe('更早的提示词')
+  expect(filmedIdea(form, undefined)).toBe('拍可颂')
 })
 
 test('what pictures are for is said once for each use', () => {

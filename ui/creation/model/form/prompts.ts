@@ -123,6 +123,16 @@ export const promptFingerprint = (form: CreationForm): string =>
     ...(form.platformPortraitId ? [form.platformPortraitId] : []),
   ])
 
+/**
+ * What a video shows that was ordered with the prompt `ordered`. The form's idea says it only while the form still has
+ * that prompt, written for that idea: the user may have gone on to the next one.
+ */
+export function filmedIdea(form: Partial<CreationForm>, ordered: unknown): string {
+  const { intent = '', prompt = '', promptFrom } = form
+  const isForms = ordered === prompt && promptFrom === promptFingerprint({ ...creationFormDefaults(), ...form })
+  return typeof ordered !== 'string' || ordered === '' || isForms ? intent || prompt : ordered
+}
+
 const usedRoles = (form: CreationForm, capabilities: ModelCapabilities): MaterialRole[] => [
   ...form.refs.map(({ role }) => role),
   ...(hasExtraPortrait(form, capabilities) ? (['person'] as const) : []),

@@ -129,6 +129,9 @@ test('the same video stays packaged when only the revision of its project has gr
 
 const form = { commerce: { speechEnabled: false, description: '新茶上市' }, intent: '拍一杯茶' }
 const source = { sourceId: artifactId('avatar') }
+const ordered = { videoIntent: { key: 'the-order-of-croissants', jobId: jobId('avatar'), body: { prompt: '拍可颂' } } }
+const filmed = { id: artifactId('avatar'), kind: 'video', name: '可颂', created_at: 1 }
+const outputs = [{ role: 'source', job_id: jobId('avatar'), source_revision: 2, asset: filmed }]
 
 test.each<[text: string, more: Partial<CreationProject>]>([
   ['走心', { mode: 'heartfelt', draft: { heartfelt: { text: '走心' }, form } }],
@@ -140,6 +143,8 @@ test.each<[text: string, more: Partial<CreationProject>]>([
   ],
   ['新茶上市', { draft: { form } }],
   ['拍一杯茶', { draft: { form: { ...form, commerce: null } } }],
+  ['拍可颂', { draft: { form: { intent: '下一个想法', prompt: '拍可颂' }, ...ordered }, outputs }],
+  ['下一个想法', { draft: { form: { intent: '下一个想法', prompt: '拍可颂' }, ...ordered } }],
   ['', { draft: { form: 7, heartfelt: null } }],
   ['', { mode: 'motion', draft: { form: { prompt: '保持人物的面部特征' } } }],
 ])('a title is written from "%s" %#', (text, more) => {

@@ -1,5 +1,7 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { videoIntentOf } from '../form/intents.ts'
+import { filmedIdea } from '../form/prompts.ts'
 import { invalidateEffects } from '../workflow/effects.ts'
 import { invalidate } from '../workflow/invalidation.ts'
 import { exchangePackaging } from '../workflow/other-videos.ts'
@@ -25,6 +27,13 @@ export function confirmedRemix({ draft, source }: CreationProject): PlainRecord 
 export const projectSourceMuted = (project: CreationProject) =>
   project.mode === 'live' && !confirmedRemix(project) && project.draft.keepSound === false
 
+/** The prompt of the source's own order, as long as that is the project's last one. */
+function orderedPrompt(project: CreationProject): string | undefined {
+  const order = videoIntentOf(project)
+  const made = project.outputs.find(({ role, asset }) => role === 'source' && asset.id === project.source?.id)
+  return order?.jobId !== undefined && made?.job_id === order.jobId ? order.body.prompt : undefined
+}
+
 /** The text that titles are generated from, for projects whose mode has no copy. */
 export function titleSourceText(project: CreationProject): string {
   const { mode, draft, source } = project
@@ -38,8 +47,7 @@ export function titleSourceText(project: CreationProject): string {
     confirmedRemix(project)?.text,
     brief.speechEnabled === true ? brief.speechText : brief.description,
     form.speechText,
-    form.intent,
-    form.prompt,
+    filmedIdea(form, orderedPrompt(project)),
   ]
   return candidates.map(textOf).find(text => text !== '') ?? ''
 }
