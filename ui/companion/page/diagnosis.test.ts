@@ -30,15 +30,17 @@ async function opened(
 ) {
   const fixture = companionFixture({ diagnoses })
   const sent: string[] = []
+  const keys = new Set<string | undefined>()
   const open = async () => {
     const page = createCompanionPage({
       ...fixture.needs,
       diagnosis: {
         ...fixture.needs.diagnosis,
         analyse,
-        cloud: (async (method: string, path: string) => {
+        cloud: (async (method: string, path: string, _?: unknown, key = path.split('/').at(-1)) => {
           if (path.endsWith('capabilities')) return { platforms: [] }
           sent.push(method)
+          keys.add(key)
           const answer = answers.shift()
           if (answer instanceof Error) throw answer
           return typeof answer === 'function' ? answer() : answer
@@ -51,7 +53,7 @@ async function opened(
     await expect.poll(() => page.diagnosis.store.read().capabilities).not.toBeNull()
     return { page, panel: page.diagnosis, state: page.diagnosis.store.read }
   }
-  return { ...fixture, ...(await open()), sent, again: open }
+  return { ...fixture, ...(await open()), sent, keys, again: open }
 }
 
 const trouble = (status: number) => new CloudCallError({ status, message: `出错 ${status}` })
@@ -69,6 +71,19 @@ test('an unclear capture is looked up after a new start, and a refused one makes
   await later.panel.captureSnapshot()
   expect(later.state()).toMatchObject({ error: '出错 422', capture: null })
   expect(sent).toEqual(['POST', 'GET', 'POST'])
+})
+
+test('a capture that never arrived goes out again as it was, and one that can’t be paid makes room', async () => {
+  const answers = [trouble(503), trouble(502), trouble(404), trouble(503), trouble(404), captured('s1'), trouble(402)]
+  const { panel, state, sent, keys, again, read } = await opened(answers)
+  panel.set({ account: 'xiaoman' })
+  await panel.captureSnapshot()
+  const later = await again()
+  for (const _ of ['look-up fails', 'sent in vain', 'sent']) await later.panel.captureSnapshot()
+  expect([sent, [...keys]]).toEqual([['POST', 'GET', 'GET', 'POST', 'GET', 'POST'], [state().capture?.key]])
+  expect([read().diagnoses.length, later.state().capture]).toEqual([1, null])
+  await later.panel.captureSnapshot()
+  expect(later.state()).toMatchObject({ error: '出错 402', capture: null })
 })
 
 test.each(['ab', 'x'.repeat(2049)])('an account that can’t be one is neither stored nor sent', async account => {

@@ -5,6 +5,7 @@ import type { CloudPath } from '#common/cloud/contract.ts'
 import type { DiagnosisPlatform, DiagnosisSnapshot } from '#common/companion/state.ts'
 import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
 import type { SignedIn } from '#ui/creation/cloud/account.ts'
+import { settlementOf } from '#ui/creation/model/requests/settling.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
@@ -224,17 +225,27 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     else if (analysed) set({ platform: analysed.platform })
   }
 
-  /** Captures the account or its next page of works. A pending request is only looked up, not sent again. */
+  /**
+   * Captures the account or its next page of works. A pending request is looked up, and sent again with its key only if
+   * it never arrived.
+   */
   const captureSnapshot = (cursor = '') =>
     work('capture', async account => {
       const earlier = store.read().capture
       const { key, body } = earlier ?? (await beginCapture(cursor))
-      const call = () => (earlier ? cloud('GET', `${SNAPSHOTS}/by-key/${key}`) : cloud('POST', SNAPSHOTS, body, key))
-      const own = account.bind({ call })
+      const own = account.bind({
+        order: () => cloud('POST', SNAPSHOTS, body, key),
+        lookUp: () => cloud('GET', `${SNAPSHOTS}/by-key/${key}`),
+      })
+      const lookUpOrOrder = () =>
+        own.lookUp().catch(error => {
+          if (statusOf(error) === 404) return own.order()
+          throw error
+        })
       const answered = await captures
-        .wait(core.keyOf(key), async () => ({ answer: await own.call() }))
+        .wait(core.keyOf(key), async () => ({ answer: await (earlier ? lookUpOrOrder() : own.order()) }))
         .catch(async error => {
-          if (statusOf(error) === 422) await dropCapture()
+          if (settlementOf('capture', error) === 'refused') await dropCapture()
           throw error
         })
       if (!answered) return

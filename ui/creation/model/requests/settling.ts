@@ -31,6 +31,8 @@ export const settling = {
   copyVariant: refusedBy(400, 402, 403, 404, 410, 422),
   /** Searches of the video platform. Their client reads this row itself, and counts a lost connection as a refusal. */
   discovery: refusedBy(400, 401, 402, 403, 409, 410, 413, 422, 429, 503),
+  /** The figures of an account for a diagnosis. */
+  capture: refusedBy(402, 422),
 } as const satisfies Record<string, SettleTable>
 
 export type RequestFamily = keyof typeof settling
