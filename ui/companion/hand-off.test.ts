@@ -250,6 +250,25 @@ test('topics follow what their projects have finished; one that is gone takes no
   expect(calls).not.toContain('record_outputs')
 })
 
+test('what the user has published stays on its topic when its project has it no longer', async () => {
+  const project = { projectId: idOf('1'), target: 'creative', status: 'succeeded' } as const
+  const outputs = [
+    { ...project, id: 'a', published: true },
+    { ...project, id: 'b' },
+  ]
+  const { state, cloud, calls, syncOutputs } = setUp({ outputs })
+  state.creationLinks = [{ topicId: 't', version: 0, phase: 'ready', target: 'creative', projectId: project.projectId }]
+  cloud.set(project.projectId, projectOf({ id: project.projectId, outputs: [film('c')] }))
+  const synced = await syncOutputs(state)
+  expect(synced.topics[0]?.outputs.map(({ id }) => id)).toEqual(['a', 'c'])
+
+  // The store carries the mark over.
+  for (const output of synced.topics[0]?.outputs ?? []) if (output.id === 'a') output.published = true
+  calls.length = 0
+  await syncOutputs(synced)
+  expect(calls).not.toContain('record_outputs')
+})
+
 test('a conversation that opens after another user has signed in ends without a word', async () => {
   const account = fakeAccount()
   const mentorAgent = vi.fn(async () => {

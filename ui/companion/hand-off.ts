@@ -157,8 +157,11 @@ export function createOutputs({ session, operation, articles, projects, workspac
         const topic = latest.topics.find(({ id }) => id === topicId)
         if (!topic) continue
         try {
-          const outputs = await own.finishedOf(link, account.scope.ownerId, state)
+          const finished = await own.finishedOf(link, account.scope.ownerId, state)
           const stored = topic.outputs.filter(output => output.target === target && output.projectId === projectId)
+          // What was published stays so after the cloud's copy has expired, or another text was written.
+          const published = stored.filter(({ id, published }) => published && !finished.some(each => each.id === id))
+          const outputs = [...published.map(({ id }) => ({ id, target, status: 'succeeded' as const })), ...finished]
           const isSame = stored.length === outputs.length && stored.every(({ id }, index) => id === outputs[index]?.id)
           if (!isSame) latest = await own.operation('record_outputs', { topicId, target, projectId, outputs })
         } catch (error) {
