@@ -11,7 +11,7 @@ import { publicArticle } from '../store/records.ts'
 import { isActive } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
 import { applyResult, pictureBlock } from './article.ts'
-import { isIllustrated, retryItems } from './pictures.ts'
+import { followCover, isIllustrated, retryItems } from './pictures.ts'
 import { publicTask, unfinishedMedia } from './public-task.ts'
 import { createSchedule, type Work } from './schedule.ts'
 import { createSteps, type StepOptions, taskOf } from './steps.ts'
@@ -91,6 +91,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         if (article.revisionId !== given.revisionId) throw new Failure(articleMoved)
         if (image && task.input.workflow === 'cover') {
           applyResult(article, { cover: image })
+          followCover(data.tasks, String(given.revisionId), article.revisionId)
         } else {
           const text = blocks ? validateBlocks(blocks) : article.blocks
           const picture = image && !task.mediaItems ? [pictureBlock(image)] : []

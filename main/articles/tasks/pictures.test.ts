@@ -15,22 +15,25 @@ const answers = [
   written('新题', text, article),
   reviewed('新题', text).replace(/}$/, `,"mediaPlan":${JSON.stringify(plan)}}`),
 ]
+const described = JSON.stringify({ prompt: '一只刚出炉的面包，晨光', alt: '面包' })
+const cover = { workflow: 'cover', instruction: '生成封面' } as const
 const write = { workflow: 'write', constraints: { imagePolicy: 'search_or_generate' } } as const
 
 const order = (blocks: ArticleBlock[]) =>
   blocks.map(block => (!isText(block) && block.tag === 'img' ? block.alt : '文')).join('')
 
-test('a picture that fails holds up no other, and a retry makes only that one', async () => {
+test('a picture that fails holds up no other, and a retry makes only that one, also after a new cover', async () => {
   let isOff = true
   const spent = Object.assign(new Failure('图片生成未完成，请重试'), { retryFresh: true })
   const { media, orders } = fakeMedia(({ spec }) => (isOff && spec.alt === '图1' ? spent : undefined))
-  const { made, article, run, toEnd, edit } = await setUpTasks(fakeHost([...answers]), { media })
+  const { made, article, run, toEnd, edit } = await setUpTasks(fakeHost([...answers, described]), { media })
   const task = await made(write)
   expect(task).toMatchObject({ status: 'succeeded', mediaFailures: 1, baseRevisionId: (await article()).revisionId })
   expect(task.message).toBe('部分配图未完成，正文已保存，已完成的图片也已保留。')
   expect(order((await article()).blocks)).toBe('文图0文文图2')
 
   isOff = false
+  expect(await made(cover)).toMatchObject({ status: 'succeeded' })
   const again = async () => {
     const { articleId, revisionId } = await article()
     return run('retryMedia', { key: task.key, articleId, revisionId })
@@ -38,10 +41,10 @@ test('a picture that fails holds up no other, and a retry makes only that one', 
   await again()
   expect(await toEnd(task.key)).toMatchObject({ status: 'succeeded', message: '', mediaFailures: 0 })
   expect(order((await article()).blocks)).toBe('文图0文图1文图2')
-  expect(new Set(orders).size).toBe(3)
+  expect(new Set(orders).size).toBe(4)
   await expect(again()).rejects.toThrow('没有可重试的配图')
   await edit('改了')
-  expect((await article()).messages).toHaveLength(2)
+  expect((await article()).messages).toHaveLength(4)
 })
 
 test('a picture outlives a lost poll; after long trouble a retry finds the order that was paid', async () => {
@@ -104,9 +107,6 @@ test('an article that was edited meanwhile is left alone until the result is acc
   await edit('又改了')
   await expect(accept((await article()).revisionId)).rejects.toThrow('这份结果不能应用或已处理')
 })
-
-const described = JSON.stringify({ prompt: '一只刚出炉的面包，晨光', alt: '面包' })
-const cover = { workflow: 'cover', instruction: '生成封面' } as const
 
 test.each([
   ['503', { status: 503 }, true],

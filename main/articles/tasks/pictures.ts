@@ -5,7 +5,7 @@ import { sentenceOf } from '#common/failure.ts'
 import type { MediaStep } from '../media/index.ts'
 import { stageKey, stageLabels } from '../method/index.ts'
 import type { StoredArticle } from '../store/records.ts'
-import { ended, type MediaItem, mergeRows, type TaskRecord } from '../task-records.ts'
+import { ended, type MediaItem, mergeRows, type StoredTask, type TaskRecord } from '../task-records.ts'
 import { applyResult, pictureBlock, recordConversation } from './article.ts'
 
 export const pictureFailed = '图片生成未完成，请重试'
@@ -91,6 +91,15 @@ export function finishPictures(
   applyResult(article, { ...result, sources: result.sources ?? [] })
   const applied = { ...done, message, mediaBaseRevisionId: article.revisionId }
   return recordConversation(article, ended(whole, 'succeeded', applied))
+}
+
+/**
+ * A new cover makes a new revision of the same text. Tasks whose pictures are in that text move along, so that the
+ * missing ones can still be made.
+ */
+export function followCover(tasks: Record<string, StoredTask>, before: string, after: string): void {
+  for (const [key, task] of Object.entries(tasks))
+    if (task.mediaBaseRevisionId === before) tasks[key] = { ...task, mediaBaseRevisionId: after }
 }
 
 /** Retries the missing pictures. Those with a final failure start over under new idempotency keys. */
