@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
-import { artifact, artifactId, idOf } from '#ui/creation/model/workflow/fixture.ts'
+import { artifact, artifactId, fullState, idOf } from '#ui/creation/model/workflow/fixture.ts'
 import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { buildCoverChoices, filterChoices, gridWindow } from './choices.ts'
 import { candidateRoot, chooseCandidate } from './editor/document.ts'
@@ -93,6 +93,12 @@ test('a cover matches until its texts or the description change; a settled look 
   expect(described).toMatchObject({ coverCandidateCount: 1, coverDocument: { style: 2 }, coverCandidateRoot: null })
   expect(coverStanding(described).matches).toBe(false)
   expect(describeVideo(withCover(asked, {}), '别的').coverCandidateCount).toBe(4)
+})
+
+test('a cover of a numbered style matches whatever is typed, but only the video that it was made from', () => {
+  const of = (film: string) => withCover(fullState({ creationMode: 'heartfelt' }), { reference_id: film, template: 17 })
+  expect(coverStanding(of(artifactId('video'))).matches).toBe(true)
+  expect(coverStanding(of(idOf('f1'))).matches).toBe(false)
 })
 
 test('the person of a cover is kept until another picture or the original frame is chosen', () => {
