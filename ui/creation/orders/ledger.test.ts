@@ -171,6 +171,22 @@ test('what was ordered for somebody else, or for a page that is gone, is not hea
   expect(sent).toEqual([sent[0], sent[0]])
 })
 
+test('a result that has come settles the order that it answers, and one that failed before it', async () => {
+  const ends = [
+    { status: 'succeeded', artifact_id: idOf('f1') },
+    { status: 'failed', error: 'X' },
+    { status: 'succeeded', artifact_id: idOf('f2') },
+    { status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' },
+  ] as const
+  const settled = ends.map(async end => {
+    const { start, jobs } = setUp()
+    await order(start())
+    for (const [key, job] of jobs) jobs.set(key, { ...job, ...end })
+    return start().settledByResult('avatar', state, idOf('f1'))
+  })
+  expect(await Promise.all(settled)).toEqual([true, true, false, false])
+})
+
 const packaged = (name: string, sourceRevision = state.sourceRevision) => ({
   ...fullState({ pendingJobs: {}, effectsMode: 'custom', packagingTemplate: 'warm-shop', pip: false, sourceRevision }),
   packagingInputSchema: { schema_version: 1 as const, fields: [] },

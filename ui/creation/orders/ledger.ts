@@ -360,12 +360,16 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       return drop(kind, entry => entry.serialized === serialized)
     },
 
-    /** Removes the matching open order if the cloud says that this asset is its result. Returns whether it did. */
+    /**
+     * Removes the matching open order if the cloud says that this asset is its result, or that it has none: then its
+     * job was ordered again in "我的作品". Returns whether it did.
+     */
     async settledByResult(kind: GenerationKind, state: WorkflowState, assetId: string): Promise<boolean> {
       await storage.ready
       const [entry] = openOrders(kind, state, false)
       const job = entry && (await lookUp(kind, entry))
-      return typeof job === 'object' && job.artifact_id === assetId && drop(kind, ({ key }) => key === entry?.key)
+      const isSettled = job === 'over' || (typeof job === 'object' && job.artifact_id === assetId)
+      return isSettled && drop(kind, ({ key }) => key === entry?.key)
     },
 
     dispose() {

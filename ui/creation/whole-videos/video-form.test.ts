@@ -286,7 +286,9 @@ test.each<[CreationMode, string, string, staysOpen: boolean]>([
   })
   await soon()
   expect([controller.state.read().status, Boolean(draft().videoIntent)]).toEqual([message, staysOpen])
-  expect(draft().generationFailure).toEqual(staysOpen ? undefined : { code: error, jobId: job?.id })
+  const failure = { code: error, jobId: job?.id, order: { jobId: job?.id } }
+  if (staysOpen) expect(draft().generationFailure).toBeUndefined()
+  else expect(draft().generationFailure).toMatchObject(failure)
 })
 
 test('an order that is no longer followed is never sent again, and is taken up once its job has a result', async () => {

@@ -5,7 +5,7 @@ import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import { createStore, whenState } from '#ui/kit/store.ts'
 import { type CreationForm, creationFormDefaults } from '../model/form/form.ts'
 import { patchFormMediaUrl, videoIntentOf } from '../model/form/intents.ts'
-import { modelsForScene } from '../model/form/models.ts'
+import { defaultModelOf, modelsForScene } from '../model/form/models.ts'
 import { initialCreationForm, promptFingerprint, rebaseOmniPrompt } from '../model/form/prompts.ts'
 import { validateCreation } from '../model/form/validation.ts'
 import type { CreationGenerationNeeds, CreationState, VideoFormContext } from './form-context.ts'
@@ -32,8 +32,8 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
 
   const choices = () => creationChoices(catalog(), mode())
   function defaultModel() {
-    const preferred = catalog()?.scenes.find(({ id }) => id === mode())?.default_model
-    return choices().find(({ id }) => id === preferred) ?? choices()[0]
+    const models = catalog()
+    return models ? defaultModelOf(models, mode()) : undefined
   }
 
   const state = createStore<CreationState>({

@@ -59,7 +59,8 @@ function createVideoAttempt(
 
   /** Ends the order of a failed job. Throws the reason, unless the project has the video after all. */
   function end(jobId: string, job?: GenerationJob): 'over' {
-    patch({ videoIntent: undefined, generationFailure: job && { code: job.error, jobId } })
+    // The order is kept with its failure: its job can be ordered again in "我的作品".
+    patch({ videoIntent: undefined, generationFailure: job && { code: job.error, jobId, order: intent } })
     if (job?.status === 'cancelled') throw new Error('任务已取消')
     const isThere = needs.project()?.outputs.some(({ job_id }) => job_id === jobId)
     if (!isThere) throw new Error(generationFailureMessage(job?.error))
@@ -196,7 +197,8 @@ export function createVideoOrder(context: VideoFormContext) {
 
   async function order(attempt: Attempt, isCommerce: boolean, resume: boolean, release: () => void): Promise<void> {
     const { voice_mode: voice, audio_id: audio } = attempt.intent().body
-    if (voice === 'template' && !audio && !(await addVoiceOver(attempt, !resume))) return
+    const lacksVoice = voice === 'template' && !audio && !attempt.intent().jobId
+    if (lacksVoice && !(await addVoiceOver(attempt, !resume))) return
     const { key, body, jobId: known } = attempt.intent()
     const jobId = known ?? (await attempt.place({ key, body, send: api.generate }, !resume))
     if (!jobId) return say(UNSENT)

@@ -8,7 +8,7 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import { usePicked, useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { creationApi } from '../cloud/creation-api.ts'
-import { bindWorkspace } from './actions.ts'
+import { bindWorkspace, currentWorkflow } from './actions.ts'
 import { recoverHeartfeltIntent } from './heartfelt.ts'
 import { draftStorage } from './projects/crash-safe-storage.ts'
 import type { WorkspaceState } from './projects/project-store.ts'
@@ -54,7 +54,8 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
     createWorkspace({
       userId: user?.id,
       storage: draftStorage(),
-      api: { ...creationApi, job: cloudApi.job, media: cloudApi.media },
+      api: { ...creationApi, job: cloudApi.job, media: cloudApi.media, localizeMedia: cloudApi.localizeMedia },
+      workflow: currentWorkflow,
       bridge: getDesktopBridge,
       route: () => router.state.location.pathname,
       now: () => new Date(),

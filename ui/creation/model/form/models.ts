@@ -38,6 +38,13 @@ export function modelsForScene({ models, scenes }: ModelCatalog, mode: CreationM
     : offered
 }
 
+/** The model that a new form of the mode begins with. */
+export function defaultModelOf(catalog: ModelCatalog, mode: CreationMode): CreationModel | undefined {
+  const offered = modelsForScene(catalog, mode)
+  const preferred = catalog.scenes.find(({ id }) => id === mode)?.default_model
+  return offered.find(({ id }) => id === preferred) ?? offered[0]
+}
+
 /** The possible roles of a reference picture. */
 export function allowedMaterialRoles(
   mode: CreationMode,

@@ -3,9 +3,10 @@ import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
 import { deepEqual } from '#common/deep-equal.ts'
+import { avatarJobBody, coverJobBody, effectsJobBody } from '../requests/bodies.ts'
 import { sameCoverRequest } from '../templates/cover-requests.ts'
 import { standardManifest } from '../templates/standard-requests.ts'
-import type { WorkflowState } from '../workflow/state.ts'
+import { projectRef, type WorkflowState } from '../workflow/state.ts'
 
 type Candidate = {
   project: CreationProject
@@ -46,8 +47,23 @@ function belongs({ project, state, output, job, request }: Candidate, role: 'vid
   )
 }
 
+/** The steps whose jobs are recognised by what they were ordered with. */
+export type RecognisedStep = 'avatar' | 'effects' | 'cover'
+
+/** The request that the workflow would order now; undefined when settings are missing. */
+export function orderOf(step: RecognisedStep, state: WorkflowState, remix = false): GenerationRequest | undefined {
+  try {
+    if (step === 'avatar') return { ...projectRef(state), ...avatarJobBody(state) }
+    // `now` is 0: a timeline that has expired since was valid when the video was ordered.
+    return step === 'cover' ? coverJobBody(state) : effectsJobBody(state, remix, 0)
+  } catch {
+    return undefined
+  }
+}
+
 /** The fields that are compared between a request and a job's snapshot. */
-export const effectsSnapshotKeys = [
+const avatarSnapshotKeys = ['audio_id', 'trim_pauses', 'beauty', 'avatar_prompt', 'avatar_resolution']
+const effectsSnapshotKeys = [
   ...['portrait_config', 'mute_source', 'big_text', 'remix', 'style', 'custom_style_id', 'grade', 'pip'],
   ...['bgm_id', 'bgm_volume', 'packaging_template', 'packaging_inputs'],
 ]
@@ -76,25 +92,33 @@ function madeByPackage(request: PlainRecord, snapshot: PlainRecord): boolean {
   )
 }
 
+/** Whether a job was ordered with the settings of this request. */
+function hasSettingsOf(request: GenerationRequest, { kind, snapshot }: GenerationJob): boolean {
+  if (kind === 'standard_packaging') return request.kind === 'effects' && madeByPackage(request, snapshot)
+  if (kind !== request.kind) return false
+  if (kind === 'cover') return sameCoverRequest(request, snapshot)
+  const keys = kind === 'avatar' ? avatarSnapshotKeys : effectsSnapshotKeys
+  return keys.every(key => deepEqual(request[key], snapshot[key]))
+}
+
+/** Whether a job makes what this request would: the same settings for the same project and video. */
+export const isOrderedAs = (request: GenerationRequest, job: GenerationJob): boolean =>
+  job.snapshot.project_id === request.project_id &&
+  job.snapshot.reference_id === request.reference_id &&
+  hasSettingsOf(request, job)
+
 /**
  * Whether a finished video of the project matches the current request of the workflow. Picked materials have a local id
  * and one of the cloud: request and snapshot must both use the same kind.
  */
-export function canRecoverVideoOutput(candidate: Candidate): boolean {
-  const { project, job, request } = candidate
-  if (request.kind !== 'effects' || !belongs(candidate, 'video', sourceId(project))) return false
-  if (job.kind === 'standard_packaging') return madeByPackage(request, job.snapshot)
-  return job.kind === 'effects' && effectsSnapshotKeys.every(key => deepEqual(request[key], job.snapshot[key]))
-}
+export const canRecoverVideoOutput = (candidate: Candidate): boolean =>
+  candidate.request.kind === 'effects' &&
+  belongs(candidate, 'video', sourceId(candidate.project)) &&
+  hasSettingsOf(candidate.request, candidate.job)
 
 /** The same for a cover. */
 export function canRecoverCoverOutput(candidate: Candidate): boolean {
   const { project, state, job, request } = candidate
   const subject = project.mode === 'heartfelt' ? state.artifacts.video?.id : sourceId(project)
-  return (
-    belongs(candidate, 'cover', subject) &&
-    job.kind === 'cover' &&
-    request.kind === 'cover' &&
-    sameCoverRequest(request, job.snapshot)
-  )
+  return request.kind === 'cover' && belongs(candidate, 'cover', subject) && hasSettingsOf(request, job)
 }

@@ -46,12 +46,12 @@ export const RETRY_KEYS = 'morvia-video-retry:'
  * another press after a lost answer or a restart doesn't order twice.
  */
 export async function retryWork(
-  { id, job_id: jobId, job_kind: kind, mode }: WorksItem,
+  { id, job_id: jobId, job_kind: kind }: WorksItem,
   needs: {
     userId: string
     keys: Pick<UploadKeys, 'claim' | 'forget'>
     ask: CloudCall
-    trackRetriedJob(projectId: string, job: GenerationJob): Promise<void>
+    trackRetriedJob(projectId: string, job: GenerationJob, failedId: string): Promise<void>
   },
 ): Promise<void> {
   if (!jobId) return
@@ -67,8 +67,8 @@ export async function retryWork(
   })
   const family = kind === 'video_generate' ? '/v1/creation/jobs' : '/v1/jobs'
   const job = await ask('POST', `${family}/${jobId}/retry`, undefined, key)
-  // Errors are ignored: the project finds the job when it is opened, too.
-  if (mode === 'heartfelt') await trackRetriedJob(id, job).catch(() => {})
+  // Errors are ignored: the job is ordered, and its result joins the project all the same.
+  await trackRetriedJob(id, job, jobId).catch(() => {})
   await keys.forget(slot, key)
 }
 

@@ -93,6 +93,8 @@ export type ProjectsApi = {
   confirm(project: CreationProject, assetId: string): Promise<CreationProject>
   job(id: string): Promise<GenerationJob>
   media(id: string): Promise<MediaLink>
+  /** Replaces the cloud's ids of uploaded media by their local ones. */
+  localizeMedia<Value>(value: Value): Promise<Value>
 }
 
 export type ProjectStoreNeeds = {

@@ -20,6 +20,7 @@ import { copyAndVoiceRoutes, digitalStepRoutes } from '../../model/projects/rout
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../../model/workflow/state.ts'
 import { heartfeltRecovery } from '../heartfelt.ts'
+import { type RetriedJobsNeeds, retriedJobTracker } from '../retried-jobs.ts'
 import type { CrashSafeStorage } from './crash-safe-storage.ts'
 import { createLoader } from './loader.ts'
 import { createProjectStore, type ProjectStoreNeeds, type ProjectsApi } from './project-store.ts'
@@ -54,7 +55,8 @@ export type WorkspaceOperations = {
   complete(): Promise<void>
   /** Deletes the local data of a project that was deleted in the cloud. */
   forgetProject(id: string, assetIds: readonly string[]): Promise<void>
-  trackRetriedJob(projectId: string, job: GenerationJob): Promise<void>
+  /** Makes a project wait for its failed job, which was ordered again as `job`. */
+  trackRetriedJob(projectId: string, job: GenerationJob, failedId: string): Promise<void>
   /** Set by the generation screens: blocks the screen and the opening of other projects. */
   setBusy(busy: boolean): void
   /** Blocks only the opening of other projects; the screen can be used meanwhile. */
@@ -64,6 +66,8 @@ export type WorkspaceOperations = {
 export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
   storage: CrashSafeStorage
   api: ProjectsApi
+  /** The workflow of the open project. */
+  workflow: RetriedJobsNeeds['workflow']
   /** Partial, because older main processes lack some of these methods. */
   bridge(): Partial<
     Pick<
@@ -82,7 +86,7 @@ export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
 export function createWorkspace(needs: WorkspaceNeeds) {
   const { userId, storage, api, bridge, route, now, newId } = needs
   const projectStore = createProjectStore(needs)
-  const { store, drafts, active } = projectStore
+  const { store, active } = projectStore
   const loader = createLoader({ projectStore, storage, api, route, newId })
   const load = async (opens = true) => void (userId && (await loader.load(userId, opens)))
 
@@ -297,15 +301,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       await drainCleanup()
     },
 
-    async trackRetriedJob(projectId, job) {
-      const still = projectStore.scope()
-      const open = active()
-      const project = open?.id === projectId ? open : await api.project(projectId)
-      const recovered = await withHeartfeltRecovery(project, job)
-      if (!still()) return
-      if (active()?.id === projectId) projectStore.patchDraft(recovered().draft, projectId)
-      else drafts.save(recovered())
-    },
+    trackRetriedJob: retriedJobTracker({ ...needs, projectStore, withHeartfeltRecovery }),
   }
 
   return {

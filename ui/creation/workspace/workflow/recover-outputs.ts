@@ -1,18 +1,12 @@
 import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
-import { canRecoverCoverOutput, canRecoverVideoOutput } from '../../model/projects/recovery.ts'
-import { coverJobBody, effectsJobBody } from '../../model/requests/bodies.ts'
+import { canRecoverCoverOutput, canRecoverVideoOutput, orderOf } from '../../model/projects/recovery.ts'
 import { artifactFromMedia, type WorkflowArtifact, type WorkflowState } from '../../model/workflow/state.ts'
 
 const roles = {
-  video: {
-    pending: 'effects',
-    // `now` is 0: a timeline that has expired since was valid when the video was ordered.
-    order: (state: WorkflowState) => effectsJobBody(state, false, 0),
-    fits: canRecoverVideoOutput,
-  },
-  cover: { pending: 'cover', order: coverJobBody, fits: canRecoverCoverOutput },
+  video: { step: 'effects', fits: canRecoverVideoOutput },
+  cover: { step: 'cover', fits: canRecoverCoverOutput },
 } as const
 type Role = keyof typeof roles
 
@@ -25,15 +19,6 @@ export type RecoveryNeeds = {
   }
   read(): { state: WorkflowState; project: CreationProject | null }
   found(role: Role, artifact: WorkflowArtifact): void
-}
-
-/** The request that the workflow would order now; undefined when settings are missing. */
-function orderOf(role: Role, state: WorkflowState): GenerationRequest | undefined {
-  try {
-    return roles[role].order(state)
-  } catch {
-    return undefined
-  }
 }
 
 /**
@@ -76,9 +61,10 @@ export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
 
   function lookFor(role: Role): void {
     const { state, project } = read()
-    const isMissing = !state.artifacts[role] && !state.pendingJobs[roles[role].pending]
+    const { step } = roles[role]
+    const isMissing = !state.artifacts[role] && !state.pendingJobs[step]
     const outputs = isMissing ? (project?.outputs ?? []).filter(output => output.role === role && output.job_id) : []
-    const request = outputs.length > 0 ? orderOf(role, state) : undefined
+    const request = outputs.length > 0 ? orderOf(step, state) : undefined
     const question = request && JSON.stringify([request, outputs.map(({ job_id, asset }) => [job_id, asset.id])])
     if (question === questions[role]) return
     questions[role] = question

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import type { PlainRecord } from '#common/checks.ts'
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { catalog, formWith } from '../model/form/fixture.ts'
+import { creationJobBody, voiceOverBody } from '../model/form/intents.ts'
+import { draftText, parseStoredDraft } from '../model/projects/drafts.ts'
+import { orderOf } from '../model/projects/recovery.ts'
+import { storageKeys } from '../model/projects/storage.ts'
+import { orderErrorOf } from '../model/requests/jobs.ts'
+import { fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
+import type { WorkflowState } from '../model/workflow/state.ts'
+import { user, workspaceWith } from './fixture.ts'
+
+const [failed, again, other] = [idOf('b'), idOf('b1'), idOf('d7')]
+const project = projectOf()
+
+/** The project's draft after its failed job was ordered again, while the project is open or closed. */
+async function retried(draft: PlainRecord, job: GenerationJob, open: boolean, more: Partial<CreationProject> = {}) {
+  const selected = open ? project.id : other
+  let workflow = draft.workflow as WorkflowState
+  const records = {
+    [storageKeys.selectedProject(user)]: selected,
+    [storageKeys.projectDraft(user, project.id)]: draftText(draft),
+    [storageKeys.projectDraft(user, other)]: draftText({}),
+  }
+  const { workspace, operations, read, map } = workspaceWith([{ ...project, ...more }, projectOf({ id: other })], {
+    records,
+    api: { catalog: async () => catalog },
+    needs: {
+      workflow: () => ({
+        read: () => workflow,
+        update(change) {
+          workflow = typeof change === 'function' ? change(workflow) : { ...workflow, ...change }
+          operations.patchDraft({ workflow })
+        },
+      }),
+    },
+  })
+  await workspace.open()
+  expect(read().active?.id).toBe(selected)
+  await operations.trackRetriedJob(project.id, job, failed)
+  const stored = parseStoredDraft(map.get(storageKeys.projectDraft(user, project.id)) ?? null)
+  return stored.state === 'read' ? stored.draft : {}
+}
+
+const { video: _, cover: __, ...made } = fullState().artifacts
+const state = fullState({ styleEnabled: false, pip: false, pendingJobs: {}, artifacts: made })
+
+test.each([
+  ['effects', { effectsError: '生成失败，请重试' }],
+  ['effects', { pendingJobs: { effects: failed }, effectsError: undefined }],
+  ['avatar', { orderErrors: { avatar: '生成失败，请重试' } }],
+  ['cover', { orderErrors: { cover: '生成失败，请重试' } }],
+] as const)('a project waits for its %s that was ordered again, open or not: %j', async (step, more) => {
+  const workflow: WorkflowState = { ...state, ...more }
+  const job: GenerationJob = { id: again, kind: step, status: 'queued', snapshot: { ...orderOf(step, workflow) } }
+  for (const open of [true, false]) {
+    const draft = await retried({ workflow }, job, open)
+    expect(draft.workflow).toMatchObject({ pendingJobs: { [step]: again } })
+    expect(orderErrorOf(draft.workflow as WorkflowState, step)).toBeUndefined()
+    const otherwise = { ...job, snapshot: { ...job.snapshot, reference_id: idOf('a9') } }
+    expect(await retried({ workflow }, otherwise, open)).toEqual(JSON.parse(draftText({ workflow })).draft)
+  }
+})
+
+const form = formWith({ intent: '一杯热茶' })
+const [model] = catalog.models
+if (!model) throw new Error('The catalogue has no models')
+const creative = { ...project, mode: 'creative' as const }
+const order = {
+  key: 'k'.repeat(16),
+  body: { ...creationJobBody(creative, form, model), expected_catalog_version: 7 },
+  voiceInput: voiceOverBody(creative, form),
+  jobId: failed,
+}
+
+test.each<[string, PlainRecord, boolean]>([
+  ['has not seen the failure', { form, videoIntent: order }, true],
+  ['shows the failure', { form, generationFailure: { code: 'X', jobId: failed, order } }, true],
+  ['asks for another video by now', { form: { ...form, ratio: '1:1' }, videoIntent: order }, false],
+  ['has ordered another one since', { form, videoIntent: { ...order, jobId: idOf('b7') } }, false],
+])('a video that was ordered again is awaited by a project that %s', async (_name, draft, awaits) => {
+  const job: GenerationJob = { id: again, kind: 'video_generate', status: 'queued', snapshot: {} }
+  for (const open of [true, false]) {
+    const now = await retried(draft, job, open, { mode: 'creative' })
+    const { videoIntent, generationFailure } = awaits ? { videoIntent: { ...order, jobId: again } } : draft
+    expect(now).toMatchObject(JSON.parse(JSON.stringify({ videoIntent })))
+    expect(now.generationFailure).toEqual(generationFailure)
+  }
+})

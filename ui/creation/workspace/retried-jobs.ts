@@ -1,0 +1,72 @@
+import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { withRetriedVideo } from '../model/form/retried-video.ts'
+import { isOrderedAs, orderOf, type RecognisedStep } from '../model/projects/recovery.ts'
+import { bindSubmittedJob, generationFingerprint, withOrderError } from '../model/requests/jobs.ts'
+import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
+import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
+import { type heartfeltRecovery, isHeartfeltEffectsJob } from './heartfelt.ts'
+import type { ProjectStore, ProjectsApi } from './projects/project-store.ts'
+import type { WorkflowOperations } from './workflow/workflow-store.ts'
+
+/** The steps that can be ordered again in "我的作品", by the kind of their jobs. */
+const steps = new Map<string, RecognisedStep>([
+  ['avatar', 'avatar'],
+  ['effects', 'effects'],
+  ['standard_packaging', 'effects'],
+  ['cover', 'cover'],
+])
+
+type Change = (state: WorkflowState) => WorkflowState
+
+export type RetriedJobsNeeds = {
+  projectStore: ProjectStore
+  api: Pick<ProjectsApi, 'project' | 'localizeMedia'>
+  /** The workflow of the open project. */
+  workflow(): Pick<WorkflowOperations, 'read' | 'update'>
+  withHeartfeltRecovery: ReturnType<typeof heartfeltRecovery>
+}
+
+/**
+ * Tells a project that its failed job `failedId` was ordered again as `job`, whether it is open or not: it waits for
+ * the result, and no longer offers to pay for it once more. A project whose settings have changed since stays as it is.
+ */
+export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRecovery }: RetriedJobsNeeds) {
+  const { store, drafts, active, patchDraft, withDraft } = projectStore
+
+  /** The change that makes a workflow wait for the job; undefined when it would order something else. */
+  async function changeFor(state: WorkflowState, job: GenerationJob, failedId: string): Promise<Change | undefined> {
+    const step = steps.get(job.kind)
+    const remix = job.snapshot.remix === true
+    const order = step && orderOf(step, state, remix)
+    const awaited = step && state.pendingJobs[step]
+    if (!step || !order || (awaited && awaited !== failedId)) return undefined
+    const [request, snapshot] = await api.localizeMedia([order, job.snapshot] as const)
+    if (!isOrderedAs(request, { ...job, snapshot })) return undefined
+    const submitted = { jobId: job.id, fingerprint: generationFingerprint(state, step, remix) }
+    return current => {
+      const next = bindSubmittedJob(current, state, step, submitted, remix)
+      return next === current ? current : withOrderError(next, step)
+    }
+  }
+
+  return async (projectId: string, job: GenerationJob, failedId: string): Promise<void> => {
+    const still = projectStore.scope()
+    const isOpen = () => active()?.id === projectId
+    const read = (isOpen() && active()) || (await api.project(projectId))
+    const recovered = await withHeartfeltRecovery(read, job)
+    const stored = (project: CreationProject) => normalizeWorkflowState(signedInWorkflowState, project.draft.workflow)
+    const state = isOpen() ? workflow().read() : stored(recovered())
+    const change = isHeartfeltEffectsJob(read, job) ? undefined : await changeFor(state, job, failedId)
+    if (!still()) return
+
+    const project = withRetriedVideo(recovered(), store.read().catalog, failedId, job.id)
+    if (isOpen()) {
+      patchDraft(project.draft, projectId)
+      if (change) workflow().update(change)
+      return
+    }
+    const draft = change ? { ...project.draft, workflow: change(stored(project)) } : project.draft
+    if (!drafts.areSame(draft, withDraft(read).draft)) drafts.save({ ...project, draft })
+  }
+}
