@@ -56,7 +56,8 @@ test('a result that was never shown goes to the history when another takes its p
   await writing.generate('idea')
   expect([bench.state.copy, history(bench.state)]).toEqual(['又一条', ['钩子']])
 
-  bench.state = { ...bench.state, copyCreationResult: { mode: 'hooks', id: 'unseen', text: '没看', accepted: false } }
+  const unseen = { mode: 'hooks', id: 'unseen', text: '没看', useContext: true, accepted: false } as const
+  bench.state = { ...bench.state, copyCreationResult: unseen }
   bench.answers.push(written('仿写', 'rewrite'))
   await writing.writeFromReference(reference)
   expect([bench.state.copy, history(bench.state)]).toEqual(['仿写', ['没看', '钩子']])

@@ -158,7 +158,8 @@ test.each<[string, number, boolean, boolean]>([
   call.mockRejectedValueOnce(refusal)
   const forgetDeleted = vi.fn(async (_: unknown) => isDeleted)
   const order = ['POST', '/v1/jobs', { pip: [`local-${'1'.repeat(32)}`] }, 'key-00001'] as const
-  const sent = withDeletedMediaRenewed(call as never, async () => ({ forgetDeleted }))(...(order as never))
+  const renewing = withDeletedMediaRenewed(call as never, async () => ({ forgetDeleted }))
+  const sent = (renewing as typeof call)(...order)
   if (isSentAgain) expect(await sent).toEqual({ id: 'job' })
   else await expect(sent).rejects.toBe(refusal)
   expect(call.mock.calls).toEqual(isSentAgain ? [order, order] : [order])

@@ -352,7 +352,7 @@ test.each<[string, snapshot: object, draft: object, recovered: object | undefine
   const [reopened, retried] = [heartfelt(), heartfelt()]
   await Promise.all([reopened.workspace.open(), retried.workspace.open()])
   await reopened.operations.selectProject(other, job.id)
-  await retried.operations.trackRetriedJob(other, job)
+  await retried.operations.trackRetriedJob(other, job, idOf('b0'))
   for (const { map } of [reopened, retried]) expect(map.get(draftKey(other))).toBe(draftText({ ...draft, recovered }))
 })
 
