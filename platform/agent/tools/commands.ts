@@ -133,7 +133,7 @@ function keepJob(ctx: HostContext, session: Session, purpose: string, running: R
 const USUAL_SECONDS = 120
 const MOST_SECONDS = 600
 
-type Shell = { tool: string; command(text: string): [string, ...string[]]; about: string }
+type Shell = { tool: keyof typeof fileTools; command(text: string): [string, ...string[]]; about: string }
 
 const bash: Shell = {
   tool: fileTools.bash,
