@@ -59,3 +59,49 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await expect.poll(() => title.inputValue()).toBe('周末见 #门店')
   expect(cloud.counts.chargesByKind).toEqual({ effects: 1, remix: 1 })
 })
+
+hurriedJourney('every film has the sound that was asked for, and is paid for once', patient, async ({ program }) => {
+  const { cloud } = program
+  const body = { expected_revision: 0, category: 'sound', value: false }
+  await program.call('cloudRequest', { method: 'PUT', path: '/v1/me/default-settings', body })
+  const keepSound = () => program.page.getByRole('switch', { name: '保留原片声音' })
+  const choose = async (file: string) => program.page.getByLabel('上传实拍视频').setInputFiles(file)
+
+  await hurryPage(program)
+  await goTo(program, '实拍剪辑')
+  await choose(await filmed(program, '门店.mp4', 'red', 2))
+  await program.page.getByLabel('实拍视频预览').waitFor()
+  await keepSound().click()
+  await press(program, '确认视频，前往特效包装')
+  await press(program, '全自动')
+  await generateFilm(program)
+
+  await program.restart()
+  await hurryPage(program)
+  await goTo(program, '实拍剪辑')
+  await press(program, '确认视频，前往特效包装')
+  await toCover(program).waitFor()
+
+  // A packaging template needs the speech.
+  await press(program, '自定义')
+  await openTab(program, '网感包装模板')
+  await program.page
+    .getByRole('button', { name: /^选择.+网感包装模板$/ })
+    .first()
+    .click()
+  await said(program, '请开启原声后生成。')
+  await program.page.getByRole('link', { name: '前往开启原声' }).click()
+  await keepSound().click()
+  await choose(await filmed(program, '柜台.mp4', 'blue', 2))
+  await said(program, '柜台.mp4')
+  await press(program, '确认视频，前往特效包装')
+  await press(program, '移除选择')
+  await generateFilm(program)
+  const film = await savedFilm(program)
+  expect(await colourAt(film, 1)).toBe('blue')
+  expect(await mediaFacts(film)).toMatchObject({ has_audio: true })
+  expect(cloud.counts.chargesByKind).toEqual({ effects: 2 })
+
+  await press(program, '全自动')
+  await program.page.getByText('视频原声').locator('..').getByText('关闭').waitFor()
+})

@@ -14,10 +14,11 @@ import { applyCoverDefaults, applyEffectDefaults } from '../model/default-settin
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { AdjustDialog } from './adjust-dialog.tsx'
-import { adjustedValue, automaticSettings, settingCard } from './cards.ts'
+import { adjustedValue, automaticSettings, settingCard, withOrderedSound } from './cards.ts'
 import { settingPictures } from './pictures.ts'
 import { SettingPicture } from './setting-picture.tsx'
 import { useDefaultSettings } from './use-default-settings.ts'
+import { SOUND_NEEDED, WayToSound } from './way-to-sound.tsx'
 import './settings.css'
 
 /** "全自动配置": the account's default settings, with buttons to change them. */
@@ -135,7 +136,11 @@ const Unavailable = ({ reason, onReload }: { reason: string | null; onReload(): 
 type CardProps = { data: DefaultSettings; category: DefaultSettingKey; disabled: boolean; onAdjust(): void }
 
 function Card({ data, category, disabled, onAdjust }: CardProps) {
-  const { label, text, poster, issue } = settingCard(data, category, settingPictures)
+  const { state } = useWorkflow()
+  const isSound = category === 'sound'
+  const shown = isSound ? withOrderedSound(data, state) : data
+  const { label, text, poster, issue } = settingCard(shown, category, settingPictures)
+  const isSwitchedOff = isSound && state.sourceMuted
   return (
     <li>
       <SettingPicture category={category} src={poster} alt={`${label}预览：${text}`} />
@@ -147,6 +152,12 @@ function Card({ data, category, disabled, onAdjust }: CardProps) {
             {issue}
           </p>
         )}
+        {isSwitchedOff && state.packagingTemplate && (
+          <p className="small trouble" role="alert">
+            {SOUND_NEEDED}
+          </p>
+        )}
+        {isSwitchedOff && <WayToSound />}
       </div>
       <Tool label={`调整${label}`} disabled={disabled} onClick={onAdjust}>
         <SlidersHorizontal className="icon" />

@@ -13,6 +13,7 @@ import {
   type SettingChoice,
   type SettingPictures,
 } from '../model/default-settings.ts'
+import { isSilent } from '../model/workflow/effects.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 
 /** The values of settings that a packaging template overrides. */
@@ -34,6 +35,16 @@ export function settingCard(data: DefaultSettings, key: DefaultSettingKey, pictu
     poster: choice?.poster,
     issue: data.issues[key],
   }
+}
+
+/**
+ * The defaults with the sound that the video is ordered with: its project may have switched it off, and it follows the
+ * defaults of the time when they were applied.
+ */
+export function withOrderedSound(data: DefaultSettings, state: WorkflowState): DefaultSettings {
+  if (!state.automaticDefaultsApplied && !state.sourceMuted) return data
+  const sound = !isSilent(state)
+  return { ...data, settings: { ...data.settings, sound, packaging: sound ? state.packagingTemplate : '' } }
 }
 
 /** A setting that is being changed. */

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { DefaultSettings, SettingValues } from '#common/creation/default-settings.ts'
 import { fullState } from '../model/workflow/fixture.ts'
-import { adjustedValue, automaticSettings, beginAdjustment, settingCard } from './cards.ts'
+import type { WorkflowState } from '../model/workflow/state.ts'
+import { adjustedValue, automaticSettings, beginAdjustment, settingCard, withOrderedSound } from './cards.ts'
 import { settingPictures } from './pictures.ts'
 import { createSettingsChange } from './use-default-settings.ts'
 
@@ -93,4 +94,17 @@ test('a card shows what applies, not what a template overrules', () => {
   expect(settingCard(settingsOf(1), 'grade', pictures)).toMatchObject({ text: '万能调色模板', poster: '21.jpg' })
   const handled = settingsOf(1, { settings: { ...values, packaging: 'news' } })
   expect(settingCard(handled, 'grade', pictures)).toMatchObject({ text: '不使用调色 · 保留原图', poster: 'plain.jpg' })
+})
+
+test.each<[text: string, state: Partial<WorkflowState>, settings?: Partial<SettingValues>]>([
+  ['开启', {}],
+  ['关闭', { sourceMuted: true }],
+  ['关闭', { sourceMuted: true, packagingTemplate: 'news' }, { packaging: 'news' }],
+  ['关闭', { automaticDefaultsApplied: true, defaultsMuted: true }],
+  ['开启', { automaticDefaultsApplied: true, defaultsMuted: false }, { sound: false }],
+  ['保留 · 模板需要原声', { automaticDefaultsApplied: true, packagingTemplate: 'news' }, { packaging: 'news' }],
+])('the sound is said to be "%s" as it is ordered (%j)', (text, state, settings) => {
+  const data = settingsOf(1, { settings: { ...values, ...settings } })
+  const ordered = withOrderedSound(data, fullState({ effectsMode: 'auto', ...state }))
+  expect(settingCard(ordered, 'sound', settingPictures).text).toBe(text)
 })

@@ -10,7 +10,9 @@ import {
   templatePreviewSources,
 } from '#ui/creation/model/templates/catalog.ts'
 import { switchPackagingTemplate } from '#ui/creation/model/templates/inputs.ts'
+import { isSilent } from '#ui/creation/model/workflow/effects.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { SOUND_NEEDED, WayToSound } from '#ui/creation/settings/way-to-sound.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import {
@@ -75,7 +77,7 @@ export function PackagingTemplateCard(props: TemplateCatalog) {
   const { items, loading, error, refresh, disabled } = catalog
   const { state, update } = useWorkflow()
   const [choosing, setChoosing] = useState(false)
-  const { packagingTemplate: applied, sourceMuted } = state
+  const { packagingTemplate: applied } = state
   const remembered = applied || state.packagingSelectedTemplate
   const template = items.find(({ id }) => id === remembered)
   const preview = template && templatePreviewSources(template)
@@ -137,8 +139,10 @@ export function PackagingTemplateCard(props: TemplateCatalog) {
           重新加载模板
         </Button>
       )}
-      {applied && (sourceMuted || (!loading && !usable)) && (
-        <Failure title={sourceMuted ? '请开启原声后生成。' : '所选模板暂不可用，请重新选择。'} />
+      {applied && isSilent(state) ? (
+        <Failure title={SOUND_NEEDED} action={<WayToSound />} />
+      ) : (
+        applied && !loading && !usable && <Failure title="所选模板暂不可用，请重新选择。" />
       )}
       {choosing && (
         <PackagingTemplateChooser

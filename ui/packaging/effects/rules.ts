@@ -3,6 +3,7 @@ import { hasExpired } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { issuesExcept } from '#ui/creation/model/default-settings.ts'
 import { isUsablePackagingTemplate } from '#ui/creation/model/templates/catalog.ts'
+import { isSilent } from '#ui/creation/model/workflow/effects.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { CustomStyles } from './style/styles.ts'
 
@@ -44,11 +45,11 @@ export function isCustomStyleGone(state: WorkflowState, { pendingOriginal, custo
 
 /** Whether a video can be ordered with the present settings. */
 export function canGenerate(state: WorkflowState, around: Surroundings, now = Date.now()): boolean {
-  const { packagingTemplate, sourceMuted, effectsMode, automaticDefaultsApplied } = state
+  const { packagingTemplate, effectsMode, automaticDefaultsApplied } = state
   const { templates, defaults, pendingOriginal } = around
   if (!sourceVideoArtifact(state) || isSourceExpired(state, now) || isCustomStyleGone(state, around)) return false
   const template = templates.find(({ id }) => id === packagingTemplate)
-  if (packagingTemplate && (sourceMuted || !isUsablePackagingTemplate(template))) return false
+  if (packagingTemplate && (isSilent(state) || !isUsablePackagingTemplate(template))) return false
   if (effectsMode !== 'auto' || pendingOriginal) return true
   return automaticDefaultsApplied && defaults !== undefined && issuesExcept(defaults, 'cover').length === 0
 }
