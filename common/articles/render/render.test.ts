@@ -21,6 +21,12 @@ test.each([
   expect(textOf(render(theme, headings, { includeTitle: false }))).toBe(text)
 })
 
+test('an indented item takes no number from the others', () => {
+  const item = (words: string) => of('li', words)
+  const list = of('ol', of('ol', item('甲')), item('乙'), of('ol', item('丙')), item('丁'))
+  expect(textOf(render(6, [list], { includeTitle: false }))).toBe('|01|甲|01|乙|01|丙|02|丁|')
+})
+
 test('titles and texts stay text, whatever they hold', () => {
   expect(render(6, [of('p', 'a\n<b>')])).toContain('A &amp; B &lt;{{TITLE}}&gt;')
   expect(render(6, [of('p', 'a\n<b>')])).toContain('a<br>&lt;b&gt;')

@@ -108,8 +108,8 @@ function lists({ components, spacing }: Look): string[] {
       `content:${labelled ? `counter(wg-item,${number})` : 'none'}`,
     ),
     rule('ul>li::before', `content:${labelled ? '"•"' : 'none'}`),
-    rule('li:nth-child(3n+2)', second?.style, 'display:block', labelled),
-    rule('li:nth-child(3n+3)', third?.style, 'display:block', labelled),
+    rule('li:nth-of-type(3n+2)', second?.style, 'display:block', labelled),
+    rule('li:nth-of-type(3n+3)', third?.style, 'display:block', labelled),
   ]
 }
 

@@ -43,8 +43,13 @@ function bodyHtml(look: Look, blocks: readonly ArticleBlock[]): string {
     const { tag, variant, href, src, alt = '', style } = block
     const role = variant ?? at.role
     const last = isBox(block, at) ? (block.children?.length ?? 0) - 1 : -1
+    let items = 0
     const children = (block.children ?? [])
-      .map((child, position) => nodeHtml(child, { parent: tag, role, position, isLast: position === last }))
+      .map((child, index) => {
+        // Indented items are a list of their own between the others, and take no number from them.
+        const position = !isText(child) && child.tag === 'li' ? items++ : index
+        return nodeHtml(child, { parent: tag, role, position, isLast: index === last })
+      })
       .join('')
     if (tag === 'h2' || tag === 'h3') return headingHtml(look, block, children, ++headings)
     if (tag === 'hr' && separator)

@@ -9,7 +9,7 @@ const COLOURS: Record<number, readonly string[]> = {
 
 const TWO_DIGITS = new Set([6, 11, 13])
 
-/** The style of one list item; `index` is its position among all children of the list. */
+/** The style of one list item; `index` is its position among the list's items. */
 export function itemPresentation(components: ThemeComponents, index: number, ordered: boolean): ItemPresentation {
   const { id, accent, text, border, list } = components
   const colours = COLOURS[id] ?? [accent]
