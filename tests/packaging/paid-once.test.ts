@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { makeTalkingVideo, press, said, toCover } from './moves.ts'
+import { goTo, makeTalkingVideo, openStep, press, said, toCover } from './moves.ts'
 
 hurriedJourney(
-  'a film that failed and was ordered again among the works is paid for once more, not twice',
+  'a film that failed, or whose person is made again in vain, is paid for once',
   patient,
   async ({ program }) => {
     const { page, cloud } = program
@@ -18,5 +18,13 @@ hurriedJourney(
     await press(program, '重试')
     await toCover(program).waitFor()
     expect([paid(), await page.getByText('本次生成失败：').count()]).toEqual([2, 0])
+
+    await openStep(program, '数字人')
+    cloud.order({ do: 'fail-job', kind: 'avatar' })
+    await press(program, '重新生成')
+    await said(program, '本次生成失败：')
+    await goTo(program, '特效包装')
+    await toCover(program).waitFor()
+    expect(paid()).toBe(2)
   },
 )

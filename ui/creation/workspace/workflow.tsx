@@ -19,7 +19,7 @@ import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { createStore, usePicked, useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { voiceApi } from '../cloud/voice-api.ts'
-import { bindWorkflow } from './actions.ts'
+import { bindWorkflow, workspaceActions } from './actions.ts'
 import { draftStorage } from './projects/crash-safe-storage.ts'
 import { createWorkflowStore, type Workflow } from './workflow/workflow-store.ts'
 import './workspace.css'
@@ -65,6 +65,7 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
       saveDraft: state => onDraft({ workflow: state }, project?.id),
       bridge: getDesktopBridge,
       cloud: cloudApi,
+      refreshProject: workspaceActions.refresh,
       voice: voiceApi,
       sayFailed: (sentence, id) => void toast.error(sentence, id ? { id } : {}),
     }),

@@ -1,6 +1,7 @@
 import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
 import type { MediaLink } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
+import { follow } from '#common/waiting.ts'
 import { canRecoverCoverOutput, canRecoverVideoOutput, orderOf } from '../../model/projects/recovery.ts'
 import { artifactFromMedia, type WorkflowArtifact, type WorkflowState } from '../../model/workflow/state.ts'
 
@@ -10,6 +11,9 @@ const roles = {
 } as const
 type Role = keyof typeof roles
 
+/** The pause between two attempts to read the project. */
+const REFRESH_MS = 5000
+
 export type RecoveryNeeds = {
   cloud: {
     job(id: string): Promise<GenerationJob>
@@ -18,6 +22,8 @@ export type RecoveryNeeds = {
     localizeMedia<Value>(value: Value): Promise<Value>
   }
   read(): { state: WorkflowState; project: CreationProject | null }
+  /** Reads the project again, with the results that it has by now. */
+  refreshProject(): Promise<unknown>
   found(role: Role, artifact: WorkflowArtifact): void
 }
 
@@ -25,11 +31,28 @@ export type RecoveryNeeds = {
  * Recovers a paid video or cover that the project has and the workflow lacks, if it matches what the workflow would
  * order now. `look` is called after every change; a search is cancelled when its request has changed.
  */
-export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
+export function createOutputRecovery({ cloud, read, refreshProject, found }: RecoveryNeeds) {
   const questions: Partial<Record<Role, string>> = {}
   const searches: Partial<Record<Role, Promise<void>>> = {}
   /** Cache of finished jobs, which every change of a setting would read again. */
   const ended = new Map<string, GenerationJob>()
+  const idOf = (role: Role) => read().state.artifacts[role]?.id
+  /** The results at the last look. */
+  const shown = { video: idOf('video'), cover: idOf('cover') }
+  let refreshing = new AbortController()
+
+  /** Has the project read again once it has a new result, which a later search would otherwise miss. */
+  function notice(role: Role): void {
+    const id = idOf(role)
+    if (id === shown[role]) return
+    shown[role] = id
+    if (!id || read().project?.outputs.some(({ asset }) => asset.id === id)) return
+    refreshing.abort()
+    refreshing = new AbortController()
+    const { signal } = refreshing
+    const patience = Number.POSITIVE_INFINITY
+    follow({ read: refreshProject, ended: () => true, everyMs: REFRESH_MS, patience, signal }).catch(() => {})
+  }
 
   async function jobOf({ job_id: id }: ProjectOutput): Promise<GenerationJob> {
     const known = ended.get(id ?? '')
@@ -73,6 +96,8 @@ export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
 
   return {
     look() {
+      notice('video')
+      notice('cover')
       lookFor('video')
       lookFor('cover')
     },
@@ -80,6 +105,7 @@ export function createOutputRecovery({ cloud, read, found }: RecoveryNeeds) {
     searched: async (role: Role) => searches[role],
     stop() {
       questions.video = questions.cover = undefined
+      refreshing.abort()
     },
   }
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { storageKeys } from '../../model/projects/storage.ts'
@@ -10,6 +10,7 @@ import { storageWith, user } from '../fixture.ts'
 import { createWorkflowStore, type WorkflowNeeds } from './workflow-store.ts'
 
 vi.spyOn(console, 'warn').mockImplementation(() => {})
+afterEach(() => void vi.useRealTimers())
 
 const tick = () => new Promise(resolve => setImmediate(resolve))
 
@@ -29,6 +30,7 @@ function workflowWith(project: CreationProject | null, more: Partial<WorkflowNee
       media: async () => Promise.reject(new Error('offline')),
       localizeMedia: async value => value,
     },
+    refreshProject: async () => {},
     voice: { draft: async () => ({ version: 0 }), saveDraft: async () => ({ version: 1 }) },
     sayFailed: sentence => void failures.push(sentence),
     ...more,
@@ -164,12 +166,33 @@ test.each<[string, object, boolean]>([
   expect(read().artifacts.video?.id).toBe(back ? asset.id : undefined)
 })
 
+/** A cloud that has the finished video, ordered with this request. */
+const cloudWith = (snapshot: GenerationJob['snapshot']): WorkflowNeeds['cloud'] => ({
+  job: async () => ({ id: job, kind: 'effects', status: 'succeeded', artifact_id: asset.id, snapshot }),
+  media: async () => ({ asset, url: 'https://signed' }),
+  localizeMedia: async value => value,
+})
+
+test('a film that was made since the project was opened is found again, too, after the network has failed', async () => {
+  vi.useFakeTimers()
+  const project = projectWith({ ...lost, artifacts: unfinished })
+  const cloud = cloudWith(effectsJobBody(lost))
+  const refreshProject = vi.fn(async () => followProject({ ...project, outputs: [output] }))
+  refreshProject.mockRejectedValueOnce(new Error('offline'))
+  const { read, setArtifact, followProject } = workflowWith(project, { cloud, refreshProject })
+  setArtifact('video', artifact('video', asset.id))
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(refreshProject).toHaveBeenCalledTimes(2)
+  // A new person was ordered, which drops the film, and has failed.
+  setArtifact('video')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(read().artifacts.video?.id).toBe(asset.id)
+})
+
 test('a search for a lost video brings nothing once the settings have changed', async () => {
   const state: WorkflowState = { ...lost, artifacts: unfinished }
-  const snapshot = effectsJobBody(state)
-  const made: GenerationJob = { id: job, kind: 'effects', status: 'succeeded', artifact_id: asset.id, snapshot }
   const media = vi.fn(async () => ({ asset, url: 'https://signed' }))
-  const cloud: WorkflowNeeds['cloud'] = { job: async () => made, media, localizeMedia: async value => value }
+  const cloud = { ...cloudWith(effectsJobBody(state)), media }
   const { read, update } = workflowWith(projectWith(state, { outputs: [output] }), { cloud })
   update({ gradeEnabled: false })
   await tick()

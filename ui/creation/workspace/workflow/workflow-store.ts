@@ -71,6 +71,7 @@ export type WorkflowNeeds = {
   saveDraft(workflow: WorkflowState): void
   bridge(): Partial<Pick<DovrelDesktop, 'archiveProjectMedia' | 'readWorkflowDraft' | 'writeWorkflowDraft'>>
   cloud: RecoveryNeeds['cloud']
+  refreshProject: RecoveryNeeds['refreshProject']
   voice: VoiceSyncNeeds['api']
   /** Shows an error; one with the same `id` replaces the earlier one. */
   sayFailed(sentence: string, id?: string): void
@@ -157,6 +158,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
       recovery: createOutputRecovery({
         cloud: needs.cloud,
         read: () => ({ state: read(), project }),
+        refreshProject: needs.refreshProject,
         found: (kind, artifact) => operations.setArtifact(kind, artifact),
       }),
       keepMedia: mode === 'digital' ? createMediaKeeper({ userId: user, bridge, sayIncomplete }) : undefined,
