@@ -273,9 +273,10 @@ test('a job that is gone ends the order, and is called a failure only where ther
   }
 })
 
+const unknown = '原任务的结果还不能确认，请稍后再核对；制作其他视频请新建项目'
 test.each<[CreationMode, string, string, staysOpen: boolean]>([
-  ['product_oral', 'PROVIDER_SUBMISSION_UNKNOWN', '任务暂未完成，请到我的作品查看状态；失败后可重试', true],
-  ['creative', 'PROVIDER_SUBMISSION_UNKNOWN', '原任务回执待确认，请查询原任务，避免重复生成', false],
+  ['product_oral', 'PROVIDER_SUBMISSION_UNKNOWN', unknown, true],
+  ['creative', 'PROVIDER_SUBMISSION_UNKNOWN', unknown, true],
   ['creative', 'INPUT_EXPIRED', '素材已过期，请重新上传后创作', false],
 ])('opening a %s page tells how its job has ended: %s', async (mode, error, message, staysOpen) => {
   const world = createWorld(mode, mode === 'creative' ? readyForm() : product)

@@ -18,6 +18,7 @@ import {
 import type { VideoFormContext } from './form-context.ts'
 
 const UNCLEAR = '提交结果待确认，请核对原请求'
+const UNKNOWN = '原任务的结果还不能确认，请稍后再核对；制作其他视频请新建项目'
 const ARCHIVED = '生成成功，已归档到我的作品'
 
 type Part<Body> = { key: string; body: Body; send(body: Body, key: string): Promise<GenerationJob> }
@@ -69,8 +70,9 @@ function createVideoAttempt(
   }
 
   /**
-   * The finished job; undefined while it runs or can't be read. Fails when there will be no result. `waiting` gives the
-   * status line while the job is polled: the order of a job with an unknown outcome then stays open.
+   * The finished job; undefined while it runs or can't be read. Fails when there will be no result. The order of a job
+   * with an unknown outcome stays open: its video may have been paid for. `waiting` gives the status line of a running
+   * job.
    */
   async function look(jobId: string, waiting?: (job: GenerationJob) => string) {
     let job: GenerationJob | undefined
@@ -82,8 +84,8 @@ function createVideoAttempt(
       if (isUnread) return undefined
     }
     signal.throwIfAborted()
-    if (waiting && job?.error === 'PROVIDER_SUBMISSION_UNKNOWN') {
-      say('任务暂未完成，请到我的作品查看状态；失败后可重试')
+    if (job?.error === 'PROVIDER_SUBMISSION_UNKNOWN') {
+      say(UNKNOWN)
       return 'over'
     }
     if (!job || job.status === 'failed' || job.status === 'cancelled') return end(jobId, job)
