@@ -4,6 +4,7 @@ import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { type CloudCall, CloudCallError, cloudCaller } from '#ui/kit/cloud/request.ts'
 import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
+import { withDeletedProjectsNoticed } from './deleted-project.ts'
 import { loadDeferredMedia } from './local-media.ts'
 import type { DeferredMedia } from './picked-files/store.ts'
 
@@ -64,9 +65,8 @@ export const withDeletedMediaRenewed = (
   }) as CloudCall
 
 /** The page's one way to the cloud: uploads local media, then sends the request to main/bridge/cloud.ts. */
-export const callCloud = withDeletedMediaRenewed(
-  cloudCaller(namedMediaUploader(loadDeferredMedia), readAnswer),
-  loadDeferredMedia,
+export const callCloud = withDeletedProjectsNoticed(
+  withDeletedMediaRenewed(cloudCaller(namedMediaUploader(loadDeferredMedia), readAnswer), loadDeferredMedia),
 )
 
 /** Deletes idempotently: a 404 or 410 counts as success, since an earlier call may have lost its answer. */

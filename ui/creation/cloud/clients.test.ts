@@ -7,6 +7,7 @@ import { settlementOf } from '../model/requests/settling.ts'
 import { callCloud, namedMediaUploader, withDeletedMediaRenewed } from './call-cloud.ts'
 import { cloudApi } from './cloud-api.ts'
 import { creationApi } from './creation-api.ts'
+import { PROJECT_DELETED, withDeletedProjectsNoticed } from './deleted-project.ts'
 import { voiceApi } from './voice-api.ts'
 
 const cloudRequest = vi.fn(async (_: CloudRequest): Promise<unknown> => ({}))
@@ -163,4 +164,19 @@ test.each<[string, number, boolean, boolean]>([
   if (isSentAgain) expect(await sent).toEqual({ id: 'job' })
   else await expect(sent).rejects.toBe(refusal)
   expect(call.mock.calls).toEqual(isSentAgain ? [order, order] : [order])
+})
+
+const open = 'd'.repeat(32)
+test.each<[string, method: string, path: string, body: unknown, isDeleted: boolean, said: string, noticed: boolean]>([
+  ['an order', 'POST', '/v1/jobs', { project_id: open }, true, '这个项目已在其他设备上删除', true],
+  ['an order whose material is gone', 'POST', '/v1/jobs', { project_id: open }, false, '不存在', false],
+  ['a source', 'POST', `/v1/creation/projects/${open}/source`, {}, true, '这个项目已在其他设备上删除', true],
+  ['a look at the project', 'GET', `/v1/creation/projects/${open}`, undefined, false, '不存在', true],
+  ['anything else', 'GET', '/v1/assets/a/media', undefined, true, '不存在', false],
+])('a 404 to %s tells whether the project was deleted', async (_, method, path, body, isDeleted, said, noticed) => {
+  const call = () => Promise.reject(new CloudCallError({ status: 404, message: '不存在' }))
+  const noticing = withDeletedProjectsNoticed(call as never, async () => isDeleted) as (...order: unknown[]) => unknown
+  await expect(noticing(method, path, body)).rejects.toMatchObject({ status: 404, message: said })
+  const events = vi.mocked(window.dispatchEvent).mock.calls.map(([event]) => event)
+  expect(events).toMatchObject(noticed ? [{ type: PROJECT_DELETED, detail: open }] : [])
 })

@@ -8,6 +8,7 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import { usePicked, useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { creationApi } from '../cloud/creation-api.ts'
+import { PROJECT_DELETED } from '../cloud/deleted-project.ts'
 import { bindWorkspace, currentWorkflow } from './actions.ts'
 import { recoverHeartfeltIntent } from './heartfelt.ts'
 import { draftStorage } from './projects/crash-safe-storage.ts'
@@ -62,6 +63,8 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
       newId: newHexId,
       recoverHeartfeltIntent,
       sayUnsaved,
+      sayMoved: () =>
+        void toast.info('原项目已在其他设备上删除，你写的内容已放进新项目，可以继续制作', { duration: 10_000 }),
       onCoverChange: () => window.dispatchEvent(new Event('morvia-project-cover-changed')),
     }),
   )
@@ -69,8 +72,14 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
   useLayoutEffect(() => bindWorkspace(workspace.operations), [workspace])
   useEffect(() => {
     const unregister = registerBeforeUpdateSave(workspace.saveBeforeUpdate, 20)
+    const replaceDeleted = (event: Event) => {
+      // The refusal is shown in any case, and the next one tries again.
+      workspace.replaceDeleted((event as CustomEvent<string>).detail).catch(() => {})
+    }
+    window.addEventListener(PROJECT_DELETED, replaceDeleted)
     void workspace.open()
     return () => {
+      window.removeEventListener(PROJECT_DELETED, replaceDeleted)
       workspace.close()
       unregister()
     }

@@ -103,6 +103,7 @@ export function workspaceWith(projects: CreationProject[], { records = {}, needs
     newId: () => idOf(`e${++made}`),
     recoverHeartfeltIntent: old => old,
     sayUnsaved: sentence => void notices.push(sentence),
+    sayMoved: () => void notices.push('moved'),
     onCoverChange: () => {},
     ...needs,
   })

@@ -10,6 +10,7 @@ import { settlementOf } from '../../model/requests/settling.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
 import { signedInWorkflowState } from '../../model/workflow/state.ts'
 import type { CrashSafeStorage } from './crash-safe-storage.ts'
+import { restOfDeleted } from './deleted-elsewhere.ts'
 import type { ProjectStore, ProjectsApi } from './project-store.ts'
 
 /** How many projects are read in parallel. */
@@ -93,19 +94,38 @@ type LoaderNeeds = {
   /** The route that the user is on. */
   route(): string
   newId(): string
+  /** Tells that texts of a project that was deleted elsewhere are in a new one now. */
+  sayMoved(): void
 }
 
 /** Loads projects and models at the start, and again after a failure. */
-export function createLoader({ projectStore, storage, api, route, newId }: LoaderNeeds) {
+export function createLoader({ projectStore, storage, api, route, newId, sayMoved }: LoaderNeeds) {
   const { store, drafts, active } = projectStore
   let incomplete = false
   /** Opens the first project; postponed while opening it would remount a screen with unsaved work. */
   let waiting: (() => void) | null = null
 
+  /** A new project with the texts of the one that was open last, if that was deleted on another computer. */
+  async function replaceDeleted(selected: string): Promise<CreationProject | undefined> {
+    const stored = drafts.stored(selected)
+    const rest = stored && restOfDeleted(stored)
+    return rest && { ...(await api.create(rest.mode, newId())), draft: rest.draft }
+  }
+
   /** Opens the project that the current route needs, unless it may be one that couldn't be read. */
   async function openFirst(userId: string, unread: readonly string[], still: () => boolean) {
+    const known = store.read().projects
+    const last = drafts.selectedId() ?? ''
+    const isDeleted = !unread.includes(last) && !known.some(({ id }) => id === last)
+    const replacement = isDeleted ? await replaceDeleted(last) : undefined
+    if (!still()) return
+    if (replacement) {
+      drafts.save(replacement)
+      store.set({ projects: [replacement, ...known] })
+      sayMoved()
+    }
     const { projects } = store.read()
-    const selected = drafts.selectedId() ?? ''
+    const selected = replacement?.id ?? last
     const wanted = projectToOpen(route(), projects, selected)
     if (unread.includes(selected) || ('create' in wanted && unread.length > 0)) return
     const project = 'create' in wanted ? await api.create(wanted.create, newId()) : wanted

@@ -29,6 +29,12 @@ function createLocalDrafts(storage: KeyValueStore, userId?: string) {
     return text
   }
 
+  /** The stored draft; undefined if there is none, or none that this version can read. */
+  function stored(id: string): PlainRecord | undefined {
+    const text = parseStoredDraft(storage.getItem(storageKeys.projectDraft(userId, id)))
+    return text.state === 'read' ? text.draft : undefined
+  }
+
   const isDeleted = (id: string) =>
     userId !== undefined && storage.getItem(storageKeys.deletedWork(userId, id)) !== null
 
@@ -36,11 +42,12 @@ function createLocalDrafts(storage: KeyValueStore, userId?: string) {
     isDeleted,
     areSame: (a: PlainRecord, b: PlainRecord) => textOf(a) === textOf(b),
 
+    stored,
     /** The project with its local draft, if there is one, in place of the cloud's. */
-    withLocalDraft(project: CreationProject): CreationProject {
-      const stored = parseStoredDraft(storage.getItem(storageKeys.projectDraft(userId, project.id)))
-      return stored.state === 'read' ? { ...project, draft: stored.draft } : project
-    },
+    withLocalDraft: (project: CreationProject): CreationProject => ({
+      ...project,
+      draft: stored(project.id) ?? project.draft,
+    }),
 
     /** Fails with a message for the user when the storage is full. */
     save({ id, draft }: CreationProject): void {

@@ -368,3 +368,49 @@ test('what is being followed keeps its project open', async () => {
   await operations.selectMode('live')
   expect(read().mode).toBe('live')
 })
+
+test.each<[string, CreationProject['mode'], draft: object, kept: object]>([
+  [
+    'text and voice of a digital human, without its results',
+    'digital',
+    { workflow: { copy: '今天的面包', voiceId: idOf('f'), artifacts: { audio: artifact('audio', idOf('c')) } } },
+    { workflow: { copy: '今天的面包', voiceId: idOf('f'), avatarMode: 'video' } },
+  ],
+  [
+    'the text of a heartfelt video, without its orders',
+    'heartfelt',
+    { heartfelt: { text: '谢谢你', intent: { key: 'k' }, output: { jobId: 'j' } }, videoIntent: { key: 'k' } },
+    { heartfelt: { text: '谢谢你' } },
+  ],
+  [
+    'what was filled in, without a plan that may never end',
+    'store_visit',
+    { form: { intent: '小店' }, commerceStep: 2, commerceDirector: { key: 'k', status: 'unknown' } },
+    { form: { intent: '小店' }, commerceStep: 2 },
+  ],
+])('a project that was deleted elsewhere leaves %s', async (_, mode, draft, kept) => {
+  const stored = { ...draft, workflow: { ...('workflow' in draft && (draft.workflow as object)), creationMode: mode } }
+  const records = { ...drafted, [draftKey(mine)]: draftText(stored) }
+  const open = workspaceWith([projectOf({ id: mine, mode }), live], { records })
+  await open.workspace.open()
+  open.cloud.delete(mine)
+  open.operations.setBusy(true)
+  const replacing = Promise.all([mine, mine, other].map(open.workspace.replaceDeleted))
+  expect(open.read().active?.id).toBe(mine)
+  open.operations.setBusy(false)
+  await replacing
+
+  const restarted = workspaceWith([live], { records })
+  await restarted.workspace.open()
+  const left = workspaceWith([projectOf({ id: mine, mode }), live], { records })
+  await left.workspace.open()
+  await left.operations.selectMode('live')
+  left.cloud.delete(mine)
+  await left.operations.selectMode(mode)
+  for (const { read, notices } of [open, restarted, left]) {
+    expect(read()).toMatchObject({ active: { id: idOf('e1'), mode }, projects: [{ id: idOf('e1') }, { id: other }] })
+    expect(read().active?.draft).toMatchObject(kept)
+    expect(JSON.stringify(read().active?.draft)).not.toMatch(/"key"|"audio"/)
+    expect(notices).toEqual(['moved'])
+  }
+})

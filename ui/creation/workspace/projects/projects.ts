@@ -6,6 +6,7 @@ import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
+import { whenState } from '#ui/kit/store.ts'
 import { drainProjectCleanup, forgetLocalProject } from '../../model/projects/cleanup.ts'
 import {
   archiveWorkflowMedia,
@@ -17,11 +18,13 @@ import {
   spokenPartOf,
 } from '../../model/projects/digital.ts'
 import { copyAndVoiceRoutes, digitalStepRoutes } from '../../model/projects/routes.ts'
+import { isUnfinished } from '../../model/projects/unfinished.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../../model/workflow/state.ts'
 import { heartfeltRecovery } from '../heartfelt.ts'
 import { type RetriedJobsNeeds, retriedJobTracker } from '../retried-jobs.ts'
 import type { CrashSafeStorage } from './crash-safe-storage.ts'
+import { draftForNewProject } from './deleted-elsewhere.ts'
 import { createLoader } from './loader.ts'
 import { createProjectStore, type ProjectStoreNeeds, type ProjectsApi } from './project-store.ts'
 
@@ -78,16 +81,18 @@ export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
   /** The current route. */
   route(): string
   newId(): string
+  /** Tells that texts of a project that was deleted elsewhere are in a new one now. */
+  sayMoved(): void
   /** Rebuilds the draft of a heartfelt project from its job and the job's source video. */
   recoverHeartfeltIntent(project: CreationProject, job: GenerationJob, source?: MediaAsset): CreationProject
 }
 
 /** The controller of the signed-in user's projects. */
 export function createWorkspace(needs: WorkspaceNeeds) {
-  const { userId, storage, api, bridge, route, now, newId } = needs
+  const { userId, storage, api, bridge, route, now, newId, sayMoved } = needs
   const projectStore = createProjectStore(needs)
-  const { store, active } = projectStore
-  const loader = createLoader({ projectStore, storage, api, route, newId })
+  const { store, drafts, active } = projectStore
+  const loader = createLoader({ projectStore, storage, api, route, newId, sayMoved })
   const load = async (opens = true) => void (userId && (await loader.load(userId, opens)))
 
   const withHeartfeltRecovery = heartfeltRecovery({ ...needs, withDraft: projectStore.withDraft })
@@ -130,6 +135,19 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     )
   }
 
+  /** Opens a new project with what the user has written in this one, which was deleted on another computer. */
+  async function replace(deleted: CreationProject) {
+    await exclusively(undefined, async still => {
+      const next = await api.create(deleted.mode, newId(), deleted.name)
+      if (!still()) return
+      // The user may have gone on writing.
+      const latest = projectStore.known().find(({ id }) => id === deleted.id) ?? deleted
+      projectStore.open({ ...next, draft: draftForNewProject(latest) })
+      projectStore.drop(deleted.id)
+      sayMoved()
+    })
+  }
+
   /** Opens the most recent project that fits, skipping deleted ones; creates one when none is left. */
   async function openKnown(fits: (project: CreationProject) => boolean, begin: () => Promise<void>): Promise<void> {
     const known = () => projectStore.known().find(fits)
@@ -141,7 +159,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       await operations.selectProject(project.id)
     } catch (error) {
       if (!isGone(error)) throw error
-      await openKnown(fits, begin)
+      await (isUnfinished(project) ? replace(project) : openKnown(fits, begin))
     }
   }
 
@@ -327,6 +345,16 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       projectStore.save()
       // A failing journal doesn't matter here: a normal exit flushes `localStorage`.
       await storage.settled().catch(() => {})
+    },
+
+    /**
+     * Called when the cloud has refused something for a project that was deleted on another computer. If it is open,
+     * its texts go on in a new one, as soon as nothing runs any more.
+     */
+    async replaceDeleted(id: string): Promise<void> {
+      await whenState(store, () => !isHeld())
+      const open = active()
+      if (open?.id === id && !drafts.isDeleted(id)) await replace(open)
     },
 
     /** Opens the project whose opening was postponed. Call it before the new screen is rendered. */

@@ -1,0 +1,55 @@
+import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { type CreationMode, creationModeLabels } from '#common/creation/modes.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
+import { digitalProjectAvatarMode, digitalProjectDraft, spokenPartOf } from '../../model/projects/digital.ts'
+import { isUnfinished } from '../../model/projects/unfinished.ts'
+
+/** What the user has written and chosen, in the drafts of all modes but digital-human videos. */
+const own = [
+  ...['heartfelt', 'intelligentRemix', 'liveEditor', 'keepSound', 'form', 'candidate', 'candidateFor'],
+  ...['commerceDirector', 'commerceStep', 'commerceContextPrefilled', 'commerceContextTouched'],
+]
+
+/** The members of those that belong to orders and results, which were deleted with the project. */
+const orders: Readonly<Record<string, readonly string[]>> = {
+  heartfelt: ['intent', 'openIntents', 'output', 'earlierOutputs'],
+  intelligentRemix: [
+    ...['pending', 'jobId', 'selected', 'submitted', 'submittedAssets'],
+    ...['aiIntent', 'derivedIntent', 'transcriptIntent'],
+  ],
+}
+
+const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
+const without = (value: unknown, names: readonly string[] = []) =>
+  isRecord(value) ? Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name))) : value
+
+/** The draft with which a new project takes the place of a deleted one. */
+export function draftForNewProject(project: Pick<CreationProject, 'mode' | 'draft'>): PlainRecord {
+  const { mode, draft } = project
+  if (mode !== 'digital') {
+    // A plan without a script would be looked up for ever.
+    const isPlanned = recordOf(draft.commerceDirector).status === 'succeeded'
+    const kept = own.filter(name => name in draft && (isPlanned || name !== 'commerceDirector'))
+    return Object.fromEntries(kept.map(name => [name, without(draft[name], orders[name])]))
+  }
+  const results = ['artifacts', 'voicePreview', 'voicePreviewFingerprint']
+  const fresh = digitalProjectDraft(
+    digitalProjectAvatarMode(project),
+    recordOf(without(spokenPartOf(project), results)),
+  )
+  return {
+    ...fresh,
+    digitalProject: { ...fresh.digitalProject, ...recordOf(without(draft.digitalProject, ['completedAt'])) },
+  }
+}
+
+const isMode = (value: unknown): value is CreationMode => typeof value === 'string' && value in creationModeLabels
+
+/** The same for a project of which only the stored draft is left; undefined if the user had written nothing in it. */
+export function restOfDeleted(stored: PlainRecord): Pick<CreationProject, 'mode' | 'draft'> | undefined {
+  const mode = recordOf(stored.workflow).creationMode
+  if (!isMode(mode)) return undefined
+  const rest = { mode, draft: draftForNewProject({ mode, draft: stored }) }
+  const unmade = { id: '', name: '', version: 0, source: null, source_revision: 0, outputs: [] }
+  return isUnfinished({ ...unmade, ...rest }) ? rest : undefined
+}
