@@ -14,12 +14,14 @@ async function asked(program: RunningProgram): Promise<number> {
 }
 
 hurriedJourney('an account is captured, understood, and turned into new topics', patient, async ({ program }) => {
-  const { page } = program
+  const { page, cloud } = program
   await program.call('saveMyContextCategory', 'audience', { audience: '附近的上班族' })
   await page.evaluate(() => location.assign('#/ip-companion/center'))
   await openTab(program, '账号诊断')
   await page.getByLabel('账号 ID 或主页链接').fill('https://example.com/user/xiaoman-bakery')
+  cloud.order({ do: 'lose', when: 'before', method: 'POST', path: '/v1/ip-companion/snapshots' })
   await press(program, '连接并采集')
+  await press(program, '查询原采集请求')
   await page.getByText(/本次 40 条作品/).waitFor()
   await openTab(program, '已发布作品')
   await press(program, '读取下一页作品')

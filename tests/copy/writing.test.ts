@@ -97,6 +97,9 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   expect(await page.getByRole('radio').locator('.words').allTextContents()).toEqual([first, second])
 
   await page.getByRole('radio').first().click()
+  cloud.order({ do: 'lose', when: 'before', path: '/v1/copy/history/<id>/fission' })
+  await press(program, '文案裂变')
+  await said(program, '上次生成结果待确认')
   await press(program, '文案裂变')
   const variant = await takeNewCopy(program)
   expect(variant).toContain('下午三点还有一炉')

@@ -11,6 +11,8 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
   await press(program, '多平台发布')
   await said(program, '请先扫码添加发布账号。')
 
+  // The first list after an account was added can't be read.
+  cloud.order({ do: 'answer', when: 'before', method: 'GET', path: '/v1/social/accounts', status: 503 })
   for (const platform of ['抖音', '快手']) {
     const waiting = cloud.order({ do: 'hold-jobs', kind: 'social_authorization', stage: 'scanning' })
     await page.getByRole('combobox', { name: '平台' }).selectOption({ label: platform })
