@@ -5,6 +5,7 @@ import { pause } from '#common/waiting.ts'
 import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import type { ReferenceTopic } from '../../library/topics.ts'
+import { refusal } from '../../requests/fixture.ts'
 import { KEPT_IN_HISTORY, keepInHistory, type TextGeneration } from '../../requests/index.ts'
 import type { TopicPage, TopicSearch } from '../search/topic-search.ts'
 import { createReferenceScreen } from './index.ts'
@@ -101,6 +102,15 @@ test('a search that never ends is given up with a sentence', async () => {
   await vi.advanceTimersByTimeAsync(210_000)
   expect(read()).toMatchObject({ error: '搜索等待超时，重新点击将查询原请求', pending: '花', typed: '花' })
   expect([project.state.industryStatus, cloud.searchTopics.mock.lastCall?.[1].aborted]).toEqual(['error', true])
+})
+
+test('only a search that may have begun can be continued', async () => {
+  const { screen, read, cloud } = setUp()
+  cloud.searchTopics.mockRejectedValueOnce(refusal(500)).mockRejectedValueOnce(refusal(402))
+  await screen.searchFor('花')
+  expect(read()).toMatchObject({ error: '云端 500', pending: '花' })
+  await screen.searchFor(read().pending)
+  expect(read()).toMatchObject({ error: '云端 402', pending: '' })
 })
 
 test.each(['search', 'append'])('writing from a card leaves no %s waiting for ever', async what => {

@@ -1,4 +1,4 @@
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { parseShareLink } from '#ui/creation/pieces/reference-video/share-link.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -83,7 +83,9 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
       if (isPreview) toast.info('已载入演示选题')
     } catch (error) {
       if (!isCurrent()) return
-      set({ error: cleanBridgeError(error, '搜索失败，请重试') })
+      // A search that can't be paid for was never begun: there is no earlier result to look up.
+      const pending = statusOf(error) === 402 ? '' : keyword
+      set({ error: cleanBridgeError(error, '搜索失败，请重试'), pending })
       workflow.update({ industryStatus: 'error' })
     }
   }
