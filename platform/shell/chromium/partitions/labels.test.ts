@@ -49,7 +49,7 @@ test('with both copies gone every partition keeps the address of its data, for g
   for (const name of copies) rmSync(at(name))
   expect(start()).toEqual(labels)
   await vi.waitFor(() => expect([main, helper].map(name => read(`${name}/shell-label`))).toEqual(labels))
-  expect(read('shell-origin')).not.toBe(secret)
+  await vi.waitFor(() => expect(read('shell-origin')).not.toBe(secret))
 
   // A label survives the loss of either its databases or its file.
   rmSync(at(`${main}/Default`), { recursive: true })
