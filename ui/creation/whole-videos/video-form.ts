@@ -5,7 +5,7 @@ import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import { createStore, whenState } from '#ui/kit/store.ts'
 import { type CreationForm, creationFormDefaults } from '../model/form/form.ts'
 import { patchFormMediaUrl, videoIntentOf } from '../model/form/intents.ts'
-import { defaultModelOf, modelsForScene } from '../model/form/models.ts'
+import { defaultModelOf, hasExtraPortrait, modelsForScene } from '../model/form/models.ts'
 import { initialCreationForm, promptFingerprint, rebaseOmniPrompt } from '../model/form/prompts.ts'
 import { validateCreation } from '../model/form/validation.ts'
 import type { CreationGenerationNeeds, CreationState, VideoFormContext } from './form-context.ts'
@@ -73,7 +73,11 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       const { form } = state.read()
       const next = { ...form, ...patch }
       const changes = (...names: (keyof CreationForm)[]) => names.some(name => next[name] !== form[name])
-      if (mode() === 'omni' && changes('refs', 'video')) next.prompt = rebaseOmniPrompt(form, next.refs, next.video)
+      if (mode() === 'omni' && changes('refs', 'video')) {
+        const model = choices().find(({ id }) => id === form.modelId)
+        const hasPerson = model !== undefined && hasExtraPortrait(form, model.capabilities)
+        next.prompt = rebaseOmniPrompt(form, next.refs, next.video, hasPerson)
+      }
       // The generated voice-over has the old text or the old voice.
       if (next.voiceMode === 'template' && changes('voiceId', 'speechText', 'voiceMode')) next.audioAsset = null
       state.set({ form: next })

@@ -7,8 +7,8 @@ import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.t
 import { useFreshUrl } from '#ui/creation/media/media-url.ts'
 import { useBrandAssets } from '#ui/creation/media/queries.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
-import { allowedMaterialRoles } from '#ui/creation/model/form/models.ts'
-import { removeMaterial } from '#ui/creation/model/form/prompts.ts'
+import { allowedMaterialRoles, hasExtraPortrait } from '#ui/creation/model/form/models.ts'
+import { withMaterials } from '#ui/creation/model/form/prompts.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWork } from '#ui/creation/workspace/workflow.tsx'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -42,12 +42,19 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
   const [wished, setWished] = useState<MaterialRole>(isMotion ? 'person' : 'product')
   const input = useRef<HTMLInputElement>(null)
   const { items } = useBrandAssets()
+  const change = useCallback(
+    (apply: (refs: CreationForm['refs']) => CreationForm['refs']) => {
+      const form = readForm()
+      const hasPerson = capabilities !== undefined && hasExtraPortrait(form, capabilities)
+      update(withMaterials(form, apply(form.refs), hasPerson))
+    },
+    [readForm, update, capabilities],
+  )
   const { adding, addFiles, addBrandImage } = usePictureAdding({
     room: limit - used,
     allowed,
     wished,
-    readForm,
-    update,
+    change,
     upload: file => upload('reference_image', file),
   })
 
@@ -56,13 +63,7 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
       update({ refs: readForm().refs.map(each => (each.id === id ? { ...each, role } : each)) }),
     [readForm, update],
   )
-  const remove = useCallback(
-    (id: string) => {
-      const left = removeMaterial(readForm(), id)
-      if (left) update(left)
-    },
-    [readForm, update],
-  )
+  const remove = useCallback((id: string) => change(refs => refs.filter(each => each.id !== id)), [change])
   function choosePerson(id: string) {
     if (id && !platformPortraitId && refs.length >= limit)
       return void toast.error('请先移除一张参考图，为平台人物留出位置')
@@ -209,19 +210,19 @@ type Needs = {
   allowed: readonly MaterialRole[]
   /** The purpose that the user has chosen for new pictures. */
   wished: MaterialRole
-  readForm(): CreationForm
-  update(change: Partial<CreationForm>): void
+  /** Changes the pictures, and their numbers in the prompts. */
+  change(apply: (refs: CreationForm['refs']) => CreationForm['refs']): void
   upload(file: File): Promise<LibraryAsset>
 }
 
 /** Adds pictures to those of the form: all that were picked together, or none. */
-function usePictureAdding({ room, allowed, wished, readForm, update, upload }: Needs) {
+function usePictureAdding({ room, allowed, wished, change, upload }: Needs) {
   const work = useWork()
   const [adding, setAdding] = useState(false)
 
   async function add(read: () => Promise<Material[]>) {
     setAdding(true)
-    await work.run(read(), pictures => update({ refs: [...readForm().refs, ...pictures] }), toastFailure)
+    await work.run(read(), pictures => change(refs => [...refs, ...pictures]), toastFailure)
     setAdding(false)
   }
 

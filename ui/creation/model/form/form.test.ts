@@ -14,6 +14,7 @@ import {
   promptFingerprint,
   rebaseOmniPrompt,
   removeMaterial,
+  withMaterials,
 } from './prompts.ts'
 
 const [a, b, c] = [picture('a', 'product'), picture('b', 'person'), picture('c', 'product')]
@@ -60,6 +61,19 @@ test("an untouched prompt follows the pictures; one that was added to keeps the 
 test('references follow the pictures even where the user has rewritten the lines about them', () => {
   const form = formWith({ refs: [a, b, c], prompt: '把@图片1换成茶杯，<<<image_3>>>放在后面' })
   expect(rebaseOmniPrompt(form, [b, c], null)).toBe('把[已移除素材]换成茶杯，<<<image_2>>>放在后面')
+})
+
+test('a person of the platform keeps the number after the last picture, whatever is added or removed', () => {
+  const shots = [{ id: '1', prompt: '<<<image_3>>>笑', duration: 5 }]
+  const form = formWith({ refs: [a, b], shots, prompt: '@图片3拿着图片2' })
+  const changed = (refs: (typeof a)[], hasPerson: boolean) => {
+    const { prompt, shots } = withMaterials(form, refs, hasPerson)
+    return [prompt, rebaseOmniPrompt(form, refs, null, hasPerson).split('\n')[0], shots[0]?.prompt]
+  }
+  expect(changed([a, b, c], true)).toEqual(['@图片4拿着图片2', '@图片4拿着图片2', '<<<image_4>>>笑'])
+  expect(changed([b], true)).toEqual(['@图片2拿着图片1', '@图片2拿着图片1', '<<<image_2>>>笑'])
+  // Without one, the user has named the third picture in advance.
+  expect(changed([a, b, c], false)).toEqual(['@图片3拿着图片2', '@图片3拿着图片2', '<<<image_3>>>笑'])
 })
 
 test('without a picture the prompts name the others by their new places', () => {

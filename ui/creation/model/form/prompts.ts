@@ -81,8 +81,12 @@ const lines = (...texts: readonly string[]) => texts.filter(text => text !== '')
 export const basePrompt = (materials: readonly Used[], video: unknown): string =>
   lines(basePromptLead(Boolean(video)), materialRoleText(materials))
 
-/** Maps the old number of a picture to its new one; undefined when the picture was removed. */
-const placesAfter = (before: readonly Used[], after: readonly Used[]) => (place: number) => {
+/**
+ * Maps the old number of a picture to its new one; undefined when the picture was removed. A person of the platform
+ * (`hasPerson`) is numbered after the last picture.
+ */
+const placesAfter = (before: readonly Used[], after: readonly Used[], hasPerson: boolean) => (place: number) => {
+  if (hasPerson && place === before.length + 1) return after.length + 1
   const id = before[place - 1]?.id
   return id === undefined ? place : after.findIndex(material => material.id === id) + 1 || undefined
 }
@@ -92,26 +96,34 @@ export function rebaseOmniPrompt(
   { prompt, refs, video }: Pick<CreationForm, 'prompt' | 'refs' | 'video'>,
   newRefs: readonly Used[],
   newVideo: unknown,
+  hasPerson = false,
 ): string {
   if (prompt === basePrompt(refs, video)) return basePrompt(newRefs, newVideo)
   const led = prompt.replace(basePromptLead(Boolean(video)), () => basePromptLead(Boolean(newVideo)))
   const oldRoles = materialRoleText(refs)
-  const place = placesAfter(refs, newRefs)
+  const place = placesAfter(refs, newRefs, hasPerson)
   // The user has edited the lines about the pictures: only their references are renumbered.
   if (!led.includes(oldRoles)) return renumberPictures(led, place)
   const own = oldRoles === '' ? led : led.replace(oldRoles, '').trimEnd()
   return lines(renumberPictures(own, place), materialRoleText(newRefs))
 }
 
+type Pictured = Pick<CreationForm, 'refs' | 'prompt' | 'shots'>
+
+/** The form with other pictures, whose new numbers its prompts name. */
+export function withMaterials(
+  { refs, prompt, shots }: Pictured,
+  next: CreationForm['refs'],
+  hasPerson = false,
+): Pictured {
+  const adapt = (text: string) => renumberPictures(text, placesAfter(refs, next, hasPerson))
+  return { refs: next, prompt: adapt(prompt), shots: shots.map(shot => ({ ...shot, prompt: adapt(shot.prompt) })) }
+}
+
 /** Removes a picture from the form; undefined when the form has none with this id. */
-export function removeMaterial(
-  { refs, prompt, shots }: Pick<CreationForm, 'refs' | 'prompt' | 'shots'>,
-  id: string,
-): Pick<CreationForm, 'refs' | 'prompt' | 'shots'> | undefined {
-  const left = refs.filter(material => material.id !== id)
-  if (left.length === refs.length) return undefined
-  const adapt = (text: string) => renumberPictures(text, placesAfter(refs, left))
-  return { refs: left, prompt: adapt(prompt), shots: shots.map(shot => ({ ...shot, prompt: adapt(shot.prompt) })) }
+export function removeMaterial(form: Pictured, id: string): Pictured | undefined {
+  const left = form.refs.filter(material => material.id !== id)
+  return left.length === form.refs.length ? undefined : withMaterials(form, left)
 }
 
 /** The fingerprint of everything that a generated prompt depends on. */
