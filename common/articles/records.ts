@@ -38,6 +38,18 @@ export const writingTexts = [
 
 export const writingSwitches = ['立场', '截图', '智能配图', 'AI排版'] as const
 
+/** The most characters of a text in the writing settings. A longer one would be refused, and the article with it. */
+export const MOST_WRITING = 200_000
+
+/** The writing settings with their texts cut to this length. */
+export const withinLength = (writing: GrowthWriting): GrowthWriting =>
+  Object.fromEntries(
+    Object.entries(writing).map(([key, value]) => [
+      key,
+      typeof value === 'string' ? value.slice(0, MOST_WRITING) : value,
+    ]),
+  )
+
 export type ArticleCover = Required<GrowthImage>
 
 export type ArticleMessage =

@@ -3,6 +3,7 @@ import {
   type GrowthAccount,
   type GrowthArticle,
   type GrowthWriting,
+  MOST_WRITING,
   writingSwitches,
   writingTexts,
 } from '#common/articles/records.ts'
@@ -53,7 +54,6 @@ export const isStoreOf = (value: unknown, ownerId: string): value is GrowthStore
 export const isGrowthKey = (value: unknown): value is string =>
   typeof value === 'string' && /^[a-f0-9-]{36}$/.test(value)
 
-const MOST_WRITING = 200_000
 const MOST_WORDS = 100_000
 const writingKeys: readonly string[] = [...writingTexts, ...writingSwitches, 'customLength']
 

@@ -4,7 +4,7 @@ import type { ExpressionReport } from '#common/articles/tasks.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure, LoadingFace, PageHead } from '#ui/kit/parts/index.ts'
-import { writerSettings } from '../page/brief.ts'
+import { lengthNote, writerSettings } from '../page/brief.ts'
 import { useAct, useArticle, useGeneration, useGrowth, useGrowthPage } from '../page/context.ts'
 import { isBusy, tasksOf } from '../page/tasks.ts'
 import { askedTask, TaskProgressPanel } from '../tasks/progress-panel.tsx'
@@ -75,6 +75,7 @@ function Tool() {
           title="原文"
           placeholder="粘贴需要检测或改写的文章内容..."
           text={source}
+          length={lengthNote(source, '字')}
           busy={busy}
           score={before?.score}
           onChange={editSource}
@@ -144,6 +145,8 @@ type TextPanelProps = {
   title: string
   placeholder?: string
   text: string
+  /** The text's length in words, where it has a limit. */
+  length?: string
   /** Read-only while a model works on the text. */
   busy: boolean
   score: number | undefined
@@ -153,13 +156,22 @@ type TextPanelProps = {
 }
 
 /** One of the two texts side by side, with its score. */
-export function TextPanel({ title, placeholder, text, busy, score, onChange, children }: TextPanelProps) {
+export function TextPanel({
+  title,
+  placeholder,
+  text,
+  length = `${text.length} 字`,
+  busy,
+  score,
+  onChange,
+  children,
+}: TextPanelProps) {
   const heading = useId()
   return (
     <section className="sheet text" aria-labelledby={heading}>
       <header className="beside">
         <h2 id={heading}>{title}</h2>
-        <span className="small quiet push">{text.length} 字</span>
+        <span className="small quiet push">{length}</span>
       </header>
       <textarea
         aria-labelledby={heading}

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ArticleElement } from '#common/articles/blocks.ts'
-import type { ArticlePatch, GrowthArticle } from '#common/articles/records.ts'
+import { type ArticlePatch, type GrowthArticle, MOST_WRITING } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { createArticleSaving } from './saving.ts'
 
@@ -138,4 +138,13 @@ test('the answer for an article that was left changes nothing of the next one', 
   asked[0]?.answer()
   await settle()
   expect(saving.store.read()).toMatchObject({ article: next, unsaved: [] })
+})
+
+test('a pasted text that is too long for the settings is cut, and holds up no save', async () => {
+  const { saving, asked } = setUp()
+  saving.editArticle({ title: '一', writing: { remix: 'text', reference: '长'.repeat(MOST_WRITING + 1), 立场: true } })
+  void saving.flushArticle()
+  await settle()
+  const { title, writing } = asked[0]?.patch ?? {}
+  expect([title, writing?.reference?.length, writing?.立场]).toEqual(['一', MOST_WRITING, true])
 })

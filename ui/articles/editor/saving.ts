@@ -1,4 +1,4 @@
-import type { ArticlePatch, GrowthArticle, SavedArticle } from '#common/articles/records.ts'
+import { type ArticlePatch, type GrowthArticle, type SavedArticle, withinLength } from '#common/articles/records.ts'
 import { picturesOf, withoutStored } from '#common/articles/stored-pictures.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { serialQueue } from '#common/queues.ts'
@@ -67,9 +67,10 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     if (invalidity) throw invalidity
   }
 
-  function editArticle(patch: ArticlePatch) {
+  function editArticle({ ...patch }: ArticlePatch) {
     const { article, unsaved } = store.read()
     if (!article) return
+    if (patch.writing) patch.writing = withinLength(patch.writing)
     if (patch.blocks) invalidity = null
     const fields = Object.keys(patch) as ArticleField[]
     for (const field of fields) changes.set(field, ++count)

@@ -1,4 +1,4 @@
-import type { ArticleMessage, GrowthWriting } from '#common/articles/records.ts'
+import { type ArticleMessage, type GrowthWriting, MOST_WRITING } from '#common/articles/records.ts'
 import type { GrowthTaskRequest, GrowthTopic, GrowthWorkflow } from '#common/articles/tasks.ts'
 import { codePointLength } from '#common/checks.ts'
 
@@ -51,6 +51,10 @@ export function writerSettings(stored: GrowthWriting | undefined): WriterSetting
   const settings = Object.fromEntries(taken) as WriterSettings
   return isValidCustomLength(settings.customLength) ? settings : { ...settings, customLength: DEFAULT_CUSTOM_LENGTH }
 }
+
+/** The length of a long text that the user pastes, and whether its end was left out. */
+export const lengthNote = ({ length }: string, unit: string) =>
+  `${length} ${unit}${length < MOST_WRITING ? '' : '，已到上限，后面的内容没有放进来'}`
 
 const filled = (...texts: string[]) => texts.some(text => text.trim() !== '')
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { GrowthTopic } from '#common/articles/tasks.ts'
 import { Button, Field, Input, onEnter, Segments, Tab, TabList, TabPanel, Tabs, Textarea } from '#ui/kit/parts/index.ts'
-import { briefTabs, writerReady } from '../page/brief.ts'
+import { briefTabs, lengthNote, writerReady } from '../page/brief.ts'
 import { useArticle, useGeneration, useGrowth, useGrowthPage, useWriterSettings } from '../page/context.ts'
 import { isBusy, seeksTopics, topicsOf } from '../page/tasks.ts'
 
@@ -86,7 +86,7 @@ function Imitation() {
           <Input placeholder="粘贴微信公众号或其他文章链接..." value={reference} onChange={give} />
         </Field>
       ) : (
-        <Field label="参考文章内容 *" hint={`${reference.length} 字符`}>
+        <Field label="参考文章内容 *" hint={lengthNote(reference, '字符')}>
           <Textarea rows={8} placeholder="直接粘贴你想仿写的文章内容..." value={reference} onChange={give} />
         </Field>
       )}
