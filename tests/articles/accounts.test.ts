@@ -23,4 +23,13 @@ hurriedJourney('what was typed about a published article stays until it is saved
   // Without unsaved input, Escape closes the dialog.
   await page.keyboard.press('Escape')
   await title.waitFor({ state: 'detached' })
+
+  await page.evaluate(() => location.assign('#/wechat-growth/accounts'))
+  await press(program, '更多')
+  const readers = page.getByLabel('目标读者')
+  await readers.fill('附近的上班族')
+  await press(program, '解除绑定')
+  await said(program, '解除公众号绑定')
+  await press(program, '取消')
+  expect(await readers.inputValue()).toBe('附近的上班族')
 })

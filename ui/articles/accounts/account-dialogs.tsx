@@ -55,8 +55,9 @@ export function AccountSettingsDialog() {
   const binding = useGrowth(state => state.platformBusy)
   const account = useGrowth(({ growth }) => growth.accounts.find(each => each.accountId === accountId))
   const [stored] = useState(() => Object.fromEntries(fields.map(([field]) => [field, account?.[field] ?? ''])))
-  const [form, setForm] = useState(stored)
-  const close = () => page.set({ dialog: null })
+  const draft = useGrowth(state => state.accountDraft)
+  const form = draft?.accountId === accountId ? draft.form : stored
+  const close = () => page.set({ dialog: null, accountDraft: null })
 
   const [save, busy] = useAct(async () => {
     await requestWechatGrowth('account', { accountId, patch: form })
@@ -91,7 +92,12 @@ export function AccountSettingsDialog() {
       <div className="stack">
         {fields.map(([field, label]) => (
           <Field key={field} label={label}>
-            <Input value={form[field]} onChange={event => setForm({ ...form, [field]: event.target.value })} />
+            <Input
+              value={form[field]}
+              onChange={({ target }) =>
+                page.set({ accountDraft: { accountId, form: { ...form, [field]: target.value } } })
+              }
+            />
           </Field>
         ))}
       </div>
@@ -108,7 +114,7 @@ export function DetachDialog() {
   const [detach, busy] = useAct(async () => {
     await requestWechatGrowth('detachAccount', { accountId })
     // The account is detached by now, even if reading the list fails.
-    page.set({ dialog: null })
+    page.set({ dialog: null, accountDraft: null })
     await refreshConnections()
   })
 

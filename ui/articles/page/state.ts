@@ -41,6 +41,8 @@ export type GrowthPageState = {
   previewed: GrowthArticle | null
   /** The id of the article being renamed or about to be deleted. */
   renaming: string
+  /** What is typed in an account's settings: the dialogs that they open take their place. */
+  accountDraft: { accountId: string; form: Partial<GrowthAccount> } | null
   /** A binding, sync or retry is running. */
   platformBusy: boolean
   authorization: AuthorizationRecord | null
@@ -71,6 +73,7 @@ export const firstState: GrowthPageState = {
   accountId: '',
   previewed: null,
   renaming: '',
+  accountDraft: null,
   platformBusy: false,
   authorization: null,
   receipt: null,
