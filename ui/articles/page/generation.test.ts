@@ -43,7 +43,7 @@ async function open() {
     const again = createGrowthPage({ view: 'write', article: articleId, account: '' })
     pages.push(again.show())
     await vi.advanceTimersByTimeAsync(1000)
-    return again.saving.store.read().article
+    return again
   }
   return { fake, page, generation, finish, stored, article, comeBack, saving: page.saving }
 }
@@ -99,12 +99,12 @@ test.each([
     saving.editArticle({ writing: { ...article()?.writing, composer: next } })
     await vi.advanceTimersByTimeAsync(1000)
     finish({ ...written, sources: [] }, written)
-    expect(await comeBack()).toMatchObject({ ...written, writing: { composer: left } })
+    expect((await comeBack()).saving.store.read().article).toMatchObject({ ...written, writing: { composer: left } })
   },
 )
 
 test('text that isn’t saved when a result lands stays, and the result can still be taken', async () => {
-  const { fake, page, generation, finish, stored, article, saving } = await open()
+  const { fake, page, generation, finish, stored, saving, comeBack } = await open()
   await generation.start('write', { instruction: '写' })
   finish({ ...written, sources: [] }, written)
   saving.editArticle({ blocks: text('我自己的') })
@@ -116,11 +116,14 @@ test('text that isn’t saved when a result lands stays, and the result can stil
   expect(page.store.read().task).toMatchObject({ status: 'review', message: '文章已更新，生成结果已保留' })
   expect(await page.saveOrExplain()).toBe('')
 
-  await generation.accept(shownTask(page, 0))
-  expect(article()).toMatchObject(written)
-  expect(await page.saveOrExplain()).toBe('')
+  // The result outlives the view.
+  const again = await comeBack()
+  expect(again.saving.store.read().article?.blocks).toEqual(text('我自己的'))
+  await createGeneration(again).accept(shownTask(again, 0))
+  expect(again.saving.store.read().article).toMatchObject(written)
+  expect(await again.saveOrExplain()).toBe('')
   expect(stored()).toMatchObject(written)
-  expect(page.store.read().task).toMatchObject({ status: 'succeeded', message: '' })
+  expect(again.store.read().task).toMatchObject({ status: 'succeeded', message: '' })
   expect(fake.asked.some(({ operation }) => operation === 'accept')).toBe(false)
 })
 

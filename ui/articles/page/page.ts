@@ -20,9 +20,15 @@ const SAVE_AGAIN_MS = 10_000
 /** The final saves of pages that were left. Loading waits for them, so that it doesn't read an outdated article. */
 let leaving: Promise<unknown> = Promise.resolve()
 
+/**
+ * The results that pages have set aside. They outlive their page, since leaving it mustn't cost a paid text. No other
+ * account has tasks with these keys.
+ */
+let setAside: GrowthPageState['setAside'] = {}
+
 /** State and operations of one view of the articles, as long as it is mounted. */
 export function createGrowthPage(place: GrowthPlace) {
-  const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account })
+  const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account, setAside })
   /** The last save failed; a toast says so until a save succeeds. */
   let saveFailed = false
   let again: ReturnType<typeof setTimeout> | undefined
@@ -55,7 +61,9 @@ export function createGrowthPage(place: GrowthPlace) {
   let shown: object | null = null
 
   const set = (change: Partial<GrowthPageState>) => {
-    if (shown) store.set(change)
+    if (!shown) return
+    if (change.setAside) setAside = change.setAside
+    store.set(change)
   }
   const failed = (error: unknown) => {
     const sentence = sentenceOf(error)
@@ -69,13 +77,17 @@ export function createGrowthPage(place: GrowthPlace) {
   /** Stores the lists. If no task is being followed yet, the open article's newest one is from now on. */
   function adoptState(growth: GrowthState) {
     const articleId = saving.store.read().article?.articleId
-    const { task, setAside } = store.read()
-    const tasks = growth.tasks.map(each => withSetAside(each, setAside))
-    set({ growth: { ...growth, tasks }, task: task ?? (articleId ? newestTask(tasks, articleId) : null) })
+    const { task } = store.read()
+    set({ growth, task: task ?? (articleId ? newestTask(growth.tasks, articleId) : null) })
+  }
+
+  async function readState(): Promise<GrowthState> {
+    const growth = await requestWechatGrowth('state')
+    return { ...growth, tasks: growth.tasks.map(task => withSetAside(task, setAside)) }
   }
 
   async function reload() {
-    const growth = await requestWechatGrowth('state')
+    const growth = await readState()
     adoptState(growth)
     // The error that explains a missing article stays.
     if (!lacksArticle()) set({ error: '' })
@@ -169,7 +181,7 @@ export function createGrowthPage(place: GrowthPlace) {
     isShown: () => shown !== null,
     /** A background reload, which leaves the error banner unchanged. */
     async refresh(isStill: () => boolean) {
-      const growth = await requestWechatGrowth('state')
+      const growth = await readState()
       if (isStill()) adoptState(growth)
     },
     /** Loads what is missing after a failure. */
