@@ -217,3 +217,21 @@ test('an order with an unclear end outlives other looks at the project, an updat
   await film(start(), later)
   expect(sent).toHaveLength(1)
 })
+
+test("a silent film is another order than one with its sound, and an older version's is known again", async () => {
+  const { start, sent } = setUp()
+  const sounding = fullState({ pendingJobs: {}, effectsMode: 'custom', effectStyle: 'Vox风格', pipConfig: undefined })
+  const silent = { ...sounding, sourceMuted: true }
+  const order = (from: typeof silent, asked = from) =>
+    start().submit('effects', asked, false, () => effectsJobBody(from), true)
+  await order(silent)
+  expect(start().hasPending('effects', silent)).toBe(true)
+  expect(start().hasPending('effects', sounding)).toBe(false)
+  await order(sounding)
+  expect(sent.map(([, body]) => body.mute_source)).toEqual([true, undefined])
+
+  const older = setUp()
+  // Stored without a word about the sound.
+  await older.start().submit('effects', sounding, false, () => effectsJobBody(silent))
+  expect(older.start().hasPending('effects', { ...silent, sourceRevision: 7 })).toBe(true)
+})

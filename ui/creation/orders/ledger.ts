@@ -9,11 +9,11 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { coverJobBody, matchesPendingPackaging } from '../model/requests/bodies.ts'
 import { isGenerationRequest } from '../model/requests/checks.ts'
-import { generationFingerprint, orderFingerprint } from '../model/requests/jobs.ts'
+import { generationFingerprint, type OrderMarks, orderFingerprint } from '../model/requests/jobs.ts'
 import { isUnclearJobOutcome, settlementOf } from '../model/requests/settling.ts'
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
-import { matchCaptionRecipe } from '../model/workflow/effects.ts'
+import { isSilent, matchCaptionRecipe } from '../model/workflow/effects.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 
 /** A stored order whose outcome isn't known yet. */
@@ -131,6 +131,12 @@ export function coverBodyOf(state: WorkflowState): GenerationRequest | undefined
 const whenOrdered = (state: WorkflowState, { source_revision: revision }: GenerationRequest): WorkflowState =>
   typeof revision === 'number' ? { ...state, sourceRevision: revision } : state
 
+/** The marks that a stored order of effects may have in its fingerprint: older ones don't say that the film is silent. */
+function marksOf(body: GenerationRequest): OrderMarks[] {
+  const recipe = matchCaptionRecipe(body) ?? {}
+  return body.mute_source === true ? [{ ...recipe, sound: 'silent' }, recipe] : [recipe]
+}
+
 /**
  * The stored orders that match the current workflow. They may have an earlier caption recipe, or other inputs of the
  * packaging template: only of the latter there can be several.
@@ -149,7 +155,8 @@ function ordersOf(
     entries.find(
       ({ fingerprint, body }) =>
         kind === 'effects' &&
-        fingerprint === orderFingerprint(whenOrdered(state, body), kind, remix, matchCaptionRecipe(body) ?? {}),
+        (remix || (body.mute_source === true) === isSilent(state)) &&
+        marksOf(body).some(marks => fingerprint === orderFingerprint(whenOrdered(state, body), kind, remix, marks)),
     )
   if (same || kind !== 'effects') return same ? [same] : []
   return entries.filter(({ jobId, body }) => !jobId && matchesPendingPackaging(state, body, remix))

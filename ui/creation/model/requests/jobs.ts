@@ -17,6 +17,9 @@ import {
 import { sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
 import { coverBriefOf, coverJobBody } from './bodies.ts'
 
+/** What only newer orders of effects have in their fingerprint: their caption recipe, and that the film is silent. */
+export type OrderMarks = Partial<CaptionRecipe> & { sound?: 'silent' }
+
 const sorted = (record: Readonly<Record<string, string>>) => Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1))
 
 /** Normalised, as it is read back from storage: the fingerprint must be the same after a restart. */
@@ -46,7 +49,12 @@ function coverInputs(state: WorkflowState): unknown[] {
   ]
 }
 
-function effectsInputs(state: WorkflowState, remix: boolean, captions: Partial<CaptionRecipe>): unknown[] {
+const newestMarks = (state: WorkflowState, remix: boolean): OrderMarks => ({
+  ...captionRecipeFor(state, remix),
+  ...(!remix && !state.packagingTemplate && isSilent(state) && { sound: 'silent' }),
+})
+
+function effectsInputs(state: WorkflowState, remix: boolean, marks: OrderMarks): unknown[] {
   const { pipConfig, artifacts, bgm, bgmId, bgmVolume } = state
   const pip = state.pip && [
     ...[pipConfig?.sourceId, pipConfig?.timelineId],
@@ -56,14 +64,12 @@ function effectsInputs(state: WorkflowState, remix: boolean, captions: Partial<C
   const look = [state.gradeEnabled, state.colorGrade, state.bigText, state.pip, pip || null]
   const music = [bgm, bgmId, bgmVolume]
   const source = sourceVideoArtifact(state)?.id
-  if (remix) return [source, true, artifacts.video?.id, null, ...music, ...Object.values(captions)]
+  if (remix) return [source, true, artifacts.video?.id, null, ...music, ...Object.values(marks)]
   const packaging = state.packagingTemplate
     ? [...packagingSettings(state), state.projectId ?? '', state.sourceRevision ?? 0, isSilent(state)]
-    : isSilent(state)
-      ? ['silent']
-      : []
+    : []
   const portrait = [state.portraitEnabled, restorePortraitConfig(state.portraitConfig)]
-  return [source, false, null, [...style, ...look], ...music, ...portrait, ...packaging, ...Object.values(captions)]
+  return [source, false, null, [...style, ...look], ...music, ...portrait, ...packaging, ...Object.values(marks)]
 }
 
 const photoEditInputs = (state: WorkflowState): unknown[] =>
@@ -73,14 +79,14 @@ const photoEditInputs = (state: WorkflowState): unknown[] =>
 
 /**
  * The fingerprint that a stored order is found by. It contains the project's revision only for compatibility: after a
- * failed update, an older version of the program looks for it. `captions` is the caption recipe of a new request; a
- * stored one may have an earlier recipe.
+ * failed update, an older version of the program looks for it. `marks` are those of a new request; a stored one may have
+ * an earlier caption recipe, or none.
  */
 export function orderFingerprint(
   state: WorkflowState,
   kind: GenerationKind,
   remix = false,
-  captions: Partial<CaptionRecipe> = captionRecipeFor(state, remix),
+  marks: OrderMarks = newestMarks(state, remix),
 ): string {
   const { copy, voiceId, speed, emotion, avatarMode, avatarId } = state
   const inputs: Record<GenerationKind, () => unknown[]> = {
@@ -91,7 +97,7 @@ export function orderFingerprint(
     ],
     outfit: () => [avatarMode, avatarId, ...photoEditInputs(state)],
     cover: () => coverInputs(state),
-    effects: () => effectsInputs(state, remix, captions),
+    effects: () => effectsInputs(state, remix, marks),
   }
   return JSON.stringify(inputs[kind]())
 }
