@@ -178,3 +178,46 @@ hurriedJourney(
     expect(cloud.counts.chargesByKind).toEqual({ effects: 2, cover: 1 })
   },
 )
+
+hurriedJourney(
+  'a title stays while its text does, and a cover counts for the video that it was made from',
+  patient,
+  async ({ program }) => {
+    const { page } = program
+    const film = async (text: string) => {
+      await page.getByLabel('走心文案正文').fill(text)
+      await press(program, '确认文案，开始制作')
+      await page.waitForURL(/heartfelt-make/)
+    }
+    const title = page.getByRole('textbox', { name: '标题与话题' })
+    const toPublishing = page.getByRole('link', { name: '满意，前往发布' })
+
+    await goTo(program, '走心视频')
+    await film('价钱会被忘记\n用心会被记得')
+    await page.getByLabel('选择原始视频').setInputFiles(await filmed(program, '门店.mp4', 'blue', 12))
+    await press(program, '生成视频')
+    await press(program, '前往发布')
+    await press(program, '查看全部模板')
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: /^选择风格17/ })
+      .click()
+    await press(program, '确认选择')
+    await title.fill('用心会被记得 #小店')
+    await press(program, '生成封面')
+    await toPublishing.waitFor()
+
+    await goTo(program, '文案')
+    await press(program, '确认文案，开始制作')
+    await press(program, '前往发布')
+    await expect.poll(() => title.inputValue()).toBe('用心会被记得 #小店')
+    await toPublishing.waitFor()
+
+    await goTo(program, '文案')
+    await film('慢一点\n面包才会香')
+    await press(program, '生成视频')
+    await press(program, '前往发布')
+    await said(program, '当前显示上次封面；修改模板或文字后，点击生成更新。')
+    expect([await title.inputValue(), await toPublishing.count()]).toEqual(['慢一点', 0])
+  },
+)

@@ -78,16 +78,27 @@ test('a finished video counts for the clip and the settings that it was made of,
   expect(currentHeartfeltOutput({ ...options, output, keepSound: true })).toBeUndefined()
 })
 
-test('the workflow keeps video, cover and title until a video of another clip takes their place', () => {
+test('the workflow keeps video, cover and title until a video of another clip or with another text takes their place', () => {
   const film = artifact('video', idOf('f1'), { reference_id: clip.id })
   const cover = artifact('cover', idOf('f2'))
   const before = fullState({ creationMode: 'heartfelt', title: '谢谢', artifacts: { video: film, cover } })
   const ordered = projectOf({ mode: 'heartfelt', source: { ...clip, id: idOf('ac') }, source_revision: 3 })
   const waiting = mergeProjectIntoWorkflow(before, ordered)
   expect(waiting).toMatchObject({ title: '谢谢', sourceRevision: 3, artifacts: { video: film, cover } })
+  // A text that is typed and not confirmed yet is no video's.
+  expect(waiting.copy).toBe(before.copy)
 
   const again = artifact('video', idOf('f3'), { reference_id: clip.id })
-  expect(withHeartfeltVideo(waiting, again, '谢谢你').artifacts).toMatchObject({ video: { id: again.id }, cover })
+  expect(withHeartfeltVideo(waiting, again, before.copy)).toMatchObject({
+    title: '谢谢',
+    coverContent: before.coverContent,
+    artifacts: { video: { id: again.id }, cover },
+  })
+  expect(withHeartfeltVideo(waiting, again, '谢谢你')).toMatchObject({
+    title: '',
+    coverContent: {},
+    artifacts: { video: { id: again.id }, cover },
+  })
   const other = artifact('video', idOf('f4'), { reference_id: idOf('ac') })
   expect(withHeartfeltVideo(waiting, other, '谢谢你')).toMatchObject({ title: '', copy: '谢谢你' })
   expect(withHeartfeltVideo(waiting, other, '谢谢你').artifacts.cover).toBeUndefined()

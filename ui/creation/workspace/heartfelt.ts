@@ -108,14 +108,17 @@ export function currentHeartfeltOutput(draft: HeartfeltOptions): HeartfeltOutput
   return [draft.output, ...(draft.earlierOutputs ?? [])].find(output => output?.fingerprint === wanted)
 }
 
+/** The workflow with the video's text. Title and cover were written from the one before. */
+export const withHeartfeltCopy = (state: WorkflowState, copy: string): WorkflowState =>
+  copy === state.copy ? state : { ...invalidate(state, 'heartfeltCopyReplaced'), copy }
+
 /** The workflow with a finished video to publish. What was made for a video of another clip goes. */
 export function withHeartfeltVideo(state: WorkflowState, video: WorkflowArtifact, copy: string): WorkflowState {
   const before = state.artifacts.video
   const isSameClip = !before || before.snapshot.reference_id === video.snapshot.reference_id
-  const kept = isSameClip ? state : invalidate(state, 'effectsFinished')
+  const kept = withHeartfeltCopy(isSameClip ? state : invalidate(state, 'heartfeltClipReplaced'), copy)
   return {
     ...kept,
-    copy,
     creationMode: 'heartfelt',
     videoStale: false,
     artifacts: { ...kept.artifacts, video: { ...video, label: '走心视频' } },

@@ -15,6 +15,7 @@ import { UnfinishedProjects } from '#ui/creation/switching/unfinished-projects.t
 import { leavingProject } from '#ui/creation/switching/way-back.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import { withHeartfeltCopy } from '#ui/creation/workspace/heartfelt.ts'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -94,7 +95,7 @@ export function HeartfeltCopyPage() {
     const problem = heartfeltTextProblem(text, heartfeltLayoutForText(text).pages)
     if (problem) return void toast.error(problem)
     save(latest => confirmHeartfeltText(latest, latest.text))
-    update({ copy: text.trim(), title: '', creationMode: 'heartfelt' })
+    update(state => ({ ...withHeartfeltCopy(state, text.trim()), creationMode: 'heartfelt' }))
     try {
       await workspaceActions.flush()
       await navigate({ to: '/heartfelt-make' })

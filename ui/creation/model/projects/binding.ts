@@ -113,7 +113,8 @@ export function mergeProjectIntoWorkflow(stored: WorkflowState, project: Creatio
     projectId,
     creationMode,
     sourceRevision,
-    ...(!isDigital && { copy: titleSourceText(project) }),
+    // That of a heartfelt video changes when it is confirmed, not while it is typed.
+    ...(!isDigital && !isJudgedByDraft && { copy: titleSourceText(project) }),
     artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project)) },
   }
   if (isJudgedByDraft) return bound

@@ -122,6 +122,14 @@ export const consequences = {
     jobs: { without: ['effects', 'cover'] },
     reset: { ...fitting, effectsError: undefined, title: '' },
   },
+  /** A heartfelt video is judged by its own draft: only what is published with it follows from here. */
+  heartfeltCopyReplaced: { reset: { ...words, title: '' } },
+  heartfeltClipReplaced: {
+    artifacts: { without: ['cover'] },
+    jobs: { without: ['effects', 'cover'] },
+    reset: { ...fitting, ...words, effectsError: undefined, title: '' },
+    dropsCoverPerson: true,
+  },
   /** Only the music of the finished video was replaced. */
   remixFinished: { jobs: { without: ['effects'] }, reset: { ...fitting, effectsError: undefined } },
 } as const satisfies Record<string, Consequence>
