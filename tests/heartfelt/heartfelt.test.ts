@@ -219,5 +219,10 @@ hurriedJourney(
     await press(program, '前往发布')
     await said(program, '当前显示上次封面；修改模板或文字后，点击生成更新。')
     expect([await title.inputValue(), await toPublishing.count()]).toEqual(['慢一点', 0])
+    await page.getByRole('link', { name: '发布设置' }).click()
+    await program.dialogs.answer('save', join(program.downloads, '走心.mp4'))
+    await press(program, '复制信息去发布')
+    await said(program, '已为你准备好发布文案和素材。')
+    expect(await page.getByText(/^标题封面/).count()).toBe(0)
   },
 )

@@ -3,7 +3,7 @@ import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { messageOf } from '#common/failure.ts'
 import { applyCoverDefaults } from '#ui/creation/model/default-settings.ts'
-import { coverJobBody, coverSubject } from '#ui/creation/model/requests/bodies.ts'
+import { coverJobBody, coverOfVideo } from '#ui/creation/model/requests/bodies.ts'
 import { initialCoverSelection, sameCoverRequest } from '#ui/creation/model/templates/cover-requests.ts'
 import {
   coverDocumentForRequest,
@@ -96,8 +96,7 @@ export function describeVideo(state: WorkflowState, text: string): Change {
 /** Whether the shown cover `matches` the settings, and what is `missing` before one can be made of them. */
 export function coverStanding(state: WorkflowState): { matches: boolean; missing?: string } {
   const snapshot = state.artifacts.cover?.snapshot
-  const isOfVideo = snapshot !== undefined && snapshot.reference_id === coverSubject(state)?.id
-  const isStyled = isOfVideo && !state.coverRecipe && !snapshot.cover_recipe
+  const isStyled = coverOfVideo(state) !== undefined && !state.coverRecipe && !snapshot?.cover_recipe
   try {
     const body = coverJobBody(state)
     return { matches: isStyled || sameCoverRequest(body, snapshot) }

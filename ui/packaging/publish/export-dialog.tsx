@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck, FolderOpen } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { coverOfVideo } from '#ui/creation/model/requests/bodies.ts'
 import {
   type ExportState,
   exportComplete,
@@ -54,9 +55,9 @@ export function useExport() {
 
   async function run() {
     const own = exporter.current
-    const { title, artifacts } = read()
+    const state = read()
     try {
-      const result = await own?.run({ title, cover: artifacts.cover, video: artifacts.video })
+      const result = await own?.run({ title: state.title, cover: coverOfVideo(state), video: state.artifacts.video })
       if (!result) return
       const isCancelled = result.video.status === 'cancelled'
       setOutcome({ result, shown: result.copied && !result.repeatCancelled && !isCancelled })

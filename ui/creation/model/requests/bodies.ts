@@ -202,6 +202,12 @@ const connectedStyles = [3, 4, 5, 8, 9, 10, 11, 12, 14, 17, 18, 21, 22]
 export const coverSubject = (state: WorkflowState) =>
   state.creationMode === 'heartfelt' ? state.artifacts.video : sourceVideoArtifact(state)
 
+/** The cover of the present video. A heartfelt project keeps its last one while there is a newer video. */
+export function coverOfVideo(state: WorkflowState): WorkflowArtifact | undefined {
+  const { cover } = state.artifacts
+  return cover && cover.snapshot.reference_id === coverSubject(state)?.id ? cover : undefined
+}
+
 /** What an automatic cover is written from. */
 export const coverBriefOf = ({ coverBrief, copy, title }: Pick<WorkflowState, 'coverBrief' | 'copy' | 'title'>) =>
   coverBrief ?? (copy || title)

@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
+import { withHeartfeltCopy } from '#ui/creation/workspace/heartfelt.ts'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
@@ -52,12 +53,10 @@ export function PreviewPanel({ make }: { make: Make }) {
 
   async function publish() {
     playback.stop()
-    update(state => ({
-      ...state,
-      copy: draft.text,
-      title: state.title || titleOf(draft.text),
-      videoStale: false,
-    }))
+    update(before => {
+      const state = withHeartfeltCopy(before, draft.text)
+      return { ...state, title: state.title || titleOf(draft.text), videoStale: false }
+    })
     await navigate({ to: '/cover' })
   }
 
