@@ -1,6 +1,7 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import { WORKS_FILE_KINDS, type WorksFile, type WorksFileKind, type WorksItem } from '#common/creation/works.ts'
+import { formatLocalDateTime } from '#ui/kit/dates.ts'
 import type { ArtifactKind, WorkflowArtifact } from '../workflow/state.ts'
 
 export const WORKS_STATUS_FILTERS = [
@@ -103,16 +104,24 @@ export const workFingerprint = (work: WorksItem): string =>
   ])
 
 export type DownloadChoice = {
-  value: WorksFileKind | 'all'
+  /** A kind of files, or the id of an earlier film. */
+  value: string
   label: string
-  /** The number of files, or why there is none. */
+  /** The number of files, why there is none, or when the earlier film was made. */
   note: string
   files: readonly WorksFile[]
 }
 
+/** The films that the work's newest ones have replaced and the cloud still has, newest first. */
+const earlierFilms = (work: WorksItem, now: number): WorksFile[] =>
+  work.files
+    .filter(file => (file.kind === 'video' || file.kind === 'avatar') && isFileUsable(file, now))
+    .filter(file => file.id !== preferredFile(work, file.kind)?.id)
+    .sort((a, b) => b.created_at - a.created_at)
+
 /** The choices of the download dialog. */
 export function downloadChoices(work: WorksItem, availability: Availability): DownloadChoice[] {
-  const filesOf = (kind: DownloadChoice['value']) => preferredFiles(work, kind, isAvailable(availability))
+  const filesOf = (kind: WorksFileKind | 'all') => preferredFiles(work, kind, isAvailable(availability))
   const all = filesOf('all')
   return [
     { value: 'all', label: '全部下载', note: `${all.length} 个文件`, files: all },
@@ -120,6 +129,10 @@ export function downloadChoices(work: WorksItem, availability: Availability): Do
       const files = filesOf(kind)
       const missing = preferredFile(work, kind) ? '已过期' : '未生成'
       return { value: kind, label: worksKindLabel(kind), note: files.length > 0 ? '' : missing, files }
+    }),
+    ...earlierFilms(work, availability.now).map(file => {
+      const made = formatLocalDateTime(file.created_at).slice(0, 'YYYY-MM-DD HH:MM'.length)
+      return { value: file.id, label: `较早的${worksKindLabel(file.kind)}`, note: made, files: [file] }
     }),
   ]
 }

@@ -62,6 +62,22 @@ test('what the cloud has cleared away can be seen and had only where it was save
   expect(notes).toEqual(['全部下载 1 个文件', '视频原片 未生成', '剪辑成片 ', '封面图 已过期'])
 })
 
+test('films that newer ones have replaced can be had as long as the cloud keeps them', () => {
+  const at = (hour: number) => new Date(2026, 9, 14, hour, 5).getTime() / 1000
+  const films = [
+    { ...file('video', 'e1', NOW), created_at: at(7) },
+    { ...file('avatar', 'a1', null), created_at: at(8) },
+    { ...file('video', 'e2', null), created_at: at(9) },
+    { ...file('avatar', 'a2', null), created_at: at(10) },
+    { ...file('video', 'e3', null), created_at: at(11) },
+  ]
+  const choices = downloadChoices(work(films), availability()).slice(4)
+  expect(choices.map(({ label, note, files }) => [label, note, files.map(({ id }) => id)])).toEqual([
+    ['较早的剪辑成片', '2026-10-14 09:05', [idOf('e2')]],
+    ['较早的视频原片', '2026-10-14 08:05', [idOf('a1')]],
+  ])
+})
+
 test('of the failed posters only a paid one that could not be fetched can be had again', () => {
   const failed = work([], { status: 'failed', retryable: false, job_id: idOf('b1'), job_kind: 'poster' })
   const able = (error?: string) => describeWork({ ...failed, error }, availability(), [], [])

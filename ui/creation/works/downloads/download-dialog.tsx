@@ -5,6 +5,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   Dialog,
+  DialogBody,
   DialogClose,
   DialogContent,
   DialogDescription,
@@ -13,7 +14,7 @@ import {
   DialogTitle,
   Radios,
 } from '#ui/kit/parts/index.ts'
-import { type Availability, type DownloadChoice, downloadChoices } from '../../model/works/works.ts'
+import { type Availability, downloadChoices } from '../../model/works/works.ts'
 import { useDownloadQueue } from './download-queue.tsx'
 
 /** Lets the user choose files of a work, and adds them to the download queue. */
@@ -27,9 +28,9 @@ export function DownloadDialog({
   onClose(): void
 }) {
   const { enqueue } = useDownloadQueue()
-  const [kind, setKind] = useState<DownloadChoice['value']>('all')
+  const [choice, setChoice] = useState('all')
   const choices = downloadChoices(work, availability)
-  const files = choices.find(({ value }) => value === kind)?.files ?? []
+  const files = choices.find(({ value }) => value === choice)?.files ?? []
 
   function download() {
     try {
@@ -48,21 +49,23 @@ export function DownloadDialog({
           <DialogTitle>下载作品</DialogTitle>
           <DialogDescription className="phrases">{work.title}</DialogDescription>
         </DialogHeader>
-        <Radios
-          label="下载内容"
-          value={kind}
-          onChange={next => setKind(next)}
-          options={choices.map(({ value, label, note, files: available }) => ({
-            value,
-            label: (
-              <>
-                {label}
-                {note && <small className="small quiet">{note}</small>}
-              </>
-            ),
-            disabled: available.length === 0,
-          }))}
-        />
+        <DialogBody>
+          <Radios
+            label="下载内容"
+            value={choice}
+            onChange={setChoice}
+            options={choices.map(({ value, label, note, files: available }) => ({
+              value,
+              label: (
+                <>
+                  {label}
+                  {note && <small className="small quiet">{note}</small>}
+                </>
+              ),
+              disabled: available.length === 0,
+            }))}
+          />
+        </DialogBody>
         <DialogFooter>
           <DialogClose asChild>
             <Button variant="outline">取消</Button>
