@@ -229,13 +229,14 @@ test('a template with a package of its own takes a request that the main process
     input_schema: packaged.packagingInputSchema,
     standard: { schema_version: 1, content_sha256: hash, download_path: '' },
   }
-  const body = effectsJobBody(fullState({ ...packaged, ...music }))
+  const chosen = { ...packaged, packagingContentSha256: hash }
+  const body = effectsJobBody(fullState({ ...chosen, ...music }))
   const apply = buildStandardPackagingApply(template, body)
   validateRequest({ method: 'POST', ...apply, idempotencyKey: 'Key-0001' })
   expect(apply.body).toMatchObject({ music_enabled: true, bgm_volume: 0.35, expected_sha256: hash })
 
   const stored = sent({ ...body, packaging_inputs: { name: '阿明' } })
-  expect(matchesPendingPackaging(fullState({ ...packaged, ...music }), stored)).toBe(true)
-  expect(matchesPendingPackaging(fullState(packaged), stored)).toBe(false)
+  expect(matchesPendingPackaging(fullState({ ...chosen, ...music }), stored)).toBe(true)
+  expect(matchesPendingPackaging(fullState(chosen), stored)).toBe(false)
   expect(matchesPendingPackaging(fullState(music), stored)).toBe(false)
 })

@@ -52,8 +52,8 @@ export function buildStandardPackagingApply(
   body: PlainRecord,
 ): StandardPackagingOrder {
   if (!standard || body.kind !== 'effects' || !isId(body.reference_id)) throw new Error('标准包装需要口播原片')
-  if (body.expected_sha256 !== undefined && body.expected_sha256 !== standard.content_sha256)
-    throw new Error('所选模板已更新，请重新选择后生成')
+  // Without a hash the template was chosen before it became a package, so its user has never seen the package.
+  if (body.expected_sha256 !== standard.content_sha256) throw new Error('所选模板已更新，请重新选择后生成')
   if (body.portrait_config !== undefined && !isNormalizedPortraitConfig(body.portrait_config))
     throw new Error('人像美化参数无效')
   if (body.big_text !== undefined && body.big_text !== false) throw new Error('标准模板的花字由模板规则生成')
@@ -86,12 +86,14 @@ export function jobMatchesRequest(job: unknown, body: unknown, kind: string): bo
     return false
   const { snapshot } = job
   const manifest = standardManifest(snapshot)
+  // Earlier versions sent orders without a hash with that of the package, and stored them without it.
+  const { expected_sha256: hash = snapshot.expected_sha256 } = body
   return (
     manifest !== undefined &&
     manifest.template_id === body.packaging_template &&
-    isHash(body.expected_sha256) &&
-    body.expected_sha256 === manifest.content_sha256 &&
-    body.expected_sha256 === snapshot.expected_sha256 &&
+    isHash(hash) &&
+    hash === manifest.content_sha256 &&
+    hash === snapshot.expected_sha256 &&
     ['reference_id', 'project_id', 'source_revision'].every(name => snapshot[name] === body[name])
   )
 }

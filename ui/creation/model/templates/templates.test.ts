@@ -106,14 +106,16 @@ const body = { kind: 'effects', reference_id: 'a'.repeat(32), big_text: false, p
 test.each<[sentence: string, more: object]>([
   ['标准包装需要口播原片', { reference_id: 'local-1' }],
   ['所选模板已更新，请重新选择后生成', { expected_sha256: '6'.repeat(64) }],
+  ['所选模板已更新，请重新选择后生成', { expected_sha256: undefined }],
   ['人像美化参数无效', { portrait_config: {} }],
   ['标准模板的花字由模板规则生成', { big_text: true }],
   ['标准模板已有完整包装，请取消叠加的旧特效设置', { style: 'mg' }],
 ])('a package refuses what it decides itself: %s', (sentence, more) => {
   const [template] = read(entry({ standard })) as [PackagingTemplate]
-  expect(() => buildStandardPackagingApply(template, { ...body, ...more })).toThrow(sentence)
+  const chosen = { ...body, expected_sha256: hash }
+  expect(() => buildStandardPackagingApply(template, { ...chosen, ...more })).toThrow(sentence)
   const music = { bgm_id: 'b'.repeat(32), music_enabled: false, style: undefined, packaging_inputs: {} }
-  expect(buildStandardPackagingApply(template, { ...body, ...music })).toEqual({
+  expect(buildStandardPackagingApply(template, { ...chosen, ...music })).toEqual({
     path: '/v1/templates/morvia-news-1/apply',
     body: { reference_id: body.reference_id, expected_sha256: hash, music_enabled: false, bgm_id: music.bgm_id },
   })
@@ -129,9 +131,10 @@ test('a job of a package answers the request that named its content', () => {
   const matches = (more: object, asked: object = request) =>
     jobMatchesRequest({ ...job, snapshot: { ...job.snapshot, ...more } }, asked, 'effects')
   expect(matches({})).toBe(true)
-  expect(matches({}, { ...request, expected_sha256: undefined })).toBe(false)
+  // Earlier versions stored some orders without the hash that they were sent with.
   for (const other of [{ source_revision: 2 }, { expected_sha256: '6'.repeat(64) }, { standard_package: null }])
-    expect(matches(other)).toBe(false)
+    for (const asked of [request, { ...request, expected_sha256: undefined }])
+      expect([matches({}, asked), matches(other, asked)]).toEqual([true, false])
   expect(jobMatchesRequest({ kind: 'effects' }, null, 'effects')).toBe(true)
   expect(jobMatchesRequest(job, request, 'cover')).toBe(false)
 })
