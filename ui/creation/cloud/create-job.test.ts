@@ -39,7 +39,8 @@ test('effects go to the jobs, or to the package of their template', async () => 
   await own.create(effects, 'key')
   expect(own.call).toHaveBeenCalledWith('POST', '/v1/jobs', effects, 'key')
   const pack = setUp([{ ...plain, standard }])
-  await expect(pack.create(effects, 'key')).rejects.toThrow('所选模板已更新，请重新选择后生成')
+  const outdated = { status: 409, message: '所选模板已更新，请重新选择后生成' }
+  await expect(pack.create(effects, 'key')).rejects.toMatchObject(outdated)
   expect(pack.call).not.toHaveBeenCalled()
   await pack.create({ ...effects, expected_sha256: hash }, 'key')
   const body = { reference_id: video, expected_sha256: hash, music_enabled: false }

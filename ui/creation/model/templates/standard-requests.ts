@@ -2,6 +2,7 @@ import { isHash, isId, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CloudBody } from '#common/cloud/contract.ts'
 import { isNormalizedPortraitConfig } from '#common/creation/portrait.ts'
 import type { PackagingInputSchema, PackagingInputs, PackagingTemplate } from '#common/creation/templates.ts'
+import { Failure } from '#common/failure.ts'
 import { isUsablePackagingTemplate } from './catalog.ts'
 import { builtinPackagingInputSchema, effectivePackagingInputSchema, isPackagingTemplateId } from './input-schema.ts'
 import { validateFilledPackagingInputs, validatePackagingInputs } from './inputs.ts'
@@ -52,8 +53,9 @@ export function buildStandardPackagingApply(
   body: PlainRecord,
 ): StandardPackagingOrder {
   if (!standard || body.kind !== 'effects' || !isId(body.reference_id)) throw new Error('标准包装需要口播原片')
-  // Without a hash the template was chosen before it became a package, so its user has never seen the package.
-  if (body.expected_sha256 !== standard.content_sha256) throw new Error('所选模板已更新，请重新选择后生成')
+  // Without a hash the template was chosen before it became a package. The status ends the order, which isn't sent.
+  if (body.expected_sha256 !== standard.content_sha256)
+    throw new Failure('所选模板已更新，请重新选择后生成', { status: 409 })
   if (body.portrait_config !== undefined && !isNormalizedPortraitConfig(body.portrait_config))
     throw new Error('人像美化参数无效')
   if (body.big_text !== undefined && body.big_text !== false) throw new Error('标准模板的花字由模板规则生成')
