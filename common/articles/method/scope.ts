@@ -19,9 +19,9 @@ export type AnswerScope = {
 
 const urls = /https?:\/\/[^\s"'<>\\，。；、（）“”【】]+/g
 
-/** The URLs in a text, without the punctuation behind them. */
+/** The URLs in a text, normalised as in articles, without the punctuation behind them. */
 export const urlsIn = (text: string): string[] =>
-  (text.match(urls) ?? []).map(url => url.replace(/[).\]]+$/, '')).filter(url => URL.canParse(url))
+  (text.match(urls) ?? []).flatMap(url => URL.parse(url.replace(/[).\]]+$/, ''))?.href ?? [])
 
 /** A refusal for the user; its cause tells the model what to do. */
 const refuse = (sentence: string, advice: string) => new Failure(sentence, { cause: new Error(advice) })

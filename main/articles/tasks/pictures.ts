@@ -98,6 +98,7 @@ export function finishPictures(
  * missing ones can still be made.
  */
 export function followCover(tasks: Record<string, StoredTask>, before: string, after: string): void {
+  if (before === after) return
   for (const [key, task] of Object.entries(tasks))
     if (task.mediaBaseRevisionId === before) tasks[key] = { ...task, mediaBaseRevisionId: after }
 }

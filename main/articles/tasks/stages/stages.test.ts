@@ -44,7 +44,7 @@ test('an article that doesn’t pass its second review leaves the old one', asyn
 })
 
 const mixed = [paragraph('一'), picture('a'), paragraph('二')]
-const outside = { tag: 'img', src: 'https://pictures.example/a.png' } as const
+const outside = { tag: 'img', src: 'https://pictures.example/%E9%97%A8.png' } as const
 
 type Refusal = [string, string, Partial<GrowthTaskRequest>]
 const refusals: Refusal[] = [
@@ -72,7 +72,9 @@ test.each(refusals)('%s: the article stays as it was, free for the next try', as
 
 test('a picture that the user’s own request names comes into the article', async () => {
   const { made, article } = await setUpTasks(fakeHost([written('题', [...first, outside])]), { blocks: first })
-  expect(await made({ instruction: `最后放这张图：${outside.src}，别的不变` })).toMatchObject({ status: 'succeeded' })
+  expect(await made({ instruction: `最后放这张图：https://pictures.example/门.png，别的不变` })).toMatchObject({
+    status: 'succeeded',
+  })
   expect((await article()).blocks.at(-1)).toMatchObject(outside)
 })
 

@@ -30,7 +30,7 @@ function checkArticle(article: ArticleDraft, request: GrowthHostAsk, spec: Growt
   ])
   const unread = sources.filter(({ url }) => !known.has(placeOf(url)))
   if (unread.length)
-    throw new Failure('参考资料包含没有读取过的页面', {
+    throw new Failure('参考资料包含没有读取过的页面，请重试', {
       cause: new Error(`sources只能包含实际读取过的页面，请去掉：${unread.map(({ url }) => url).join('、')}`),
     })
 }
