@@ -19,5 +19,5 @@ export type {
   Presentation,
   StageName,
 } from './records.ts'
-export { type AnswerScope, selectedPlaces, urlsIn, withinScope } from './scope.ts'
+export { type AnswerScope, selectedPlaces, withinScope } from './scope.ts'
 export { protectExpression, sameText } from './unchanged.ts'

@@ -1,3 +1,4 @@
+import { pageOf } from '../../agent/addresses.ts'
 import { Failure } from '../../failure.ts'
 import { type ArticleBlock, isText } from '../blocks.ts'
 import { picturesOf } from '../stored-pictures.ts'
@@ -13,15 +14,9 @@ export type AnswerScope = {
   article: Text
   /** The text whose layout alone may change. */
   previous?: Text
-  /** The URLs in the user's own request: the answer may use their pictures. */
+  /** The URLs in the user's own request, as `addressesIn` gives them: the answer may use their pictures. */
   requestUrls: readonly string[]
 }
-
-const urls = /https?:\/\/[^\s"'<>\\，。；、（）“”【】]+/g
-
-/** The URLs in a text, normalised as in articles, without the punctuation behind them. */
-export const urlsIn = (text: string): string[] =>
-  (text.match(urls) ?? []).flatMap(url => URL.parse(url.replace(/[).\]]+$/, ''))?.href ?? [])
 
 /** A refusal for the user; its cause tells the model what to do. */
 const refuse = (sentence: string, advice: string) => new Failure(sentence, { cause: new Error(advice) })
@@ -53,8 +48,7 @@ function editedParagraphs(blocks: ArticleBlock[], { article, constraints }: Answ
 
 function checkPictures(blocks: ArticleBlock[], { article, constraints, requestUrls }: AnswerScope): void {
   const own = picturesOf(article.blocks)
-  // Words may follow a URL without a space.
-  const isRequested = (src: string) => requestUrls.some(url => url.startsWith(src))
+  const isRequested = (src: string) => requestUrls.includes(pageOf(src) ?? '')
   const shown = picturesOf(blocks).filter(src => own.includes(src) || !isRequested(src))
   // Pictures are made for an article, never taken from a URL that the model names.
   const invented = shown.filter(src => !own.includes(src))

@@ -1,5 +1,5 @@
+import { addressesIn } from '#common/agent/addresses.ts'
 import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
-import { urlsIn } from '#common/articles/method/index.ts'
 import { isRecord } from '#common/checks.ts'
 import { formatWechatGrowthContext } from '../../context/snapshot.ts'
 import {
@@ -62,7 +62,7 @@ export function resultSpecOf(task: StagedTask): GrowthResultSpec {
     sourceUrls: sourceUrlsOf(task),
     article,
     ...(phase === 'layout' && { previous: draft ? textOf(draft) : article }),
-    requestUrls: urlsIn(`${instruction}\n${referenceText}`),
+    requestUrls: [...addressesIn(`${instruction}\n${referenceText}`)],
   }
 }
 

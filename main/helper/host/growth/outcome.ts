@@ -6,6 +6,7 @@ import { readingLabel } from '#common/articles/tasks.ts'
 import { isRecord } from '#common/checks.ts'
 import type { GrowthHostRecord } from './host-index.ts'
 import { type ArticlePreview, partialArticle } from './partial-article.ts'
+import { refusalReason } from './requests.ts'
 
 type Outcome = Pick<GrowthHostReceipt, 'status' | 'message' | 'answer'>
 
@@ -36,14 +37,11 @@ function submitted({ name, arguments: text }: Call): Outcome {
   return { status: 'failed', message: '内容提交格式不完整，请重试' }
 }
 
-/** Matches a refused submission's reason. The advice for the model follows it. */
-const refusal = /^未通过检查：(.+?)。(?:\n|请改正后|已多次)/
-
 /** Why the last refused submission was refused. */
 function lastRefusal(turn: readonly LogEvent[]): string | undefined {
   const reasons = turn.flatMap(event => {
     const [part] = event.type === 'tool/result' && event.data.message.isError ? event.data.message.content : []
-    return (part?.type === 'text' && refusal.exec(part.text)?.[1]) || []
+    return (part?.type === 'text' && refusalReason(part.text)) || []
   })
   return reasons.at(-1)
 }

@@ -1,6 +1,7 @@
 import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
 import type { Context } from '#common/agent/context.ts'
 import type { LogEntry } from '#common/agent/events.ts'
+import { messageOf } from '#common/failure.ts'
 import type { HostContext, HostEvents, HostServices } from '#platform/agent/contract.ts'
 
 /** The agents that write articles. */
@@ -25,6 +26,15 @@ export function expressionSubmissionFailures(events: readonly LogEntry[], start:
   }
   return failures
 }
+
+/** What a model is told of a refused submission. The first line is for the user, who reads it when the model gives up. */
+export function refusalText(error: unknown, next: string): string {
+  const { cause } = error instanceof Error ? error : {}
+  return `未通过检查：${messageOf(error)}\n${cause instanceof Error ? `${cause.message}。` : ''}${next}`
+}
+
+/** The reason in such a text; undefined for any other. */
+export const refusalReason = (text: string): string | undefined => /^未通过检查：(.+)\n/.exec(text)?.[1]
 
 type GrowthServices = HostServices & {
   growthRequests: {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
 import { EXPRESSION_POLICY } from '#common/articles/method/index.ts'
 import type { GrowthConstraints } from '#common/articles/tasks.ts'
+import { refusalText } from '../../growth/requests.ts'
 import { checkContent, checkExpression } from './check.ts'
 
 const paragraph = (text: string) => ({ tag: 'p' as const, children: [{ text }] })
@@ -22,7 +23,7 @@ function request(spec: Partial<GrowthResultSpec>): GrowthHostAsk {
     presentation: {},
     sourceUrls: ['https://a.cn/plan'],
     article: { title: '', blocks: [given] },
-    requestUrls: ['https://a.cn/shop.jpg放在最后'],
+    requestUrls: ['https://a.cn/shop.jpg'],
   }
   return {
     operation: 'ask',
@@ -70,6 +71,8 @@ test.each<[string, Partial<GrowthResultSpec>, unknown, string]>([
   ['a page of the plan', {}, source('https://a.cn/plan#1'), ''],
   ['the reference page', {}, source('https://a.cn/reference'), ''],
   ['a page that nobody read', {}, source('https://b.cn/other'), 'https://b.cn/other'],
+  ['a page with another query', {}, source('https://b.cn/found?from=139'), 'https://b.cn/found?from=139'],
+  ['an outline with an address that nobody read', { phase: 'plan' }, { outline: ['https://b.cn/139'] }, '/139'],
   ['an outline', { phase: 'plan' }, { outline: [] }, ''],
   ['an article in place of the outline', { phase: 'plan' }, article, '创作提纲不完整'],
   ['a review without its checks', { phase: 'review', qualityRequired: true }, article, '审稿检查项不完整'],
@@ -87,9 +90,14 @@ test.each<[string, Partial<GrowthResultSpec>, unknown, string]>([
   ],
   ['an article in place of a check', { expression }, article, 'submit_expression'],
 ])('%s', (_, spec, answer, fault) => {
-  const check = () => checkContent(JSON.stringify(answer), request(spec), read)
-  if (fault) expect(check).toThrow(fault)
-  else expect(check).not.toThrow()
+  let said = ''
+  try {
+    checkContent(JSON.stringify(answer), request(spec), read)
+  } catch (error) {
+    said = refusalText(error, '')
+  }
+  if (fault) expect(said).toContain(fault)
+  else expect(said).toBe('')
 })
 
 test('a check is taken only where one was asked for, and only with quotes from the text', () => {

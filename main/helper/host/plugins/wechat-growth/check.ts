@@ -1,3 +1,4 @@
+import { addressesIn, pageOf } from '#common/agent/addresses.ts'
 import type { GrowthHostAsk, GrowthResultSpec } from '#common/agent/article-request.ts'
 import {
   parseExpression,
@@ -5,40 +6,42 @@ import {
   protectExpression,
   readPlan,
   readQuality,
-  urlsIn,
   withinScope,
 } from '#common/articles/method/index.ts'
 import type { ArticleDraft } from '#common/articles/tasks.ts'
-import { Failure, messageOf } from '#common/failure.ts'
+import { Failure } from '#common/failure.ts'
 
-/** Compares pages without query and fragment, which models drop or add. */
-const placeOf = (address: string) => {
-  if (!URL.canParse(address)) return address
-  const { host, pathname } = new URL(address)
-  return host + pathname.replace(/\/$/, '')
+/** A page without its query, which models drop. */
+const placeOf = (page: string) => {
+  const url = URL.parse(page)
+  return url ? url.host + url.pathname.replace(/\/$/, '') : page
 }
-const placesIn = (text: string) => urlsIn(text).map(placeOf)
 
-function checkArticle(article: ArticleDraft, request: GrowthHostAsk, spec: GrowthResultSpec, read: () => string): void {
+/**
+ * The program itself opens a source, for its screenshot, and later stages take a plan's addresses as given. One that is
+ * made up, if only in its query, could carry away the shop's data.
+ */
+function checkSources(urls: readonly string[], request: GrowthHostAsk, spec: GrowthResultSpec, read: () => string) {
+  if (!urls.length) return
   const { instruction, context, referenceUrl } = request
-  if (spec.expressionSource) protectExpression(spec.expressionSource, article, spec.constraints)
-  const { sources } = withinScope(article, spec)
-  if (!sources.length) return
   const known = new Set([
-    ...[referenceUrl, ...spec.sourceUrls].map(placeOf),
-    ...[context, instruction, read()].flatMap(placesIn),
+    ...[referenceUrl, ...spec.sourceUrls].map(pageOf),
+    ...[context, instruction, read()].flatMap(text => [...addressesIn(text)]),
   ])
-  const unread = sources.filter(({ url }) => !known.has(placeOf(url)))
+  const places = new Set([...known].map(page => page && placeOf(page)))
+  const isKnown = (url: string) => known.has(pageOf(url)) || (places.has(placeOf(url)) && !URL.parse(url)?.search)
+  const unread = urls.filter(url => !isKnown(url))
   if (unread.length)
     throw new Failure('参考资料包含没有读取过的页面，请重试', {
-      cause: new Error(`sources只能包含实际读取过的页面，请去掉：${unread.map(({ url }) => url).join('、')}`),
+      cause: new Error(`sources只能包含实际读取过的页面，网址要一字不差，请去掉：${unread.join('、')}`),
     })
 }
 
-/** Adds the advice for the model on a line of its own, since the user reads the first one when all attempts fail. */
-function withAdvice(error: unknown): Failure {
-  const { cause } = error instanceof Error ? error : {}
-  return new Failure(messageOf(error) + (cause instanceof Error ? `。\n${cause.message}` : ''))
+function checkArticle(article: ArticleDraft, request: GrowthHostAsk, spec: GrowthResultSpec, read: () => string): void {
+  if (spec.expressionSource) protectExpression(spec.expressionSource, article, spec.constraints)
+  const { sources } = withinScope(article, spec)
+  const urls = sources.map(({ url }) => url)
+  checkSources(urls, request, spec, read)
 }
 
 /**
@@ -46,16 +49,15 @@ function withAdvice(error: unknown): Failure {
  * `read` is the material from the searches and pages of this turn.
  */
 export function checkContent(answer: string, request: GrowthHostAsk, read: () => string): void {
-  try {
-    if (request.resultSpec) checkAnswer(answer, request, request.resultSpec, read)
-  } catch (error) {
-    throw withAdvice(error)
-  }
+  if (request.resultSpec) checkAnswer(answer, request, request.resultSpec, read)
 }
 
 function checkAnswer(answer: string, request: GrowthHostAsk, spec: GrowthResultSpec, read: () => string): void {
   if (spec.expression) throw new Failure('本轮只做表达检查，请改用 submit_expression 提交检查对象')
-  if (spec.phase === 'plan') return void readPlan(answer)
+  if (spec.phase === 'plan') {
+    readPlan(answer)
+    return void checkSources([...addressesIn(answer)], request, spec, read)
+  }
   if (spec.qualityRequired) readQuality(answer)
   const result = parseModelResult(answer, spec.workflow, spec.constraints, spec.presentation)
   if ('blocks' in result) checkArticle(result, request, spec, read)

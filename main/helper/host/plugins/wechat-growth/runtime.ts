@@ -5,10 +5,10 @@ import { webTools } from '#common/agent/names.ts'
 import type { Parameter } from '#common/agent/parameter.ts'
 import { turnOf } from '#common/agent/receipts.ts'
 import { isRecord } from '#common/checks.ts'
-import { Failure, messageOf } from '#common/failure.ts'
+import { Failure } from '#common/failure.ts'
 import type { Agent, AssemblyInput, Execution, HostContext } from '#platform/agent/contract.ts'
 import { defineTool } from '#platform/agent/index.ts'
-import { expressionSubmissionFailures, growthContext, mostRefused } from '../../growth/requests.ts'
+import { expressionSubmissionFailures, growthContext, mostRefused, refusalText } from '../../growth/requests.ts'
 import { withContext } from '../../prompt-contexts.ts'
 import { checkContent, checkExpression } from './check.ts'
 
@@ -61,13 +61,6 @@ function foundIn(turn: readonly LogEvent[]): string {
 
 const GIVE_UP = '已多次未通过检查，请不要再提交，用一句话说明原因后结束。'
 
-/** The failure for the model, with the position of a JSON error. */
-function faultOf(error: unknown, isLast: boolean): string {
-  const { cause } = error instanceof Error ? error : {}
-  const fault = `未通过检查：${messageOf(error)}${cause instanceof SyntaxError ? `（${cause.message}）` : ''}。`
-  return fault + (isLast ? GIVE_UP : '请改正后重新提交完整结果。')
-}
-
 /** Adds a stage's request to its agent's prompt for that turn only, and validates the submitted answer. */
 export function apply(ctx: HostContext): void {
   const tools = ctx.use('tools')
@@ -111,7 +104,7 @@ export function apply(ctx: HostContext): void {
       try {
         check(answer, request, () => foundIn(turn))
       } catch (error) {
-        throw new Failure(faultOf(error, left === 1), { cause: error })
+        throw new Failure(refusalText(error, left === 1 ? GIVE_UP : '请改正后重新提交完整结果。'), { cause: error })
       }
       return '已收到。请只回复“完成”，不要再调用工具。'
     }
