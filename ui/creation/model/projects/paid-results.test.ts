@@ -43,6 +43,8 @@ function startWalk(seed: number) {
     const state = mergeProjectIntoWorkflow(signedInWorkflowState, project)
     return { project, state, wishes: {} }
   })
+  /** The requests by their jobs, and whether the defaults asked for silence: a film's settings stay until it is made. */
+  const ordered = new Map<string, { body: object; wish: boolean }>()
   let open = 0
   const work = () => works[open] as Work
   const change = (next: WorkflowState, byDefaults = false) => {
@@ -51,16 +53,25 @@ function startWalk(seed: number) {
   function follow(project: CreationProject) {
     work().project = project
     if (projectNeedsMerge(work().state, project)) work().state = mergeProjectIntoWorkflow(work().state, project)
+    const { effects } = work().state.pendingJobs
+    if (effects) work().wishes[placeOf(work())] = ordered.get(effects)?.wish === true
   }
   const clips = works.map(() => [newId(), newId()])
 
+  const isFilming = () => work().state.pendingJobs.effects !== undefined
+  /** Orders something, or finishes what was ordered. */
   function order(kind: 'effects' | 'cover') {
     const { state } = work()
     if (!sourceVideoArtifact(state) || (kind === 'cover' && !state.title)) return
-    const body = kind === 'effects' ? effectsJobBody(state) : coverJobBody(state)
+    const job = state.pendingJobs[kind]
+    if (job) {
+      const result = artifact(kind === 'effects' ? 'video' : 'cover', job, ordered.get(job)?.body)
+      return change(settleJob(state, kind, job, result))
+    }
     const id = newId()
-    const result = artifact(kind === 'effects' ? 'video' : 'cover', id, JSON.parse(JSON.stringify(body)))
-    change(settleJob(attachPendingJob(state, state, kind, id), kind, id, result))
+    const body = kind === 'effects' ? effectsJobBody(state) : coverJobBody(state)
+    ordered.set(id, { body, wish: work().wishes[placeOf(work())] === true })
+    change(attachPendingJob(state, state, kind, id))
   }
 
   const moves = {
@@ -72,11 +83,13 @@ function startWalk(seed: number) {
       work().state = restarted(work().state, work().project)
     },
     'defaults on': () => {
+      if (isFilming()) return
       const sound = among(2) > 0
       change({ ...work().state, ...defaults(sound) }, true)
       work().wishes[placeOf(work())] = !sound
     },
     'defaults off': () => {
+      if (isFilming()) return
       change({ ...work().state, effectsMode: 'custom' })
       work().wishes[placeOf(work())] = false
     },
@@ -110,7 +123,10 @@ function startWalk(seed: number) {
 }
 
 const asksForSilence = (work: Work) => projectSourceMuted(work.project) || work.wishes[placeOf(work)] === true
-const paidFor = ({ artifacts: { video, cover }, title }: WorkflowState) => [video?.id, cover?.id, title]
+const paidFor = ({ artifacts: { video, cover }, pendingJobs, title }: WorkflowState) => [
+  ...[video?.id, cover?.id, title],
+  ...[pendingJobs.effects, pendingJobs.cover],
+]
 
 test.each(Array.from({ length: 40 }, (_, seed) => seed))(
   'what is paid for stays with what it was made from, and has the sound that was asked for (walk %s)',

@@ -39,6 +39,8 @@ export function switchSound(state: WorkflowState, sourceMuted: boolean): Workflo
     pendingJobs: { ...emptied.pendingJobs, ...found?.pendingJobs },
     orderErrors: { ...emptied.orderErrors, ...found?.orderErrors },
   }
+  // A film that is being made keeps the settings that it was ordered with: others would drop its job.
+  if (back.pendingJobs.effects) return back
   return invalidateEffects(back, {
     ...back,
     ...Object.fromEntries(Object.entries(packagingOf(next)).filter(isOfEffects)),
