@@ -36,6 +36,15 @@ export async function soak(
   await addSample(program, 'avatar', 'talk.mp4')
   await addSample(program, 'photo', 'photo.jpg')
 
+  const owner = await program.owner()
+
+  /** Ends the access tokens, so that the next request renews them, which goes wrong at first. */
+  function renewal(): Order {
+    cloud.order({ do: 'expire', id: owner })
+    // Never after the work: the cloud accepts a refresh token only once.
+    return { ...oneOf(troubles), when: 'before', path: '/v1/auth/refresh' } as Order
+  }
+
   function stir({ path, cost }: Wish): (() => void)[] {
     // No refusals for whole videos: after one the next click rightly starts another video.
     const ofOrders = cost.length > 1 ? troubles : [...troubles, ...refusals]
@@ -43,6 +52,7 @@ export async function soak(
       const trouble = random() < 0.5 ? { ...oneOf(ofOrders), path } : { ...oneOf(troubles), path: oneOf(questions) }
       return { ...trouble, times: 1 + Math.floor(random() * 3) } as Order
     })
+    if (random() < 0.2) some.push(renewal())
     for (const each of some) say(`    ${JSON.stringify(each)}`)
     return some.map(each => cloud.order(each).end)
   }

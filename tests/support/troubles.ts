@@ -18,6 +18,8 @@ export const questions = [
   '/v1/creation/projects/<id>',
 ]
 
+const page = '<html><title>Sign in to this network</title></html>'
+
 /** Temporary failures that can happen to any request. */
 export const troubles = [
   { do: 'lose', when: 'before' },
@@ -27,6 +29,14 @@ export const troubles = [
   { do: 'answer', when: 'after', status: 502, body: '<html>Bad gateway</html>' },
   { do: 'delay', ms: 300 },
   { do: 'delay', ms: 1500 },
+  // What gateways and portals answer in place of the cloud.
+  { do: 'answer', when: 'after', status: 200, body: page },
+  { do: 'answer', when: 'after', status: 200, body: '' },
+  { do: 'answer', when: 'before', status: 403, body: page },
+  { do: 'answer', when: 'before', status: 404, body: page },
+  { do: 'answer', when: 'after', status: 404, body: page },
+  { do: 'answer', when: 'after', status: 404, body: { message: 'no Route matched with those values' } },
+  { do: 'answer', when: 'before', status: 429, body: page },
 ] as const
 
 /** Refusals, which the cloud only sends before it has done the work. */
