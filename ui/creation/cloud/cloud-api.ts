@@ -183,7 +183,7 @@ export const cloudApi = {
   deletePipAsset: removeAsset,
   selectLocal: localMedia.select,
   localPreviewBlob: localMedia.previewBlob,
-  uploadLocal: localMedia.resolve,
+  uploadLocal: localMedia.upload,
   localizeMedia: localMedia.localize,
 
   brandAssets: () => callCloud('GET', '/v1/brand-assets'),

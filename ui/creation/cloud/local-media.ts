@@ -41,8 +41,16 @@ export const localMedia = {
   previewBlob: async (url: string) => (await loadDeferredMedia()).previewBlob(url),
   media: async (id: string) => (await loadDeferredMedia()).media(id),
   remove: async (id: string) => (await loadDeferredMedia()).remove(id),
-  /** Uploads the local media that the value names, and replaces their ids by the cloud's. */
-  resolve: async <Value>(value: Value): Promise<Value> => (await loadDeferredMedia()).resolve(value),
+  /**
+   * Uploads the local media that the value names, and replaces their ids by the cloud's. Ids of uploads count, too: what
+   * the cloud has deleted since is uploaded again.
+   */
+  async upload<Value>(value: Value): Promise<Value> {
+    const media = await loadDeferredMedia()
+    const own = await media.localize(value).catch(() => value)
+    await media.forgetDeleted(own).catch(() => false)
+    return media.resolve(own)
+  },
   /** Replaces the cloud's ids of uploaded media by the local ones. */
   localize: async <Value>(value: Value): Promise<Value> =>
     hasDatabase() ? (await loadDeferredMedia()).localize(value) : value,

@@ -39,6 +39,8 @@ function bench() {
     arrived: false,
     /** The user leaves the screen while the order is being sent. */
     leaves: false,
+    /** The clip's id in the cloud. */
+    uploaded: clip.id,
     /** Grows with every change of the project's clip. */
     revision: 1,
   }
@@ -60,7 +62,7 @@ function bench() {
       setFollowing: following => Object.assign(state, { following }),
     },
     cloud: {
-      uploadLocal: async () => ({ reference_id: clip.id }),
+      uploadLocal: async () => ({ reference_id: state.uploaded }),
       async order(body, key) {
         state.orders.push({ key, body, stored: state.stored.at(-1) })
         const { trouble } = state
@@ -154,9 +156,12 @@ test('an order whose answer was lost is resumed when its settings are set again,
 })
 
 test('settings that are set again find the video that was paid for them', async () => {
-  const { job, draft } = bench()
+  const state = bench()
+  const { job, draft } = state
   for (const volume of [0.5, 0.6]) {
     draft.save({ volume })
+    // The cloud has deleted the clip after the first video, and it was uploaded again.
+    if (volume === 0.6) state.uploaded = idOf('ac')
     await job.submit()
     await settled()
   }

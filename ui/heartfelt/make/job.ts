@@ -5,6 +5,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import {
   type HeartfeltJobBody,
   type HeartfeltOptions,
+  type HeartfeltOutput,
   heartfeltBodyFingerprint,
   heartfeltFingerprint,
   heartfeltJobOptions,
@@ -34,7 +35,7 @@ type HeartfeltJobNeeds = {
     setFollowing(following: boolean): void
   }
   cloud: {
-    /** Uploads the source if it is still on this machine only. */
+    /** Uploads the source if the cloud doesn't have it, or not any more. */
     uploadLocal(ids: { reference_id: string }): Promise<{ reference_id: string }>
     order(body: HeartfeltJobBody, key: string): Promise<GenerationJob>
     job(id: string): Promise<GenerationJob>
@@ -65,6 +66,18 @@ function heartfeltJobBody(
     heartfelt_options: heartfeltJobOptions({ ...draft, x, y, scale }),
     mute_source: !keepSound,
     ...(musicId && { bgm_id: musicId, bgm_volume: volume }),
+  }
+}
+
+/** The draft after its clip was uploaded, which gave it another id. Films that were made of it before still count. */
+function withClipId(draft: HeartfeltOptions, before: string, id: string): HeartfeltOptions {
+  const { asset, output, earlierOutputs } = draft
+  const renamed = (film: HeartfeltOutput) => ({ ...film, fingerprint: film.fingerprint.replace(before, id) })
+  return {
+    ...draft,
+    asset: asset && { ...asset, id },
+    output: output && renamed(output),
+    earlierOutputs: earlierOutputs?.map(renamed),
   }
 }
 
@@ -162,6 +175,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const own = boundTo(check, { uploadLocal, jobByKey, confirm, flush })
     const { reference_id: referenceId } = await own.uploadLocal({ reference_id: sourceId })
     const project = await own.confirm(referenceId)
+    if (referenceId !== sourceId) draft.save(old => withClipId(old, sourceId, referenceId))
     const latest = draft.read()
     const body = heartfeltJobBody(project, latest, referenceId, layout(latest))
     const { intent, openIntents = [] } = latest
@@ -170,10 +184,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const wanted = heartfeltBodyFingerprint(body)
     const earlier = open.find(each => heartfeltBodyFingerprint(each.body) === wanted)
     const key = earlier?.key ?? uuid()
-    const asset = latest.asset && { ...latest.asset, id: referenceId }
     draft.save({
-      asset,
-      intent: { key, body, fingerprint: heartfeltFingerprint({ ...latest, asset }) },
+      intent: { key, body, fingerprint: heartfeltFingerprint(latest) },
       openIntents: open.filter(each => each !== earlier).slice(0, MOST_OPEN),
     })
     await own.flush()

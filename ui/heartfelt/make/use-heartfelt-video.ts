@@ -43,6 +43,21 @@ function useFilm(id: string | undefined) {
   }
 }
 
+/** The id under which a clip can be played: if it was picked on this machine, the local one, which never expires. */
+function useClipId(id: string | undefined) {
+  const [known, setKnown] = useState<{ id: string; own: string }>()
+  useEffect(() => {
+    if (id === undefined) return
+    let isWanted = true
+    const show = (own: string) => isWanted && setKnown({ id, own })
+    cloudApi.localizeMedia(id).then(show, () => show(id))
+    return () => {
+      isWanted = false
+    }
+  }, [id])
+  return known?.id === id ? known?.own : undefined
+}
+
 /** What all parts of the page share. The page is remounted for every project and account. */
 export function useHeartfeltVideo() {
   const { draft, read, save, projectId } = useHeartfeltDraft()
@@ -76,7 +91,7 @@ export function useHeartfeltVideo() {
   )
 
   const output = currentHeartfeltOutput(draft)
-  const source = useFilm(asset?.id)
+  const source = useFilm(useClipId(asset?.id))
   const finished = useFilm(output?.assetId)
 
   return {
