@@ -29,7 +29,8 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await press(program, /激活输入框/)
   await expect.poll(() => isInBox(program)).toBe(true)
 
-  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/conversations/<id>/messages` })
+  const messages = { method: 'POST', path: `${API}/conversations/<id>/messages` }
+  cloud.order({ do: 'lose', when: 'after', ...messages })
   await page.keyboard.type('九块钱一个，刚出炉')
   await page.keyboard.press('Enter')
   await button(program, '查询原请求').waitFor()
@@ -42,14 +43,20 @@ journey('what was sent without an answer reaches the customer once', patient, as
   await press(program, '查询原请求')
   await said(program, '上一条消息提交结果待确认，请先查询原请求')
   // The toast offers the same query. The new text stays in the field.
-  await page.getByRole('region', { name: /通知/ }).getByRole('button', { name: '查询原请求' }).click()
+  const again = page.getByRole('region', { name: /通知/ }).getByRole('button', { name: '查询原请求' })
+  // A gateway's page is no answer: the message is still in question.
+  cloud.order({ do: 'answer', when: 'before', status: 404, body: '<html></html>', ...messages })
+  await again.click()
+  await said(program, '请求接口尚未发布，请稍后重试')
+  await press(program, '查询原请求')
+  await again.click()
   await expect.poll(() => bubbles(program).filter({ hasText: '刚出炉' }).count()).toBe(1)
   expect(await box(program).inputValue()).toBe('九块钱一个')
   await press(program, '发送')
   await expect.poll(() => bubbles(program).filter({ hasText: '九块钱一个' }).count()).toBe(2)
   expect(await box(program).inputValue()).toBe('')
   const keys = posted(program, '/messages').map(({ key }) => key)
-  expect([keys.length, new Set(keys).size]).toEqual([3, 2])
+  expect([keys.length, new Set(keys).size]).toEqual([4, 2])
 
   const lost = [`${API}/conversations/<id>/image-uploads`, `${API}/conversations/<id>/image-messages`]
   for (const path of lost) cloud.order({ do: 'lose', when: 'after', method: 'POST', path })
