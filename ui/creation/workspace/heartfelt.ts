@@ -23,13 +23,13 @@ export const isHeartfeltEffectsJob = (project: CreationProject, { kind, snapshot
   typeof snapshot.reference_id === 'string' &&
   isRecord(snapshot.heartfelt_options)
 
-function storedDraft({ draft }: CreationProject): Partial<HeartfeltOptions> | undefined {
+function storedDraft({ draft }: Pick<CreationProject, 'draft'>): Partial<HeartfeltOptions> | undefined {
   const { heartfelt } = draft
   return isRecord(heartfelt) && Object.keys(heartfelt).length > 0 ? heartfelt : undefined
 }
 
 /** The draft of a heartfelt project, with defaults for missing fields. */
-export const heartfeltDraftOf = (project: CreationProject): HeartfeltOptions =>
+export const heartfeltDraftOf = (project: Pick<CreationProject, 'draft'>): HeartfeltOptions =>
   normalizeHeartfeltOptions({ ...defaultHeartfeltOptions(), ...storedDraft(project) })
 
 /** The request that the draft would order, for comparison. */

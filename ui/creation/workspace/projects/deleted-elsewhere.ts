@@ -3,6 +3,7 @@ import { type CreationMode, creationModeLabels } from '#common/creation/modes.ts
 import type { CreationProject } from '#common/creation/projects.ts'
 import { digitalProjectAvatarMode, digitalProjectDraft, spokenPartOf } from '../../model/projects/digital.ts'
 import { isUnfinished } from '../../model/projects/unfinished.ts'
+import { currentHeartfeltOutput, heartfeltDraftOf } from '../heartfelt.ts'
 
 /** What the user has written and chosen, in the drafts of all modes but digital-human videos. */
 const own = [
@@ -45,10 +46,18 @@ export function draftForNewProject(project: Pick<CreationProject, 'mode' | 'draf
 
 const isMode = (value: unknown): value is CreationMode => typeof value === 'string' && value in creationModeLabels
 
-/** The same for a project of which only the stored draft is left; undefined if the user had written nothing in it. */
+/** Whether the text has become a film: who deletes that deletes no work in progress. */
+function isFilmed({ mode, draft }: Pick<CreationProject, 'mode' | 'draft'>): boolean {
+  if (mode === 'heartfelt') return currentHeartfeltOutput(heartfeltDraftOf({ draft })) !== undefined
+  const { copy, artifacts } = recordOf(draft.workflow)
+  const { audio, avatar } = recordOf(artifacts)
+  return mode === 'digital' && isRecord(avatar) && recordOf(recordOf(audio).snapshot).text === copy
+}
+
+/** The same for a project of which only the stored draft is left; undefined if no text in it waits for its film. */
 export function restOfDeleted(stored: PlainRecord): Pick<CreationProject, 'mode' | 'draft'> | undefined {
   const mode = recordOf(stored.workflow).creationMode
-  if (!isMode(mode)) return undefined
+  if (!isMode(mode) || isFilmed({ mode, draft: stored })) return undefined
   const rest = { mode, draft: draftForNewProject({ mode, draft: stored }) }
   const unmade = { id: '', name: '', version: 0, source: null, source_revision: 0, outputs: [] }
   return isUnfinished({ ...unmade, ...rest }) ? rest : undefined

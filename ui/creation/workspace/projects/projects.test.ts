@@ -414,3 +414,16 @@ test.each<[string, CreationProject['mode'], draft: object, kept: object]>([
     expect(notices).toEqual(['moved'])
   }
 })
+
+test('a film that was deleted elsewhere stays deleted, unless another text was written since', async () => {
+  const spoken = artifact('audio', idOf('c'), { text: '今天的面包' })
+  const artifacts = { audio: spoken, avatar: artifact('avatar', idOf('f')) }
+  for (const copy of ['今天的面包', '明天的面包']) {
+    const stored = { workflow: { creationMode: 'digital', copy, artifacts } }
+    const { workspace, notices } = workspaceWith([live], {
+      records: { ...drafted, [draftKey(mine)]: draftText(stored) },
+    })
+    await workspace.open()
+    expect(notices).toEqual(copy === spoken.snapshot.text ? [] : ['moved'])
+  }
+})
