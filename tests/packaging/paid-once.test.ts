@@ -13,7 +13,8 @@ hurriedJourney(
     await press(program, '生成成片')
     await said(program, '本次生成失败：')
 
-    // The film is ordered again from the list of works: its project waits for it, and shows it.
+    // The film is ordered again from the list of works: its project waits for it, and shows it. The answer is lost.
+    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs/<id>/retry' })
     await page.getByRole('link', { name: '我的作品' }).click()
     await press(program, '重试')
     await toCover(program).waitFor()

@@ -55,7 +55,7 @@ test('a deletion that the cloud refuses, or that another account would see, forg
   expect(texts()).toEqual([])
 })
 
-test('a retry whose answer was lost goes out again under the same key, after a restart as well', async () => {
+test('a retry whose answer was lost goes out again under the same key, at once and after a restart', async () => {
   const disk = new Map<string, string>()
   const start = () => {
     const update = async (name: string, change: (value: string | null) => string | null) => {
@@ -69,14 +69,27 @@ test('a retry whose answer was lost goes out again under the same key, after a r
     expect(disk.get(storageKeys.videoRetry('u', idOf('b1')))).toBe(key)
     return { id: path, kind: 'video_generate', status: 'queued' as const, snapshot: {} }
   })
-  const needs = () => ({ userId: 'u', keys: start(), ask: ask as CloudCall, trackRetriedJob: vi.fn(async () => {}) })
-  ask.mockRejectedValueOnce(new Error('云端连接中断'))
+  const trackRetriedJob = vi.fn(async () => {})
+  const needs = () => ({ userId: 'u', keys: start(), ask: ask as CloudCall, trackRetriedJob })
+  const lose = () => ask.mockRejectedValueOnce(new Error('云端连接中断'))
+  lose()
+  await retryWork(work, needs())
+  expect(trackRetriedJob).toHaveBeenCalledOnce()
+  ask.mockClear()
+
+  lose()
+  lose()
   await expect(retryWork(work, needs())).rejects.toThrow('云端连接中断')
   await retryWork(work, needs())
   await retryWork({ ...work, job_kind: 'effects' }, needs())
-  const [lost, again, next] = ask.mock.calls
+  const [lost, resent, again, next] = ask.mock.calls
   expect(lost?.slice(0, 2)).toEqual(['POST', `/v1/creation/jobs/${idOf('b1')}/retry`])
-  expect(again).toEqual(lost)
+  expect([resent, again]).toEqual([lost, lost])
+
+  ask.mockClear()
+  ask.mockRejectedValueOnce(Object.assign(new Error('该任务暂不能重试'), { status: 409 }))
+  await expect(retryWork(work, needs())).rejects.toThrow('该任务暂不能重试')
+  expect(ask).toHaveBeenCalledOnce()
   expect(next?.[1]).toBe(`/v1/jobs/${idOf('b1')}/retry`)
   expect(next?.[3]).not.toBe(lost?.[3])
 })

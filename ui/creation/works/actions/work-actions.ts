@@ -9,6 +9,7 @@ import { createStore } from '#ui/kit/store.ts'
 import type { UploadKeys } from '../../cloud/upload-keys.ts'
 import { parseDeleteReceipt } from '../../model/projects/cleanup.ts'
 import { reopenRouteFor } from '../../model/projects/routes.ts'
+import { isAccountChangeError, settlementOf } from '../../model/requests/settling.ts'
 
 /** A work that needs the authorisation of the person in its pictures. */
 export type AuthorisationNote = SessionScope & { projectId: string; jobId: string | null }
@@ -66,7 +67,12 @@ export async function retryWork(
     throw new Error('重试请求未能保存，请检查磁盘空间后重试', { cause })
   })
   const family = kind === 'video_generate' ? '/v1/creation/jobs' : '/v1/jobs'
-  const job = await ask('POST', `${family}/${jobId}/retry`, undefined, key)
+  const send = () => ask('POST', `${family}/${jobId}/retry`, undefined, key)
+  const job = await send().catch(error => {
+    if (isAccountChangeError(error) || settlementOf('generation', error) === 'refused') throw error
+    // The job may have been ordered and only its answer lost: unless its project learns of it, it offers another one.
+    return send()
+  })
   // Errors are ignored: the job is ordered, and its result joins the project all the same.
   await trackRetriedJob(id, job, jobId).catch(() => {})
   await keys.forget(slot, key)
