@@ -65,6 +65,13 @@ test('the sound is switched for the films: the settings of the next one stay', (
   expect([next.title, Object.keys(next.artifacts)]).toEqual(['', ['source']])
   const back = mergeProjectIntoWorkflow({ ...next, effectStyle: '积木风格' }, silent)
   expect(back).toMatchObject({ title: '新茶', effectStyle: '积木风格', videoStale: true, artifacts: made.artifacts })
+
+  // What the clip shows was described anew while a film of the other sound was being made.
+  const making = { ...blank, copy: '旧茶', pendingJobs: { effects: jobId('effects') } }
+  const described = { ...sounding, draft: { titleSourceCopy: { sourceId: idOf('a'), text: '新茶' } } }
+  const left = mergeProjectIntoWorkflow(making, described)
+  const again = mergeProjectIntoWorkflow(left, { ...described, draft: { ...described.draft, keepSound: false } })
+  expect(again).toMatchObject({ copy: '新茶', pendingJobs: making.pendingJobs })
 })
 
 test('only filmed footage is silenced by its project, and not once a remix is confirmed', () => {

@@ -34,6 +34,8 @@ export function switchSound(state: WorkflowState, sourceMuted: boolean): Workflo
   const back: WorkflowState = {
     ...emptied,
     ...found,
+    // What the clip shows, as the user has described it last.
+    copy: state.copy,
     otherVideos: hasResults ? { ...others, [keyOf(state.sourceMuted)]: packagingOf(state) } : others,
     artifacts: { ...emptied.artifacts, ...found?.artifacts },
     pendingJobs: { ...emptied.pendingJobs, ...found?.pendingJobs },
