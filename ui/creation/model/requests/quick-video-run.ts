@@ -3,6 +3,7 @@ import type { GenerationRequest } from '#common/creation/jobs.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys, withoutDataUrls } from '../projects/storage.ts'
 import { normalizeWorkflowState } from '../workflow/normalize.ts'
+import { separateSounds } from '../workflow/source-sound.ts'
 import { type Artifacts, signedInWorkflowState, type WorkflowState } from '../workflow/state.ts'
 
 export const quickVideoStages = ['voice', 'avatar', 'effects', 'title', 'cover', 'publish'] as const
@@ -54,9 +55,11 @@ const isRun = (value: unknown): value is QuickVideoRun =>
   isRecord(value.artifacts) &&
   typeof value.title === 'string'
 
-/** A stored run with normalised settings; undefined for anything else. */
+/** A stored run with normalised settings; undefined for anything else. A digital human has no sound to switch off. */
 export const parseQuickVideoRun = (value: unknown): QuickVideoRun | undefined =>
-  isRun(value) ? { ...value, input: normalizeWorkflowState(signedInWorkflowState, value.input) } : undefined
+  isRun(value)
+    ? { ...value, input: separateSounds(normalizeWorkflowState(signedInWorkflowState, value.input), false) }
+    : undefined
 
 /** The workflow with the run's settings and results. */
 export const mergeQuickVideoRun = ({ copyHistory }: WorkflowState, run: QuickVideoRun): WorkflowState => ({

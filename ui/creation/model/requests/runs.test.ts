@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { isSilent } from '../workflow/effects.ts'
 import { fullState, idOf } from '../workflow/fixture.ts'
 import { generationFingerprint, quickVideoFingerprint } from './jobs.ts'
 import { effectPartsOf, effectStatusText, effectSteps, remainingText, wantedEffectParts } from './progress.ts'
@@ -34,6 +35,12 @@ test('a run that was stored goes on with the same settings, whatever the workflo
   expect(merged.copyHistory).toBe(live.copyHistory)
   for (const bad of [null, { ...run, id: 'short' }, { ...run, stage: 'constructor' }, { ...run, input: {} }])
     expect(parseQuickVideoRun(bad)).toBeUndefined()
+})
+
+test('a run of an earlier version stays silent by the defaults, which "自定义" overrules', () => {
+  const { defaultsMuted: _, ...stored } = { ...input, automaticDefaultsApplied: true, sourceMuted: true }
+  const settings = parseQuickVideoRun({ ...run, input: stored })?.input ?? input
+  expect([isSilent(settings), isSilent({ ...settings, effectsMode: 'custom' })]).toEqual([true, false])
 })
 
 test('a fingerprint is the same after a restart and changes with what is ordered', () => {
