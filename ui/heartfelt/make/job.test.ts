@@ -155,6 +155,20 @@ test('an order whose answer was lost is resumed when its settings are set again,
   expect(draft.read().earlierOutputs?.map(({ jobId }) => jobId)).toEqual([idOf('a1'), idOf('a3')])
 })
 
+test('an order whose answer was lost is resumed although its clip had to be uploaded again', async () => {
+  const state = bench()
+  const { job, draft, orders } = state
+  for (const [volume, trouble] of [[0.5, 'lost'], [0.6, 'lost'], [0.5], [0.6]] as const) {
+    draft.save({ volume })
+    state.trouble = trouble && new Error('云端连接中断')
+    if (!trouble) Object.assign(state, { uploaded: idOf('ac'), arrived: true })
+    await job.submit()
+    await settled()
+  }
+  expect(orders.map(({ key }) => key)).toEqual(['a1', 'a2'])
+  expect(draft.read()).toMatchObject({ output: { jobId: idOf('a2') }, earlierOutputs: [{ jobId: idOf('a1') }] })
+})
+
 test('settings that are set again find the video that was paid for them', async () => {
   const state = bench()
   const { job, draft } = state

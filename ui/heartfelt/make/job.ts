@@ -4,6 +4,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import {
   type HeartfeltJobBody,
+  type HeartfeltJobIntent,
   type HeartfeltOptions,
   type HeartfeltOutput,
   heartfeltBodyFingerprint,
@@ -69,15 +70,22 @@ function heartfeltJobBody(
   }
 }
 
-/** The draft after its clip was uploaded, which gave it another id. Films that were made of it before still count. */
+/**
+ * The draft after its clip was uploaded, which gave it another id. Films that were made or ordered of it before still
+ * count.
+ */
 function withClipId(draft: HeartfeltOptions, before: string, id: string): HeartfeltOptions {
-  const { asset, output, earlierOutputs } = draft
+  const { asset, output, earlierOutputs, intent, openIntents } = draft
   const renamed = (film: HeartfeltOutput) => ({ ...film, fingerprint: film.fingerprint.replace(before, id) })
+  const renamedOrder = (order: HeartfeltJobIntent): HeartfeltJobIntent =>
+    order.body.reference_id === before ? { ...order, body: { ...order.body, reference_id: id } } : order
   return {
     ...draft,
     asset: asset && { ...asset, id },
     output: output && renamed(output),
     earlierOutputs: earlierOutputs?.map(renamed),
+    intent: intent && renamedOrder(intent),
+    openIntents: openIntents?.map(renamedOrder),
   }
 }
 
