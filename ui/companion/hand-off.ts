@@ -179,7 +179,7 @@ export function createOutputs({ session, operation, articles, projects, workspac
       await workspace.flush()
       const project = await workspace.selectProject(projectId)
       if (!project) throw new Failure('原工程暂时无法读取')
-      const to = reopenRouteFor(projectId, [project])
+      const to = reopenRouteFor(project.id, [project])
       if (!to) throw new Failure('原工程类型无法识别')
       await navigate({ to })
     },

@@ -31,7 +31,7 @@ export async function reopenProject(project: CreationProject): Promise<boolean> 
     const opened = isShellBusy() ? null : await workspaceActions.selectProject(project.id)
     if (!opened) toast.info('请等待当前任务完成后再打开')
     else await navigate({ to: placeOf(opened) ?? route, ignoreBlocker: true })
-    if (opened?.id === offered) dismissToast(NOTICE)
+    if (opened && project.id === offered) dismissToast(NOTICE)
     return opened !== null
   } catch (error) {
     toastFailure(error)

@@ -407,12 +407,32 @@ test.each<[string, CreationProject['mode'], draft: object, kept: object]>([
   await left.operations.selectMode('live')
   left.cloud.delete(mine)
   await left.operations.selectMode(mode)
-  for (const { read, notices } of [open, restarted, left]) {
+  const reopened = workspaceWith([projectOf({ id: mine, mode }), live], { records })
+  await reopened.workspace.open()
+  await reopened.operations.selectMode('live')
+  reopened.cloud.delete(mine)
+  expect(await reopened.operations.selectProject(mine)).toMatchObject({ id: idOf('e1') })
+  for (const { read, notices } of [open, restarted, left, reopened]) {
     expect(read()).toMatchObject({ active: { id: idOf('e1'), mode }, projects: [{ id: idOf('e1') }, { id: other }] })
     expect(read().active?.draft).toMatchObject(kept)
     expect(JSON.stringify(read().active?.draft)).not.toMatch(/"key"|"audio"/)
     expect(notices).toEqual(['moved'])
   }
+})
+
+test('what was written in a deleted project isn’t lost while no new one can be made', async () => {
+  const records = { ...drafted, [draftKey(mine)]: draftText({ workflow: { copy: '今天的面包' } }) }
+  const { workspace, operations, read, cloud, fails } = workspaceWith([digital, live], { records })
+  await workspace.open()
+  await operations.selectMode('live')
+  cloud.delete(mine)
+  for (const status of [503, 404]) {
+    fails.create = new CloudFailure(status)
+    await expect(operations.selectMode('digital')).rejects.toBe(fails.create)
+  }
+  delete fails.create
+  await operations.selectMode('digital')
+  expect(read().active?.draft).toMatchObject({ workflow: { copy: '今天的面包' } })
 })
 
 test('a film that was deleted elsewhere stays deleted, unless another text was written since', async () => {

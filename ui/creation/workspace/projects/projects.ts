@@ -36,7 +36,10 @@ export type WorkspaceOperations = {
   openProject(): CreationProject | null
   /** Opens the last project of the mode, or creates one if there is none or `fresh` is set. */
   selectMode(mode: CreationMode, fresh?: boolean): Promise<void>
-  /** Resolves to null when the workspace is busy or another project was opened meanwhile. */
+  /**
+   * Opens a project; for an unfinished one that was deleted on another computer, a new one with its texts. Resolves to
+   * null when the workspace is busy or another project was opened meanwhile.
+   */
   selectProject(id: string, jobId?: string): Promise<CreationProject | null>
   /** Switches to a project of that kind with the same text, voice and dubbing, or creates one. */
   selectDigitalType(avatarMode: AvatarMode): Promise<void>
@@ -136,16 +139,14 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   }
 
   /** Opens a new project with what the user has written in this one, which was deleted on another computer. */
-  async function replace(deleted: CreationProject) {
-    await exclusively(undefined, async still => {
-      const next = await api.create(deleted.mode, newId(), deleted.name)
-      if (!still()) return
-      // The user may have gone on writing.
-      const latest = projectStore.known().find(({ id }) => id === deleted.id) ?? deleted
-      projectStore.open({ ...next, draft: draftForNewProject(latest) })
-      projectStore.drop(deleted.id)
-      sayMoved()
-    })
+  async function replace(deleted: CreationProject, still: () => boolean) {
+    const next = await api.create(deleted.mode, newId(), deleted.name)
+    if (!still()) return
+    // The user may have gone on writing.
+    const latest = projectStore.known().find(({ id }) => id === deleted.id) ?? deleted
+    projectStore.open({ ...next, draft: draftForNewProject(latest) })
+    projectStore.drop(deleted.id)
+    sayMoved()
   }
 
   /** Opens the most recent project that fits, skipping deleted ones; creates one when none is left. */
@@ -158,8 +159,9 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     try {
       await operations.selectProject(project.id)
     } catch (error) {
-      if (!isGone(error)) throw error
-      await (isUnfinished(project) ? replace(project) : openKnown(fits, begin))
+      // One that was deleted isn't known any more.
+      if (known()?.id === project.id) throw error
+      await openKnown(fits, begin)
     }
   }
 
@@ -202,9 +204,13 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       if (open?.id === id && !jobId) return isHeld() ? null : open
       return exclusively(null, async still => {
         const read = await api.project(id).catch(error => {
-          if (isGone(error)) projectStore.drop(id)
+          if (!isGone(error)) throw error
+          const left = projectStore.known().find(project => project.id === id)
+          if (left && isUnfinished(left)) return replace(left, still)
+          projectStore.drop(id)
           throw error
         })
+        if (!read) return still() ? active() : null
         const job = read.mode === 'heartfelt' && jobId ? await api.job(jobId).catch(() => undefined) : undefined
         const recovered = await withHeartfeltRecovery(read, job)
         if (!still()) return null
@@ -354,7 +360,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     async replaceDeleted(id: string): Promise<void> {
       await whenState(store, () => !isHeld())
       const open = active()
-      if (open?.id === id && !drafts.isDeleted(id)) await replace(open)
+      if (open?.id === id && !drafts.isDeleted(id)) await exclusively(undefined, still => replace(open, still))
     },
 
     /** Opens the project whose opening was postponed. Call it before the new screen is rendered. */
