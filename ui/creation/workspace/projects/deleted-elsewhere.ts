@@ -49,9 +49,10 @@ const isMode = (value: unknown): value is CreationMode => typeof value === 'stri
 /** Whether the text has become a film: who deletes that deletes no work in progress. */
 function isFilmed({ mode, draft }: Pick<CreationProject, 'mode' | 'draft'>): boolean {
   if (mode === 'heartfelt') return currentHeartfeltOutput(heartfeltDraftOf({ draft })) !== undefined
+  if (mode !== 'digital') return Boolean(draft.selectedOutputId || recordOf(draft.videoIntent).jobId)
   const { copy, artifacts } = recordOf(draft.workflow)
   const { audio, avatar } = recordOf(artifacts)
-  return mode === 'digital' && isRecord(avatar) && recordOf(recordOf(audio).snapshot).text === copy
+  return isRecord(avatar) && recordOf(recordOf(audio).snapshot).text === copy
 }
 
 /** The same for a project of which only the stored draft is left; undefined if no text in it waits for its film. */

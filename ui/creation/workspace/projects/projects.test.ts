@@ -435,15 +435,20 @@ test('what was written in a deleted project isn’t lost while no new one can be
   expect(read().active?.draft).toMatchObject({ workflow: { copy: '今天的面包' } })
 })
 
-test('a film that was deleted elsewhere stays deleted, unless another text was written since', async () => {
-  const spoken = artifact('audio', idOf('c'), { text: '今天的面包' })
-  const artifacts = { audio: spoken, avatar: artifact('avatar', idOf('f')) }
-  for (const copy of ['今天的面包', '明天的面包']) {
-    const stored = { workflow: { creationMode: 'digital', copy, artifacts } }
-    const { workspace, notices } = workspaceWith([live], {
-      records: { ...drafted, [draftKey(mine)]: draftText(stored) },
-    })
-    await workspace.open()
-    expect(notices).toEqual(copy === spoken.snapshot.text ? [] : ['moved'])
-  }
+const spoken = { audio: artifact('audio', idOf('c'), { text: '今天的面包' }), avatar: artifact('avatar', idOf('f')) }
+const visited = { workflow: { creationMode: 'store_visit' }, form: { intent: '小店' } }
+test.each<[string, draft: object, notices: string[]]>([
+  ['stays deleted', { workflow: { creationMode: 'digital', copy: '今天的面包', artifacts: spoken } }, []],
+  [
+    'leaves what was written since',
+    { workflow: { creationMode: 'digital', copy: '明天的', artifacts: spoken } },
+    ['moved'],
+  ],
+  ['stays deleted in the other modes', { ...visited, selectedOutputId: idOf('f') }, []],
+  ['stays deleted while its order waits', { ...visited, videoIntent: { key: 'k', jobId: idOf('f') } }, []],
+])('a film that was deleted elsewhere %s', async (_, stored, said) => {
+  const records = { ...drafted, [draftKey(mine)]: draftText({ ...stored }) }
+  const { workspace, notices } = workspaceWith([live], { records })
+  await workspace.open()
+  expect(notices).toEqual(said)
 })
