@@ -34,10 +34,12 @@ export function draftForNewProject(project: Pick<CreationProject, 'mode' | 'draf
     return Object.fromEntries(kept.map(name => [name, without(draft[name], orders[name])]))
   }
   const results = ['artifacts', 'voicePreview', 'voicePreviewFingerprint']
-  const fresh = digitalProjectDraft(
-    digitalProjectAvatarMode(project),
-    recordOf(without(spokenPartOf(project), results)),
-  )
+  // Paid texts that only this computer has.
+  const { copyHistory = [] } = recordOf(draft.workflow)
+  const fresh = digitalProjectDraft(digitalProjectAvatarMode(project), {
+    ...recordOf(without(spokenPartOf(project), results)),
+    copyHistory,
+  })
   return {
     ...fresh,
     digitalProject: { ...fresh.digitalProject, ...recordOf(without(draft.digitalProject, ['completedAt'])) },

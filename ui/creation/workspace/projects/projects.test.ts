@@ -377,6 +377,12 @@ test.each<[string, CreationProject['mode'], draft: object, kept: object]>([
     { workflow: { copy: '今天的面包', voiceId: idOf('f'), avatarMode: 'video' } },
   ],
   [
+    'a paid text that was set aside',
+    'digital',
+    { workflow: { copyHistory: [{ id: 't', title: '面包', content: '昨天的面包' }] } },
+    { workflow: { copyHistory: [{ content: '昨天的面包' }] } },
+  ],
+  [
     'the text of a heartfelt video, without its orders',
     'heartfelt',
     { heartfelt: { text: '谢谢你', intent: { key: 'k' }, output: { jobId: 'j' } }, videoIntent: { key: 'k' } },
