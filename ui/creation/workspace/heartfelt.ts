@@ -41,20 +41,29 @@ const orderOf = (draft: HeartfeltOptions) => ({
   mute_source: !draft.keepSound,
 })
 
-/** Whether the job matches the draft's open order, or else the draft's settings. */
-function isDraftsJob(stored: Partial<HeartfeltOptions>, draft: HeartfeltOptions, job: GenerationJob): boolean {
+/** Whether the job, which the draft knows as `knownAs`, matches its last order, or else the draft's settings. */
+function isDraftsJob(
+  stored: Partial<HeartfeltOptions>,
+  draft: HeartfeltOptions,
+  job: GenerationJob,
+  knownAs: string,
+): boolean {
   const made = heartfeltBodyFingerprint(job.snapshot)
   const { intent } = stored
   if (!intent) return heartfeltBodyFingerprint(orderOf(draft)) === made
-  const isSame = intent.jobId === job.id && heartfeltBodyFingerprint(intent.body ?? {}) === made
+  const isSame = intent.jobId === knownAs && heartfeltBodyFingerprint(intent.body ?? {}) === made
   return isSame && (!intent.fingerprint || intent.fingerprint === heartfeltFingerprint(draft))
 }
 
-/** The project with a heartfelt draft that resumes the job. A draft that was changed since stays as it is. */
+/**
+ * The project with a heartfelt draft that resumes the job. A draft that was changed since stays as it is. `failedId`:
+ * the job that this one was ordered again for.
+ */
 export function recoverHeartfeltIntent(
   project: CreationProject,
   job: GenerationJob,
   sourceAsset?: MediaAsset,
+  failedId = job.id,
 ): CreationProject {
   if (!isHeartfeltEffectsJob(project, job)) return project
   const { snapshot } = job
@@ -75,7 +84,7 @@ export function recoverHeartfeltIntent(
         volume: typeof bgm_volume === 'number' ? bgm_volume : 0.35,
         keepSound: mute_source === false,
       }
-  if (stored && !isDraftsJob(stored, draft, job)) return project
+  if (stored && !isDraftsJob(stored, draft, job, failedId)) return project
   const { output, intent } = draft
   if (job.status === 'succeeded' && output?.jobId === job.id && output.assetId === job.artifact_id) return project
 
@@ -144,9 +153,9 @@ export function heartfeltRecovery({ api, recoverHeartfeltIntent, withDraft }: Re
   }
 
   /** Fetches what is needed, and returns a function that builds the project from the draft at the moment of the call. */
-  return async (project: CreationProject, job?: GenerationJob): Promise<() => CreationProject> => {
+  return async (project: CreationProject, job?: GenerationJob, failedId?: string): Promise<() => CreationProject> => {
     if (!job || !isHeartfeltEffectsJob(project, job)) return () => withDraft(project)
     const source = await sourceOf(withDraft(project), String(job.snapshot.reference_id))
-    return () => recoverHeartfeltIntent(withDraft(project), job, source)
+    return () => recoverHeartfeltIntent(withDraft(project), job, source, failedId)
   }
 }

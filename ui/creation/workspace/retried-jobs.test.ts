@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { defaultHeartfeltOptions, heartfeltJobOptions } from '#common/heartfelt/options.ts'
 import { catalog, formWith } from '../model/form/fixture.ts'
 import { creationJobBody, voiceOverBody } from '../model/form/intents.ts'
 import { draftText, parseStoredDraft } from '../model/projects/drafts.ts'
@@ -11,6 +12,7 @@ import { orderErrorOf } from '../model/requests/jobs.ts'
 import { fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { user, workspaceWith } from './fixture.ts'
+import { recoverHeartfeltIntent } from './heartfelt.ts'
 
 const [failed, again, other] = [idOf('b'), idOf('b1'), idOf('d7')]
 const project = projectOf()
@@ -28,6 +30,7 @@ async function retried(draft: PlainRecord, job: GenerationJob, open: boolean, mo
     records,
     api: { catalog: async () => catalog },
     needs: {
+      recoverHeartfeltIntent,
       workflow: () => ({
         read: () => workflow,
         update(change) {
@@ -88,4 +91,23 @@ test.each<[string, PlainRecord, boolean]>([
     expect(now).toMatchObject(JSON.parse(JSON.stringify({ videoIntent })))
     expect(now.generationFailure).toEqual(generationFailure)
   }
+})
+
+test('a heartfelt video that was ordered again is awaited, unless another one was ordered since', async () => {
+  const heartfelt = { ...defaultHeartfeltOptions(), text: '谢谢你', asset: { id: idOf('ab') } }
+  const body = {
+    project_id: project.id,
+    reference_id: idOf('ab'),
+    heartfelt_options: heartfeltJobOptions(heartfelt),
+    mute_source: true,
+  }
+  const job: GenerationJob = { id: again, kind: 'effects', status: 'queued', snapshot: body }
+  for (const open of [true, false])
+    for (const [jobId, followed] of [
+      [failed, { jobId: again, terminal: false }],
+      [other, { jobId: other, terminal: true }],
+    ]) {
+      const draft = { heartfelt: { ...heartfelt, intent: { key: 'k', body, jobId, terminal: true } } }
+      expect(await retried(draft, job, open, { mode: 'heartfelt' })).toMatchObject({ heartfelt: { intent: followed } })
+    }
 })

@@ -54,7 +54,7 @@ export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRe
     const still = projectStore.scope()
     const isOpen = () => active()?.id === projectId
     const read = (isOpen() && active()) || (await api.project(projectId))
-    const recovered = await withHeartfeltRecovery(read, job)
+    const recovered = await withHeartfeltRecovery(read, job, failedId)
     const stored = (project: CreationProject) => normalizeWorkflowState(signedInWorkflowState, project.draft.workflow)
     const state = isOpen() ? workflow().read() : stored(recovered())
     const change = isHeartfeltEffectsJob(read, job) ? undefined : await changeFor(state, job, failedId)

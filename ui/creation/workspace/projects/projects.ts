@@ -87,7 +87,12 @@ export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
   /** Tells that texts of a project that was deleted elsewhere are in a new one now. */
   sayMoved(): void
   /** Rebuilds the draft of a heartfelt project from its job and the job's source video. */
-  recoverHeartfeltIntent(project: CreationProject, job: GenerationJob, source?: MediaAsset): CreationProject
+  recoverHeartfeltIntent(
+    project: CreationProject,
+    job: GenerationJob,
+    source?: MediaAsset,
+    failedId?: string,
+  ): CreationProject
 }
 
 /** The controller of the signed-in user's projects. */
