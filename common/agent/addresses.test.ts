@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addressesIn, pageOf, searchAnswer, sourcesIn } from './addresses.ts'
+import { addressesIn, pageAnswer, pageOf, readIn, searchAnswer, sourcesIn } from './addresses.ts'
 import type { ContentPart, LogEvent } from './events.ts'
 
 test.each([
@@ -32,6 +32,8 @@ test('only the sources of a search name addresses, not what a model or a page sa
     ...log('web_search', joined),
     ...log('web_search', [...joined, ...joined], true),
     ...log('web_fetch', [...joined, ...joined]),
+    ...log('web_fetch', [{ type: 'text', text: pageAnswer('https://a.cn/read?of=桃', '来源：https://a.cn/told') }]),
   ]
   expect([...sourcesIn(events)]).toEqual(['https://a.cn/%E6%A1%83%201'])
+  expect([...readIn(events)]).toEqual(['https://a.cn/read?of=%E6%A1%83'])
 })

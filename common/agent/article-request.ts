@@ -23,7 +23,7 @@ export type GrowthResultSpec = {
   expression?: ExpressionSpec
   /** The original of a rewrite, in which only the wording may change. */
   expressionSource?: ArticleText
-  /** URLs of the pages that earlier stages have read. */
+  /** URLs of the sources that earlier stages have named. */
   sourceUrls: string[]
   /** The article as the task found it. */
   article: ArticleText
@@ -52,6 +52,8 @@ export type GrowthHostReceipt = {
   status: 'pending' | 'succeeded' | 'failed' | 'unknown' | 'cancelled' | 'not_found'
   message?: string
   answer?: string
+  /** The URLs that the searches of a finished stage have found, and those of the pages that it has read. */
+  pages?: string[]
   stages?: (StageRow & { id: string })[]
   /** The partial article while a stage is writing one. */
   preview?: ArticleText | null

@@ -28,7 +28,7 @@ function turn(request: GrowthHostAsk, takeFault: TakeFault): GrowthHostReceipt {
         if (name === 'web_fetch') throw new Error('这个网页打不开')
         if (name === 'web_search')
           row.result = '三家店都先做小份。[1]\n来源：\n[1] 小店经验（2026-01-02） https://a.example.com/1'
-        if (name === 'submit_content') checkContent(String(input.result), request, () => JSON.stringify(done))
+        if (name === 'submit_content') checkContent(String(input.result), request)
         if (name === 'submit_expression') checkExpression(input.result, request)
         if (name.startsWith('submit_'))
           answer = typeof input.result === 'string' ? input.result : JSON.stringify(input.result)

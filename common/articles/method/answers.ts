@@ -33,6 +33,15 @@ export function isModelAnswer(text: unknown): boolean {
   }
 }
 
+/** A model's answer without the sources whose URL is refused. What can't be read stays as it is. */
+export function keepSources(answer: string, isKept: (url: string) => boolean): string {
+  if (!isModelAnswer(answer)) return answer
+  const value = readModelJson(withoutFence(answer))
+  const sources = rowsOf(value.sources)
+  const kept = sources.filter(source => !isRecord(source) || typeof source.url !== 'string' || isKept(source.url))
+  return kept.length === sources.length ? answer : JSON.stringify({ ...value, sources: kept })
+}
+
 type Limits = { maxVisibleChars?: number }
 
 const text = (value: unknown, most: number) => (typeof value === 'string' ? value.slice(0, most) : '')

@@ -1,4 +1,12 @@
-export { isModelAnswer, parseModelResult, QUALITY_CHECKS, qualityContract, readPlan, readQuality } from './answers.ts'
+export {
+  isModelAnswer,
+  keepSources,
+  parseModelResult,
+  QUALITY_CHECKS,
+  qualityContract,
+  readPlan,
+  readQuality,
+} from './answers.ts'
 export { evaluateExpression, parseExpression } from './expression.ts'
 export type { ExpressionDocument, ExpressionPolicy, ExpressionSpec } from './expression-policy.ts'
 export { EXPRESSION_POLICY } from './expression-policy.ts'

@@ -24,6 +24,7 @@ import type { Work } from './schedule.ts'
 import { finish } from './stages/finish.ts'
 import { afterReceipt, afterSending, unanswered } from './stages/receipts.ts'
 import { stageRequest } from './stages/request.ts'
+import { withKnownSources } from './stages/sources.ts'
 
 export type StepOptions = {
   /** The account's agent host. */
@@ -94,7 +95,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
   async function stage(work: Work, stored: StagedTask): Promise<PublicTask> {
     const { scope, key } = work
     const task = { ...stored, preview: previews.get(key) ?? stored.preview }
-    const receipt = await ask({ operation: 'request', key: task.phaseKey })
+    const receipt = withKnownSources(task, await ask({ operation: 'request', key: task.phaseKey }))
     scope.check()
     const turn = afterReceipt(task, receipt)
     const { preview } = turn.task

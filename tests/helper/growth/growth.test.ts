@@ -76,8 +76,8 @@ test('what is wrong with an answer is told to the model, and it can’t search a
   const looks = {
     calls: [{ name: 'web_search', input: { query: '桂花' } }, open('https://a.example/'), open(ask.referenceUrl)],
   }
-  const invented = submit({ ...article, sources: [{ title: '资料', url: 'https://b.example/' }] })
-  model.say(looks, invented, invented, submit(article), done)
+  const textless = submit({ ...article, blocks: [] })
+  model.say(looks, textless, textless, submit(article), done)
   await execute(ask)
   const { status, stages } = await ended(ask.key)
   expect(status).toBe('succeeded')
@@ -96,8 +96,8 @@ test('what is wrong with an answer is told to the model, and it can’t search a
     expect.stringContaining('本轮不联网查资料'),
     expect.stringContaining('本轮不联网查资料'),
     expect.stringContaining('公开'),
-    expect.stringContaining('请去掉：https://b.example/'),
-    expect.stringContaining('请去掉：https://b.example/'),
+    expect.stringContaining('未生成正文'),
+    expect.stringContaining('未生成正文'),
     expect.stringContaining('已收到'),
   ])
 })
@@ -143,16 +143,14 @@ test('a stage that may search opens only addresses of its request and its search
     context: JSON.stringify({ phone: '13900000000', site: page('shop') }),
     referenceUrl: page('reference'),
   })
-  const citing = (url: string) => submit({ ...article, sources: [{ title: '资料', url }] })
   const opens = Object.keys(results).map(url => ({ name: 'web_fetch', input: { url } }))
-  model.say({ calls: [{ name: 'web_search', input: { query: secret } }, ...opens] }, citing(secret))
-  model.say(citing(page('found?of=1')), done)
+  model.say({ calls: [{ name: 'web_search', input: { query: secret } }, ...opens] }, submit(article), done)
   await execute(ask)
-  expect((await ended(ask.key)).status).toBe('succeeded')
+  expect(await ended(ask.key)).toMatchObject({ status: 'succeeded', pages: [page('found?of=1')] })
   const told = (await host.settled(ask.sessionId)).flatMap(event =>
     event.type === 'tool/result' ? JSON.stringify(event.data.message.content) : [],
   )
-  const sentences = ['没有找到', ...Object.values(results), '请去掉', '已收到']
+  const sentences = ['没有找到', ...Object.values(results), '已收到']
   expect(told).toEqual(sentences.map(sentence => expect.stringContaining(sentence)))
 })
 

@@ -13,7 +13,7 @@ import {
 import type { StagedTask } from '../../task-records.ts'
 
 /** Checks and rewrites of the wording get the text with little context, so that the model adds nothing from it. */
-function contextOf(task: StagedTask): string {
+export function contextOf(task: StagedTask): string {
   const { input, context, phase } = task
   if (input.workflow !== 'deai' && input.workflow !== 'detect') return formatWechatGrowthContext(context)
   const settings = {
@@ -30,7 +30,7 @@ function contextOf(task: StagedTask): string {
   ].join('\n')
 }
 
-const addressesOf = (sources: unknown): string[] =>
+export const addressesOf = (sources: unknown): string[] =>
   Array.isArray(sources)
     ? sources.flatMap(source => (isRecord(source) && typeof source.url === 'string' ? [source.url] : []))
     : []

@@ -123,6 +123,32 @@ test('the article can be changed while a page is captured for it, and the change
   expect((await article()).title).toBe('我的题')
 })
 
+test('an article keeps only sources that were given or found, and no other page is opened for its screenshot', async () => {
+  const made = [
+    ...['https://b.cn/139', 'https://a.cn/found?of=139', 'https://a.cn/wish|139', 'https://a.cn/wish 139'],
+    ...['https:b.cn/139', 'https:\\\\b.cn\\139', 'https://a.cn/noted?of=139'],
+  ]
+  const known = ['https://a.cn/found?of=1', 'https://a.cn/found', 'https://a.cn/read/', 'https://a.cn/wish']
+  const sources = [...made, ...known].map(url => ({ title: '资料', url }))
+  const outline = ['https://a.cn/noted?of=139', '据https://a.cn/found?of=1显示']
+  const pages = ['https://a.cn/found?of=1', 'https://a.cn/read']
+  const draft = written('新题', [paragraph(made.join('\n'))], { sources })
+  const opened: string[] = []
+  const capture = async (url: string) => {
+    opened.push(url)
+    return { ...picture('a'), alt: '', sourceUrl: url }
+  }
+  const host = fakeHost([{ status: 'succeeded', answer: JSON.stringify({ outline, sources }), pages }, draft])
+  host.answers.push(reviewed('新题', [paragraph('一')]).replace('"sources":[]', `"sources":${JSON.stringify(sources)}`))
+  const { made: write, article } = await setUpTasks(host, { capture })
+  const constraints = { engine: '深度', mode: '原生', allowSearch: true, screenshot: true, imagePolicy: 'off' } as const
+  expect(await write({ instruction: '参考https://a.cn/wish，写一篇', constraints })).toMatchObject({
+    status: 'succeeded',
+  })
+  expect((await article()).sourceRefs?.map(({ url }) => url)).toEqual(known)
+  expect(opened).toEqual(known.slice(0, 1))
+})
+
 test('a request whose answer got lost is looked up by its key, and never sent again', async () => {
   const host = fakeHost([written('新题', better)])
   const { generate, run, toEnd } = await setUpTasks(host, { blocks: first })

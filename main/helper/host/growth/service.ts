@@ -1,3 +1,4 @@
+import { readIn, sourcesIn } from '#common/agent/addresses.ts'
 import { type GrowthHostAsk, type GrowthHostReceipt, validHostInput } from '#common/agent/article-request.ts'
 import type { LogEvent } from '#common/agent/events.ts'
 import { turnOf, wasAdmitted } from '#common/agent/receipts.ts'
@@ -96,14 +97,16 @@ function createOperations({
       await index.close(record)
       return { status: 'failed', message: '内容检查连续未通过，本次已停止，原稿已保留' }
     }
-    const outcome = {
-      ...outcomeOf(events, turn, record),
+    const outcome = outcomeOf(events, turn, record)
+    const report = {
+      ...outcome,
+      ...(outcome.status === 'succeeded' && { pages: [...sourcesIn(turn), ...readIn(turn)] }),
       stages: publicToolStages(turn, key),
       ...(streamsArticle(spec) && !record.cancelRequested && { preview: streams.read(key) ?? loggedPreview(turn) }),
     }
     // Best effort: the next request saves it, too.
     if (hasEnded && record.instruction) await index.close(record).catch(() => {})
-    return outcome
+    return report
   }
 
   async function ask(input: GrowthHostAsk): Promise<GrowthHostReceipt> {

@@ -8,8 +8,7 @@ import { checkContent, checkExpression } from './check.ts'
 const paragraph = (text: string) => ({ tag: 'p' as const, children: [{ text }] })
 const picture = (src: string) => ({ tag: 'img' as const, src, alt: '' })
 const given = picture('https://pictures.invalid/1')
-const article = { title: '桂花', blocks: [paragraph('开了'), paragraph('三天')], sources: [] as object[] }
-const source = (url: string) => ({ ...article, sources: [{ title: '资料', url }] })
+const article = { title: '桂花', blocks: [paragraph('开了'), paragraph('三天')], sources: [] }
 const documents = { A: { title: '', blocks: [{ blockId: 'block-0', text: '开了' }] } }
 const keeps = { imagePolicy: 'existing_only' } as GrowthConstraints
 const part = { editScope: 'block_ids', blockIds: ['block-0'] } as GrowthConstraints
@@ -21,7 +20,7 @@ function request(spec: Partial<GrowthResultSpec>): GrowthHostAsk {
     workflow: 'write',
     constraints: {},
     presentation: {},
-    sourceUrls: ['https://a.cn/plan'],
+    sourceUrls: [],
     article: { title: '', blocks: [given] },
     requestUrls: ['https://a.cn/shop.jpg'],
   }
@@ -32,12 +31,10 @@ function request(spec: Partial<GrowthResultSpec>): GrowthHostAsk {
     instruction: '按给定引用配图',
     context: JSON.stringify({ blocks: [given] }),
     allowSearch: true,
-    referenceUrl: 'https://a.cn/reference',
+    referenceUrl: '',
     resultSpec: { ...base, ...spec } as GrowthResultSpec,
   }
 }
-const read = () =>
-  JSON.stringify({ text: '来源：\n[1] 桂花 https://b.cn/found?from=1\n来源：https://b.cn/page/\n以下' })
 
 test.each<[string, Partial<GrowthResultSpec>, unknown, string]>([
   ['an article', {}, { ...article, blocks: [...article.blocks, given] }, ''],
@@ -66,13 +63,6 @@ test.each<[string, Partial<GrowthResultSpec>, unknown, string]>([
     '全部2个',
   ],
   ['a heading outside of its children', {}, { ...article, blocks: [{ tag: 'h2', text: '桂花' }] }, 'children'],
-  ['a page that a search found', {}, source('https://b.cn/found'), ''],
-  ['a page that was read', {}, source('https://b.cn/page'), ''],
-  ['a page of the plan', {}, source('https://a.cn/plan#1'), ''],
-  ['the reference page', {}, source('https://a.cn/reference'), ''],
-  ['a page that nobody read', {}, source('https://b.cn/other'), 'https://b.cn/other'],
-  ['a page with another query', {}, source('https://b.cn/found?from=139'), 'https://b.cn/found?from=139'],
-  ['an outline with an address that nobody read', { phase: 'plan' }, { outline: ['https://b.cn/139'] }, '/139'],
   ['an outline', { phase: 'plan' }, { outline: [] }, ''],
   ['an article in place of the outline', { phase: 'plan' }, article, '创作提纲不完整'],
   ['a review without its checks', { phase: 'review', qualityRequired: true }, article, '审稿检查项不完整'],
@@ -92,7 +82,7 @@ test.each<[string, Partial<GrowthResultSpec>, unknown, string]>([
 ])('%s', (_, spec, answer, fault) => {
   let said = ''
   try {
-    checkContent(JSON.stringify(answer), request(spec), read)
+    checkContent(JSON.stringify(answer), request(spec))
   } catch (error) {
     said = refusalText(error, '')
   }

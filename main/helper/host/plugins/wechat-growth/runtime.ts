@@ -1,6 +1,5 @@
 import { addressesIn, pageOf, sourcesIn } from '#common/agent/addresses.ts'
 import type { GrowthHostAsk } from '#common/agent/article-request.ts'
-import type { LogEvent } from '#common/agent/events.ts'
 import { webTools } from '#common/agent/names.ts'
 import type { Parameter } from '#common/agent/parameter.ts'
 import { turnOf } from '#common/agent/receipts.ts'
@@ -43,22 +42,6 @@ function refusalOf(agent: Agent, request: GrowthHostAsk | undefined, tool: strin
   return isKnown ? undefined : '只能打开资料中给出的网址，或本轮搜索到的来源，网址要一字不差。'
 }
 
-/**
- * The pages that were read, with their URLs, and the sources of searches. A refusal is left out: it quotes the refused
- * answer.
- */
-function foundIn(turn: readonly LogEvent[]): string {
-  const searches = turn.flatMap(event =>
-    event.type === 'tool/call' && event.data.name === webTools.search ? [event.data.callId] : [],
-  )
-  const results = turn
-    .flatMap(event => (event.type === 'tool/result' && !event.data.message.isError ? [event.data.message] : []))
-    .filter(({ toolCallId }) => !searches.includes(toolCallId))
-  const answered = new Set(results.map(({ toolCallId }) => toolCallId))
-  const calls = turn.filter(event => event.type === 'tool/call' && answered.has(event.data.callId))
-  return JSON.stringify([[...sourcesIn(turn)], calls, results])
-}
-
 const GIVE_UP = '已多次未通过检查，请不要再提交，用一句话说明原因后结束。'
 
 /** Adds a stage's request to its agent's prompt for that turn only, and validates the submitted answer. */
@@ -93,7 +76,7 @@ export function apply(ctx: HostContext): void {
     id: string,
     texts: { label: string; description: string },
     result: Parameter,
-    check: (result: Result, request: GrowthHostAsk, read: () => string) => void,
+    check: (result: Result, request: GrowthHostAsk) => void,
   ) {
     function submit({ result: answer }: { result: Result }, { agent, requestIds }: Execution) {
       const request = requestOf(agent)
@@ -102,7 +85,7 @@ export function apply(ctx: HostContext): void {
       const left = mostRefused(request.resultSpec) - expressionSubmissionFailures(turn, 0)
       if (left <= 0) throw new Failure(GIVE_UP)
       try {
-        check(answer, request, () => foundIn(turn))
+        check(answer, request)
       } catch (error) {
         throw new Failure(refusalText(error, left === 1 ? GIVE_UP : '请改正后重新提交完整结果。'), { cause: error })
       }
