@@ -404,6 +404,20 @@ test('an answer can neither load from strangers nor run anything', async () => {
   expect(requests.filter(url => !url.startsWith(host.url))).toEqual([])
 })
 
+test('a web page that the helper hands over is shown without what would connect to a server', async () => {
+  const connects = '<LINK rel=preconnect href="https://a.example"><iframe srcdoc="<link>"></iframe>'
+  host.files.set('/店/报告.html', { body: Buffer.from(`<title>报告</title>${connects}<h1>六月卖得最好</h1>`) })
+  const talk = host.talk('session-page', { title: '网页报告', blank: false })
+  const file = { path: '/店/报告.html', name: '报告.html', presented: true }
+  talk.log(begins(1), asked('u1', '做个网页'), answered('a1', '好了'), { type: 'file/granted', data: file })
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '网页报告', exact: true }).click()
+  await page.getByRole('button', { name: /报告.html/ }).click()
+  const report = page.frameLocator('iframe')
+  await report.getByRole('heading', { name: '六月卖得最好' }).waitFor()
+  expect(await report.locator('link, iframe').count()).toBe(0)
+})
+
 test('on a phone everything fits, and a finger meets everything', async () => {
   await page.setViewportSize({ width: 390, height: 844 })
   for (let at = 0; at < 30; at++)

@@ -78,6 +78,12 @@ export function FilePane({ file }: { file: OpenFile }) {
   )
 }
 
+/**
+ * Disarms the elements that make a browser look up a server, and even connect to it, in spite of a frame's sandbox and
+ * policy. The server's name alone could carry away what the helper has read.
+ */
+const withoutServers = (html: string) => html.replace(/<(?=link|i?frame)/gi, '<x-')
+
 type Content = { text: string } | { sheets: readonly TableSheet[] }
 const longestText = 400_000
 
@@ -133,6 +139,7 @@ export function Preview({ file }: { file: OpenFile }) {
   if (kind === 'drawing')
     return <img className="shown-picture" src={`data:image/svg+xml,${encodeURIComponent(content.text)}`} alt={name} />
   // The empty sandbox disables scripts and gives the document an opaque origin.
-  if (kind === 'html') return <iframe className="shown-page" sandbox="" srcDoc={content.text} title={name} />
+  if (kind === 'html')
+    return <iframe className="shown-page" sandbox="" srcDoc={withoutServers(content.text)} title={name} />
   return kind === 'markdown' ? <MarkdownText text={content.text} /> : <pre className="shown-text">{content.text}</pre>
 }
