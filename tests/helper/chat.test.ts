@@ -366,10 +366,13 @@ test.each(['选好了', '发送'])('what is ticked of a question goes with what 
   await page.getByRole('button', { name: /团餐/ }).first().click()
   for (const name of ['汤', '凉菜', '甜品', '汤']) await page.getByRole('checkbox', { name }).click()
   await composer().fill('都不要辣')
+  const release = await holdCalls('session/answer')
   await page.getByRole('button', { name: button }).click()
+  await composer().fill('都不要辣 另外要发票')
+  release()
   const answer = { kind: 'question', choices: ['凉菜', '甜品'], text: '都不要辣' }
   await expect.poll(() => host.answers).toEqual([{ sessionId: 'session-tick', id: 'i1', answer }])
-  await expect.poll(() => composer().inputValue()).toBe('')
+  await expect.poll(() => composer().inputValue()).toBe('另外要发票')
 })
 
 test('a workbook that the helper hands over opens as a table', async () => {

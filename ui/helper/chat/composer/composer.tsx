@@ -268,12 +268,20 @@ function replyOf(draft: Draft, question: string): InteractionAnswer {
   return { kind: 'question', choices: [...tickedOf(draft, question)], ...(text && { text }) }
 }
 
-/** Answers a question with all that is ticked and typed. A file that is still being added stays for the next message. */
+/**
+ * Answers a question with all that is ticked and typed. What is typed meanwhile and a file that is still being added stay
+ * for the next message.
+ */
 export async function answerQuestion({ sessionId, answer }: Talk, question: string, drafts: Drafts): Promise<void> {
   const draft = drafts.of(sessionId)
   const now = draft.read()
   await answer(question, replyOf(now, question))
   const added = now.attachments.filter(({ part, failure }) => part || failure).map(({ key }) => key)
-  const attachments = draft.read().attachments.filter(({ key }) => !added.includes(key))
-  drafts.change(sessionId, { text: '', skill: '', attachments, ticked: undefined })
+  const { text, attachments } = draft.read()
+  drafts.change(sessionId, {
+    text: text.startsWith(now.text) ? text.slice(now.text.length).trimStart() : text,
+    skill: '',
+    attachments: attachments.filter(({ key }) => !added.includes(key)),
+    ticked: undefined,
+  })
 }
