@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PlatformMetadata } from '#common/cloud/answers/social.ts'
 import { checkPlatformMetadata, composePublishBody, splitKeywords } from './platforms.ts'
-import { narrationForAsset } from './rules/drafts.ts'
 
 const post: PlatformMetadata = {
   platform: 'douyin',
@@ -33,18 +32,4 @@ test.each([
 
 test('keywords are split at every kind of separator', () => {
   expect(splitKeywords('咖啡，手冲、;;#拿铁\n')).toEqual(['咖啡', '手冲', '拿铁'])
-})
-
-test.each([
-  [{ reference_id: 'avatar' }, '你好'],
-  [{ reference_id: 'avatar', mute_source: true }, ''],
-  [{ reference_id: 'video' }, ''],
-  [{ reference_id: 'gone' }, ''],
-])('a video made with %j says "%s"', (snapshot, narration) => {
-  const artifacts = [
-    { id: 'video', kind: 'video', snapshot },
-    { id: 'avatar', kind: 'avatar', snapshot: { audio_id: 'audio', reference_id: 'person' } },
-    { id: 'audio', kind: 'audio', snapshot: { text: '你好' } },
-  ]
-  expect(narrationForAsset('video', artifacts)).toBe(narration)
 })

@@ -3,6 +3,7 @@ import { CircleHelp, Copy, Send } from 'lucide-react'
 import { useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
+import { narrationForAsset } from '#ui/creation/model/workflow/narration.ts'
 import { ArtifactPreviewPlayer, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
@@ -13,7 +14,6 @@ import { WayToSource } from '../way-to-source.tsx'
 import { SocialPublishDialog } from './dialog/social-publish-dialog.tsx'
 import { ExportDialog, useExport } from './export-dialog.tsx'
 import './publish.css'
-import { narrationForAsset } from './rules/drafts.ts'
 
 /** The last step: publishes or exports the finished video, and completes the project. */
 export function PublishPage() {

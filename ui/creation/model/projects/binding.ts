@@ -55,11 +55,12 @@ export function titleSourceText(project: CreationProject): string {
 /** The artifact kind of the project's source in the workflow. */
 const boundKind = ({ mode }: CreationProject): ArtifactKind => (mode === 'digital' ? 'avatar' : 'source')
 
-/** The project's source as an artifact; empty when the cloud has deleted it. */
-function sourceArtifacts(project: CreationProject): Artifacts {
+/** The project's source as an artifact; empty when the cloud has deleted it. Of `held`, it keeps how it was made. */
+function sourceArtifacts(project: CreationProject, held: Artifacts): Artifacts {
   const { id, source_revision, source } = project
   if (!source || source.available === false) return {}
   const kind = boundKind(project)
+  const made = held[kind]?.id === source.id ? held[kind].snapshot : {}
   const artifact: WorkflowArtifact = {
     id: source.id,
     kind,
@@ -69,7 +70,7 @@ function sourceArtifacts(project: CreationProject): Artifacts {
     createdAt: timeText(source.created_at),
     ...(source.expires_at && { expiresAt: source.expires_at }),
     duration: source.duration,
-    snapshot: { reference_id: source.id, project_id: id, source_revision },
+    snapshot: { ...made, reference_id: source.id, project_id: id, source_revision },
   }
   return { [kind]: artifact }
 }
@@ -115,7 +116,7 @@ export function mergeProjectIntoWorkflow(stored: WorkflowState, project: Creatio
     sourceRevision,
     // That of a heartfelt video changes when it is confirmed, not while it is typed.
     ...(!isDigital && !isJudgedByDraft && { copy: titleSourceText(project) }),
-    artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project)) },
+    artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project, state.artifacts)) },
   }
   if (isJudgedByDraft) return bound
   const merged = invalidateEffects(state, bound)

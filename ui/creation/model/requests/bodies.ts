@@ -13,6 +13,7 @@ import { defaultVoiceDesign, finalVoiceDesign, requestVoiceDesign } from '../voi
 import { normalizeSpeechProfile, type SpeechCapabilityState, speechProfileIssue } from '../voice/profiles.ts'
 import { parseCoverDocument } from '../workflow/cover-document.ts'
 import { captionRecipeFor, isSilent, wantsStyle } from '../workflow/effects.ts'
+import { copyOfVideo } from '../workflow/narration.ts'
 import { currentPhotoEditDraft, effectiveAvatarId } from '../workflow/photo-edits.ts'
 import { projectRef, sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
 
@@ -209,8 +210,7 @@ export function coverOfVideo(state: WorkflowState): WorkflowArtifact | undefined
 }
 
 /** What an automatic cover is written from. */
-export const coverBriefOf = ({ coverBrief, copy, title }: Pick<WorkflowState, 'coverBrief' | 'copy' | 'title'>) =>
-  coverBrief ?? (copy || title)
+export const coverBriefOf = (state: WorkflowState) => state.coverBrief ?? (copyOfVideo(state) || state.title)
 
 /** The template's fields of an automatic cover. The cloud writes the texts: a placeholder passes the checks. */
 function automaticFields(state: WorkflowState, source: CoverSource) {

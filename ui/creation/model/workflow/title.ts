@@ -1,14 +1,15 @@
 import { isFilledText, isId, isKey, isRecord, isWhole } from '#common/checks.ts'
+import { copyOfVideo } from './narration.ts'
 import type { WorkflowState } from './state.ts'
 
 /** The input of a title. A generated title is applied only if all of it is unchanged. */
 export type TitleDraft = Pick<WorkflowState, 'copy' | 'title' | 'textProvider' | 'titleRevision'>
 
-export const titleDraftOf = ({ copy, title, textProvider, titleRevision }: WorkflowState): TitleDraft => ({
-  copy,
-  title,
-  textProvider,
-  titleRevision,
+export const titleDraftOf = (state: WorkflowState): TitleDraft => ({
+  copy: copyOfVideo(state),
+  title: state.title,
+  textProvider: state.textProvider,
+  titleRevision: state.titleRevision,
 })
 
 const sameTexts = (a: TitleDraft, b: TitleDraft) =>

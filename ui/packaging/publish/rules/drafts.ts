@@ -1,4 +1,3 @@
-import type { PlainRecord } from '#common/checks.ts'
 import { listOf, recordOf, text } from '#common/cloud/answers/shapes.ts'
 import {
   isSocialPlatform,
@@ -272,19 +271,4 @@ export async function generateMetadata(core: Core, drafts: Drafts): Promise<void
   if (!isWanted()) return
   Object.assign(record, change)
   drafts.showRecord()
-}
-
-type Artifact = { id: string; kind: string; snapshot?: PlainRecord }
-
-/** The text that is spoken in a video, found by following its sources; empty when it is silent or unknown. */
-export function narrationForAsset(assetId: string | undefined, artifacts: readonly (Artifact | undefined)[]): string {
-  const unvisited = new Map(artifacts.map(artifact => [artifact?.id, artifact]))
-  for (let id: unknown = assetId; typeof id === 'string' && id; ) {
-    const { kind, snapshot } = unvisited.get(id) ?? {}
-    unvisited.delete(id)
-    if (!snapshot || snapshot.mute_source === true || snapshot.voice_mode === 'mute') break
-    if (kind === 'audio' || kind === 'voice') return typeof snapshot.text === 'string' ? snapshot.text : ''
-    id = typeof snapshot.audio_id === 'string' ? snapshot.audio_id : snapshot.reference_id
-  }
-  return ''
 }

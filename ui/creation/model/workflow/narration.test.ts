@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { mergeProjectIntoWorkflow } from '../projects/binding.ts'
+import { coverBriefOf } from '../requests/bodies.ts'
+import { artifact, artifactId, fullState, projectOf } from './fixture.ts'
+import { narrationForAsset } from './narration.ts'
+import { titleDraftOf } from './title.ts'
+
+test.each([
+  [{ reference_id: 'avatar' }, '你好'],
+  [{ reference_id: 'avatar', mute_source: true }, ''],
+  [{ reference_id: 'video' }, ''],
+  [{ reference_id: 'gone' }, ''],
+])('a video made with %j says "%s"', (snapshot, narration) => {
+  const artifacts = [
+    { id: 'video', kind: 'video', snapshot },
+    { id: 'avatar', kind: 'avatar', snapshot: { audio_id: 'audio', reference_id: 'person' } },
+    { id: 'audio', kind: 'audio', snapshot: { text: '你好' } },
+  ]
+  expect(narrationForAsset('video', artifacts)).toBe(narration)
+})
+
+test('cover and title are about the video that there is, also reopened, and not about the text that was typed since', () => {
+  const audio = artifact('audio', artifactId('audio'), { text: '今天有新茶。' })
+  const avatar = artifact('avatar', artifactId('avatar'), { audio_id: audio.id })
+  const filmed = fullState({ copy: '明天有蛋糕。', coverBrief: undefined, artifacts: { audio, avatar } })
+  const wordsOf = (state: typeof filmed) => [coverBriefOf(state), titleDraftOf(state).copy]
+  const reopened = mergeProjectIntoWorkflow({ ...filmed, sourceRevision: 1 }, projectOf())
+  expect([filmed, reopened].map(wordsOf)).toEqual(Array(2).fill(['今天有新茶。', '今天有新茶。']))
+  expect(wordsOf({ ...filmed, artifacts: { audio } })).toEqual(['明天有蛋糕。', '明天有蛋糕。'])
+})

@@ -1,0 +1,21 @@
+import type { PlainRecord } from '#common/checks.ts'
+import { sourceVideoArtifact, type WorkflowState } from './state.ts'
+
+type Artifact = { id: string; kind: string; snapshot?: PlainRecord }
+
+/** The text that is spoken in a video, found by following its sources; empty when it is silent or unknown. */
+export function narrationForAsset(assetId: string | undefined, artifacts: readonly (Artifact | undefined)[]): string {
+  const unvisited = new Map(artifacts.map(artifact => [artifact?.id, artifact]))
+  for (let id: unknown = assetId; typeof id === 'string' && id; ) {
+    const { kind, snapshot } = unvisited.get(id) ?? {}
+    unvisited.delete(id)
+    if (!snapshot || snapshot.mute_source === true || snapshot.voice_mode === 'mute') break
+    if (kind === 'audio' || kind === 'voice') return typeof snapshot.text === 'string' ? snapshot.text : ''
+    id = typeof snapshot.audio_id === 'string' ? snapshot.audio_id : snapshot.reference_id
+  }
+  return ''
+}
+
+/** The copy that the present video says: the user may have typed the next one meanwhile. */
+export const copyOfVideo = (state: WorkflowState) =>
+  narrationForAsset(sourceVideoArtifact(state)?.id, Object.values(state.artifacts)) || state.copy
