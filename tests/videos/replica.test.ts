@@ -69,5 +69,8 @@ hurriedJourney(
     await press(program, '生成标题')
     await said(program, '请先填写文案')
     expect(cloud.counts.chargesByKind.title).toBeUndefined()
+    await page.getByRole('textbox', { name: '描述视频内容' }).fill('老板娘跳可颂舞，周末买一送一')
+    await press(program, '生成标题')
+    await expect.poll(() => page.getByRole('textbox', { name: /标题与话题/ }).inputValue()).toContain('可颂舞')
   },
 )

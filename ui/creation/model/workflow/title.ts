@@ -5,12 +5,13 @@ import type { WorkflowState } from './state.ts'
 /** The input of a title. A generated title is applied only if all of it is unchanged. */
 export type TitleDraft = Pick<WorkflowState, 'copy' | 'title' | 'textProvider' | 'titleRevision'>
 
-export const titleDraftOf = (state: WorkflowState): TitleDraft => ({
-  copy: copyOfVideo(state),
-  title: state.title,
-  textProvider: state.textProvider,
-  titleRevision: state.titleRevision,
-})
+/** A video without a copy, such as a replica, has its title written from what the user says about it for the cover. */
+export const titleDraftOf = (state: WorkflowState): TitleDraft => {
+  const { coverRecipe, coverBrief, title, textProvider, titleRevision } = state
+  const copy = copyOfVideo(state)
+  const described = coverRecipe && copy.trim() === '' ? coverBrief : undefined
+  return { copy: described ?? copy, title, textProvider, titleRevision }
+}
 
 const sameTexts = (a: TitleDraft, b: TitleDraft) =>
   a.copy === b.copy && a.title === b.title && a.textProvider === b.textProvider
@@ -20,7 +21,7 @@ export const sameTitleDraft = (a: TitleDraft, b: TitleDraft) => sameTexts(a, b) 
 /** Raises the revision with every change of a title's input: changing it back and forth still counts as a change. */
 export const withTitleRevision = (previous: WorkflowState, next: WorkflowState): WorkflowState => ({
   ...next,
-  titleRevision: previous.titleRevision + (sameTexts(previous, next) ? 0 : 1),
+  titleRevision: previous.titleRevision + (sameTexts(titleDraftOf(previous), titleDraftOf(next)) ? 0 : 1),
 })
 
 const isProvider = (value: unknown) => value === 'deepseek' || value === 'qwen'
