@@ -12,7 +12,9 @@ export function pageOf(address: unknown): string | null {
   return url?.href.replace(/^http:/, 'https:').replace(/#.*/, '') ?? null
 }
 
-const ADDRESS = /https?:\/\/[^\s"'`<>\\|，。；：、！？（）《》「」“”【】]+/gi
+/** An address with its scheme, or as people write it: "www.a.cn/list", but no part of an e-mail address. */
+const ADDRESS =
+  /(?:https?:\/\/|(?<![\w@./:-])(?=(?:[a-z\d-]+\.)+[a-z]{2}))[^\s"'`<>\\|，。；：、！？（）《》「」“”【】]+/gi
 
 /** An address as it stands, and without the last signs, which may belong to the sentence. */
 const readings = (address: string) =>
@@ -22,7 +24,9 @@ const readings = (address: string) =>
 
 /** The URLs in a text. Where it goes on in Chinese without a space, the URL may end there, too. */
 export function addressesIn(text: string): Set<string> {
-  const found = (text.match(ADDRESS) ?? []).flatMap(whole => [whole, whole.replace(/[^!-~].*/u, '')])
+  const found = (text.match(ADDRESS) ?? [])
+    .map(whole => (/^https?:\/\//i.test(whole) ? whole : `https://${whole}`))
+    .flatMap(whole => [whole, whole.replace(/[^!-~].*/u, '')])
   return new Set(
     found
       .flatMap(readings)
