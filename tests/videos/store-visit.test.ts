@@ -40,6 +40,12 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
   const [film = ''] = readdirSync(program.downloads).filter(name => name.endsWith('.mp4'))
   expect((await mediaFacts(join(program.downloads, film)))?.duration).toBeCloseTo(15, 0)
   expect(await colourAt(join(program.downloads, film), 0.2)).toBe('red')
+
+  // The next order fails: this version isn't taken for its video.
+  cloud.order({ do: 'fail-job', kind: 'video_generate' })
+  await press(program, '调整素材与参数')
+  await press(program, '确认脚本并生成视频')
+  await page.getByRole('region', { name: '版本与下一步' }).getByText('生成失败，可调整后重新生成').waitFor()
   await press(program, '继续特效包装')
   await page.waitForURL(/effects/)
 
@@ -50,6 +56,6 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
     commerce: { businessName: '小满面包房', director: { confirmed: true, script: { shots } } },
     materials: [{ role: 'background' }, { role: 'background' }, { role: 'background' }],
   })
-  expect(cloud.counts.chargesByKind).toEqual({ director_visual: 1, video_generate: 1 })
+  expect(cloud.counts.chargesByKind).toEqual({ director_visual: 1, video_generate: 2 })
   expect(await button(program, '继续原策划').count()).toBe(0)
 })

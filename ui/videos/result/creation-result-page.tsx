@@ -176,6 +176,8 @@ function CommerceResultPage() {
   /** The pending order during which the user has chosen to see another version. */
   const [skippedIntent, setSkippedIntent] = useState<string>()
   const isWaiting = pending && skippedIntent !== intentKey
+  /** An earlier version is shown, which could be taken for the video that was ordered. */
+  const hasFailed = Boolean(version && status && !pending && active?.draft.generationFailure)
 
   const adjust = () =>
     void navigate({ to: active?.draft.commerceDirector ? '/commerce-director' : creationModeRoutes[mode] })
@@ -222,6 +224,7 @@ function CommerceResultPage() {
         </section>
         <section className="sheet result-side" aria-label="版本与下一步">
           {pending && <p className="quiet">{status || '视频生成中'}</p>}
+          {hasFailed && <Failure title={status} />}
           {asset && (
             <>
               <Field label="生成版本">
