@@ -1,6 +1,6 @@
 import { isRecord } from '#common/checks.ts'
 import { type CloudPath, readAnswer } from '#common/cloud/contract.ts'
-import { cleanBridgeError, isGone } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, isGone } from '#common/failure.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { type CloudCall, CloudCallError, cloudCaller } from '#ui/kit/cloud/request.ts'
 import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
@@ -9,6 +9,8 @@ import { loadDeferredMedia } from './local-media.ts'
 import type { DeferredMedia } from './picked-files/store.ts'
 
 const TEXTS: CloudPath<'POST'> = '/v1/text/generate'
+/** The code of a request that wasn't sent, because its media couldn't be uploaded or the user didn't want it. */
+const NOT_SUBMITTED = 'LOCAL_MEDIA_NOT_SUBMITTED'
 
 type NamedMedia = {
   /** The part of the body in which ids stand for media. */
@@ -40,7 +42,7 @@ export const namedMediaUploader =
       return named.bodyWith(await media.resolve(named.value))
     } catch (error) {
       const message = cleanBridgeError(error, '素材上传失败，请重试')
-      throw new CloudCallError({ status: 422, code: 'LOCAL_MEDIA_NOT_SUBMITTED', message })
+      throw new CloudCallError({ status: 422, code: NOT_SUBMITTED, message })
     }
   }
 
@@ -57,7 +59,8 @@ export const withDeletedMediaRenewed = (
       return await call(...request)
     } catch (error) {
       const [method, path, body] = request
-      const named = settlementBy(usualSettling, error) === 'refused' && namedMedia(method, path, body)
+      const isRefused = settlementBy(usualSettling, error) === 'refused' && codeOf(error) !== NOT_SUBMITTED
+      const named = isRefused && namedMedia(method, path, body)
       const renew = async () => named && (await load()).forgetDeleted(named.value)
       if (!(await renew().catch(() => false))) throw error
     }

@@ -149,13 +149,14 @@ test('media of this machine are uploaded for requests that use them, and for no 
   })
 })
 
-test.each<[string, number, boolean, boolean]>([
+test.each<[string, number, boolean, boolean, code?: string]>([
   ['is sent again once its deleted media are renewed', 422, true, true],
   ['stays refused if its media are there', 422, false, false],
   ['without an answer is left to its look-up', 503, true, false],
-])('an order that %s', async (_, status, isDeleted, isSentAgain) => {
+  ["wasn't sent, because its user didn't want to upload, is no refusal", 422, true, false, 'LOCAL_MEDIA_NOT_SUBMITTED'],
+])('an order that %s', async (_, status, isDeleted, isSentAgain, code) => {
   const call = vi.fn(async (..._: unknown[]): Promise<unknown> => ({ id: 'job' }))
-  const refusal = new CloudCallError({ status, message: '素材无法读取' })
+  const refusal = new CloudCallError({ status, code, message: '素材无法读取' })
   call.mockRejectedValueOnce(refusal)
   const forgetDeleted = vi.fn(async (_: unknown) => isDeleted)
   const order = ['POST', '/v1/jobs', { pip: [`local-${'1'.repeat(32)}`] }, 'key-00001'] as const
