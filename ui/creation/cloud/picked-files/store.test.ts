@@ -53,14 +53,15 @@ test('what the cloud has deleted is uploaded again under a new key, and its old 
   expect(await media.localize([...first, ...second])).toEqual([ids[0], ids[1], ...ids])
 })
 
-test('a failed upload is tried again under its key', async () => {
+test('a failed upload is tried again under its key, unless the cloud has deleted what came under it', async () => {
   const { upload, media, pick } = setUp()
   const { id } = await pick()
   upload.mockRejectedValueOnce(new Error('中断'))
   await expect(media.resolve([id])).rejects.toThrow('中断')
+  upload.mockRejectedValueOnce(Object.assign(new Error('原上传记录已清理'), { status: 410 }))
   await media.resolve([id])
-  const [first, second] = upload.mock.calls.map(([record]) => record.uploadKey)
-  expect(second).toBe(first)
+  const [first, second, third] = upload.mock.calls.map(([record]) => record.uploadKey)
+  expect([second === first, third === first]).toEqual([true, false])
 })
 
 test('the media of another account can be neither seen nor used nor removed', async () => {

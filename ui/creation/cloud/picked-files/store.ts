@@ -1,6 +1,7 @@
 import type { SessionScope } from '#common/account.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { isLocalMediaId, type MediaLink } from '#common/creation/media.ts'
+import { statusOf } from '#common/failure.ts'
 import { singleFlight } from '#common/queues.ts'
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { collectLocalMediaIds, localMediaLimit, replaceMediaIds } from '../../model/media/local-media.ts'
@@ -92,7 +93,13 @@ export function createDeferredMedia(needs: Needs) {
     uploading(`${scope.ownerId}:${scope.generation}:${id}`, async () => {
       const stored = await record(id)
       if (stored.uploaded) return stored.uploaded.id
-      const answer = await upload(stored, scope)
+      const answer = await upload(stored, scope).catch(async error => {
+        if (statusOf(error) !== 410) throw error
+        // It had arrived, its answer was lost, and the cloud has deleted it since.
+        const renewed = { ...stored, uploadKey: crypto.randomUUID() }
+        await put(renewed)
+        return upload(renewed, scope)
+      })
       if (!answer?.id || isLocalMediaId(answer.id)) throw new Error('素材上传回执无效')
       // Reads the record again: one that was removed during the upload must not come back.
       await put({ ...(await record(id)), uploaded: answer })
