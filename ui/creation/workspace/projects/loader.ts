@@ -121,6 +121,8 @@ export function createLoader({ projectStore, storage, api, route, newId, sayMove
     if (!still()) return
     if (replacement) {
       drafts.save(replacement)
+      // At once, or a start that doesn't get to open it would be followed by another replacement.
+      drafts.noteSelected(replacement.id)
       store.set({ projects: [replacement, ...known] })
       sayMoved()
     }

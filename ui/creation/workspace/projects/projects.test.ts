@@ -426,6 +426,17 @@ test.each<[string, CreationProject['mode'], draft: object, kept: object]>([
   }
 })
 
+test('what was written in a deleted project moves once, although the new one isn’t opened yet', async () => {
+  const stored = { workflow: { creationMode: 'digital', copy: '今天的面包' } }
+  const first = workspaceWith([live], { records: { ...drafted, [draftKey(mine)]: draftText(stored) } })
+  first.place.route = '/poster/goods'
+  await first.workspace.open()
+  const second = workspaceWith([...first.cloud.values()], { records: Object.fromEntries(first.map) })
+  await second.workspace.open()
+  expect([first.notices, second.notices]).toEqual([['moved'], []])
+  expect(second.read().active?.draft).toMatchObject({ workflow: { copy: '今天的面包' } })
+})
+
 test('what was written in a deleted project isn’t lost while no new one can be made', async () => {
   const records = { ...drafted, [draftKey(mine)]: draftText({ workflow: { copy: '今天的面包' } }) }
   const { workspace, operations, read, cloud, fails } = workspaceWith([digital, live], { records })
