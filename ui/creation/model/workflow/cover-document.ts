@@ -26,6 +26,17 @@ export function withoutCoverPerson(state: WorkflowState): WorkflowState {
   return { ...state, coverPhotoJobId: undefined, coverDocument: coverDocument && { ...coverDocument, photo } }
 }
 
+/** The words that the user has highlighted on the cover are about the last text; the rest of their look stays. */
+export function withoutHighlights(state: WorkflowState): WorkflowState {
+  const { coverDocument } = state
+  if (!coverDocument) return state
+  const edits = Object.entries(coverDocument.edits).map(([slot, edit]) => {
+    const { highlight: _, ...look } = isRecord(edit) ? edit : {}
+    return [slot, look]
+  })
+  return { ...state, coverDocument: { ...coverDocument, edits: Object.fromEntries(edits) } }
+}
+
 /** The data of a finished cover for the cover editor. */
 export type CoverEditorDocument = PlainRecord & {
   version: 1

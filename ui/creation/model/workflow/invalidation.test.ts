@@ -9,9 +9,15 @@ import { normalizeWorkflowState } from './normalize.ts'
 import { applyOutfitResult, rebuildPhotoEditChain, undoPhotoEdit } from './photo-edits.ts'
 import type { ArtifactKind, WorkflowState } from './state.ts'
 
-const look = { version: 1, style: 3, edits: {}, photo: { blur: true } } as const
-const withPerson = { ...look, photo: { ...look.photo, source_asset_id: idOf('e1') } }
-const cover = { coverAutomatic: false, coverPhotoJobId: idOf('e2'), coverDocument: withPerson }
+const look = { version: 1, style: 3, edits: { headline: { scale: 2 } }, photo: { blur: true } } as const
+const highlight = { edits: { headline: { scale: 2, highlight: '厨房' } } }
+const person = { photo: { ...look.photo, source_asset_id: idOf('e1') } }
+const cover = {
+  coverAutomatic: false,
+  coverCandidateCount: 1,
+  coverPhotoJobId: idOf('e2'),
+  coverDocument: { ...look, ...highlight, ...person },
+} as const
 
 const full = fullState(cover)
 const plain = fullState({ ...cover, voiceDesign: undefined })
@@ -34,8 +40,14 @@ const library = [
 const all = { artifacts: 'audio avatar video cover outfit source', jobs: 'voice avatar effects cover outfit' }
 const noTimeline = { pipConfig: undefined }
 /** The cover's words are written anew, and its person comes from the video. */
-const noWords = { coverBrief: undefined, coverContent: {}, coverAutomatic: true }
-const noPerson = { coverPhotoJobId: undefined, coverDocument: look }
+const noWords = {
+  coverBrief: undefined,
+  coverContent: {},
+  coverAutomatic: true,
+  coverCandidateCount: undefined,
+  coverDocument: { ...look, ...person },
+}
+const noPerson = { coverPhotoJobId: undefined, coverDocument: { ...look, ...highlight } }
 const noOrigin = { copyTitle: undefined, copyLabel: undefined, copyGeneration: undefined }
 
 /** `left`: the results that a change keeps. The last member: other fields that change as a consequence. */

@@ -1,5 +1,5 @@
 import type { GenerationKind } from '#common/creation/jobs.ts'
-import { withoutCoverPerson } from './cover-document.ts'
+import { withoutCoverPerson, withoutHighlights } from './cover-document.ts'
 import type { ArtifactKind, WorkflowState } from './state.ts'
 
 type Kept<Kind> = { only: readonly Kind[] } | { without: readonly Kind[] }
@@ -17,8 +17,8 @@ type Consequence = {
 const origin = { copyTitle: undefined, copyLabel: undefined, copyGeneration: undefined }
 const timeline = { pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined }
 const trial = { voicePreview: undefined, pendingVoicePreview: undefined, voicePreviewFingerprint: undefined }
-/** Words on a cover are about one text, whether the cloud chose them or the user typed them. */
-const words = { coverBrief: undefined, coverContent: {}, coverAutomatic: true }
+/** Words on a cover are about one text, whoever chose them. The next ones come with free candidates again. */
+const words = { coverBrief: undefined, coverContent: {}, coverAutomatic: true, coverCandidateCount: undefined }
 const design = { coverDocument: undefined, coverCandidateRoot: undefined, ...words }
 
 const fitting = { videoStale: false, videoSettings: undefined }
@@ -143,8 +143,9 @@ function keep<Values extends object>(values: Values, kept: Kept<string> | undefi
 /** Applies the consequences of a change. */
 export function invalidate(state: WorkflowState, change: keyof typeof consequences): WorkflowState {
   const { artifacts, jobs, reset, dropsCoverPerson }: Consequence = consequences[change]
+  const worded = reset && 'coverContent' in reset ? withoutHighlights(state) : state
   return {
-    ...(dropsCoverPerson ? withoutCoverPerson(state) : state),
+    ...(dropsCoverPerson ? withoutCoverPerson(worded) : worded),
     ...reset,
     artifacts: keep(state.artifacts, artifacts),
     pendingJobs: keep(state.pendingJobs, jobs),
