@@ -3,9 +3,10 @@ import { BUILT_IN_EFFECT_STYLES } from '#common/creation/effects.ts'
 import { findPackaging } from '../catalog/packaging.ts'
 import type { Core } from '../core/core.ts'
 import { invalidMedia, type Job, type JobKind, type Stage } from '../core/jobs.ts'
-import { type Routes, refusal } from '../core/route.ts'
+import { type Routes, recordsIn, refusal } from '../core/route.ts'
 import { BIG_TEXT, PLAIN_SUBTITLES } from '../studio/captions.ts'
 import { type Cut, cutFilm, filmSeconds } from '../studio/film.ts'
+import { orderedVideo } from '../studio/generated.ts'
 import { gradeFilter } from '../studio/grades.ts'
 import { loadPicture } from '../studio/painter.ts'
 import { makerOf, type Segment, segmentsOf, speechOf } from '../studio/speech.ts'
@@ -75,6 +76,16 @@ export const effectJobs: Routes = core => {
     return { picture: { file, width, height }, seconds, speech, segments: segmentsOf(speech, seconds) }
   }
 
+  /** A generated video without the words that were written on it; undefined when its materials are gone. */
+  async function unwritten({ owner, request: { reference_id: id } }: Job): Promise<Cut | undefined> {
+    const maker = makerOf(core, owner, id)
+    if (maker?.kind !== 'video_generate') return undefined
+    const materials = recordsIn(maker.request.materials)
+    if (!materials.every(({ asset_id }) => assets.has(owner, String(asset_id)))) return undefined
+    const made = await orderedVideo(core, maker)
+    return made.captions?.subtitles.length ? made : undefined
+  }
+
   /** The file with the speech for a film. When only the music changes (`remix`), it is that of the original source. */
   function soundOf(owner: string, { remix, mute_source, reference_id: id }: PlainRecord): string | undefined {
     const earlier = remix ? makerOf(core, owner, id) : undefined
@@ -99,22 +110,25 @@ export const effectJobs: Routes = core => {
     const { owner, request } = job
     if (request.heartfelt_options !== undefined) return heartfeltCut(core, owner, request)
     const { picture, seconds, speech, segments } = sourceOf(job)
-    const cut = { seconds, picture, speech: soundOf(owner, request), music: musicOf(job) }
-    if (job.kind === 'subtitles') {
-      if (segments.length === 0) throw noSpeech()
-      return { ...cut, captions: { look: PLAIN_SUBTITLES, subtitles: segments } }
-    }
-    if (request.remix) return { ...cut, picture: { ...picture, untouched: true } }
+    const sound = { speech: soundOf(owner, request), music: musicOf(job) }
+    if (request.remix) return { seconds, ...sound, picture: { ...picture, untouched: true } }
 
     const { look } = findPackaging(request.packaging_template) ?? {}
-    if (look && segments.length === 0) throw noSpeech()
-    if (look) return { ...cut, captions: { look, title: writeHeadline(speech), subtitles: segments } }
+    const isSubtitled = look !== undefined || job.kind === 'subtitles'
+    if (isSubtitled && segments.length === 0) throw noSpeech()
+    const bare = isSubtitled || request.big_text ? await unwritten(job) : undefined
+    const cut = { seconds, ...sound, picture: bare?.picture ?? picture }
+    const face = bare?.captions?.corner
+    if (isSubtitled) {
+      const title = look && writeHeadline(speech)
+      return { ...cut, captions: { look: look ?? PLAIN_SUBTITLES, title, corner: face, subtitles: segments } }
+    }
 
     const example = examplePicture(job)
-    const corner = example === undefined ? undefined : await loadPicture(example)
+    const corner = example === undefined ? face : await loadPicture(example)
     return {
       ...cut,
-      picture: { ...picture, filter: gradeFilter(request.grade) },
+      picture: { ...cut.picture, filter: gradeFilter(request.grade) },
       inserts: bindingsOf(core, job).map(({ id, spans }) => ({
         file: assets.file(owner, id),
         moves: assets.isFilm(owner, id),

@@ -24,7 +24,7 @@ export type Sheet = { bytes: Uint8Array; seconds: number; x: number; y: number; 
 export type Cut = {
   seconds: number
   /** The file or files to show. An `untouched` file's video stream is copied without any overlay. */
-  picture: ({ file: string; filter?: string; untouched?: boolean } | { shots: readonly Shot[] }) & Size
+  picture: ({ file: string; untouched?: boolean } | { shots: readonly Shot[] }) & Size & { filter?: string }
   /** Films and pictures that are shown in the middle during some spans. */
   inserts?: readonly { file: string; moves: boolean; spans: readonly Span[] }[]
   captions?: Captions & { subtitles: readonly Segment[] }
@@ -89,14 +89,12 @@ export const cutFilm = (cut: Cut, signal?: AbortSignal): Promise<Film> =>
     async function composed(): Promise<string> {
       const size = filmSize(picture)
       const { width, height } = size
+      const graded = [picture.filter ?? [], 'format=yuv420p'].flat().join(',')
       let shown: string
       if ('shots' in picture) {
         const shots = picture.shots.map((shot, index) => filled(shot, index, size))
-        shown = chain(`${shots.join('')}concat=n=${shots.length}`)
-      } else {
-        const filters = [`fps=${FRAME_RATE},scale=${width}:${height},setsar=1`, picture.filter ?? [], 'format=yuv420p']
-        shown = chain(`[${input(picture.file)}:v:0]${filters.flat().join(',')}`)
-      }
+        shown = chain(`${shots.join('')}concat=n=${shots.length},${graded}`)
+      } else shown = chain(`[${input(picture.file)}:v:0]fps=${FRAME_RATE},scale=${width}:${height},setsar=1,${graded}`)
       for (const { file, moves, spans } of inserts) {
         const fit = `scale=${even(width * 0.86)}:${even(height * 0.62)}:force_original_aspect_ratio=decrease`
         const framed = `format=rgb24,${fit},pad=iw+10:ih+10:5:5:white`

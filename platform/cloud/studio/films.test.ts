@@ -210,6 +210,8 @@ test('a video of pictures shows them as the script has them, in the ordered rati
   expect(spoken.asset.duration).toBeCloseTo(4, 0)
   expect((await spoken.colours(1))(4, 3)[2]).toBeGreaterThan(200)
   expect((await spoken.colours(3))(4, 3)[0]).toBeGreaterThan(200)
+  const { result } = await ended({ kind: 'timeline', reference_id: spoken.id })
+  expect(result.segments).toMatchObject([{ text: '欢迎光临' }, { text: '欢迎光临' }])
 
   const idea = { mode: 'creative', commerce: undefined, voice_mode: 'mute', prompt: '一间安静的面包店' }
   const creative = await made(
