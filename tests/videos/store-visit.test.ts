@@ -46,8 +46,19 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
   await press(program, '调整素材与参数')
   await press(program, '确认脚本并生成视频')
   await page.getByRole('region', { name: '版本与下一步' }).getByText('生成失败，可调整后重新生成').waitFor()
+
+  // The outcome of another one stays unknown: this version can be packaged all the same, and a new project be begun.
+  cloud.order({ do: 'fail-job', kind: 'video_generate', code: 'PROVIDER_SUBMISSION_UNKNOWN' })
+  await press(program, '调整素材与参数')
+  await press(program, '确认脚本并生成视频')
+  await button(program, '查看原任务').waitFor()
+  expect(await button(program, '继续特效包装').isDisabled()).toBe(true)
+  await page.getByRole('combobox', { name: '选择生成版本' }).click()
+  await page.getByRole('option', { name: '版本 1' }).click()
   await press(program, '继续特效包装')
   await page.waitForURL(/effects/)
+  await goTo(program, '素材与创作设置')
+  await expect.poll(() => button(program, '新建项目').isEnabled()).toBe(true)
 
   const order = cloud.requests.findLast(({ path }) => path === '/v1/creation/jobs')
   const shots = [{ dialogue: expect.stringContaining('小满面包房') }, { dialogue: LINE }, {}]
@@ -56,6 +67,6 @@ hurriedJourney('a store visit is filmed as its owner has changed the script', pa
     commerce: { businessName: '小满面包房', director: { confirmed: true, script: { shots } } },
     materials: [{ role: 'background' }, { role: 'background' }, { role: 'background' }],
   })
-  expect(cloud.counts.chargesByKind).toEqual({ director_visual: 1, video_generate: 2 })
+  expect(cloud.counts.chargesByKind).toEqual({ director_visual: 1, video_generate: 3 })
   expect(await button(program, '继续原策划').count()).toBe(0)
 })

@@ -276,7 +276,8 @@ function CommerceResultPage() {
             <Button
               size="lg"
               busy={busy}
-              disabled={!media.url || pending || !ordered.brief}
+              // An order of unknown outcome may stay pending for good, and doesn't hold up an earlier version.
+              disabled={!media.url || isWaiting || (pending && running) || !ordered.brief}
               onClick={() => void result.goOn(() => (ordered.brief ? directorSpeechText(ordered.brief) : ''))}
             >
               继续特效包装
