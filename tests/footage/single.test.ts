@@ -67,9 +67,10 @@ hurriedJourney('every film has the sound that was asked for, and is paid for onc
   const keepSound = () => program.page.getByRole('switch', { name: '保留原片声音' })
   const choose = async (file: string) => program.page.getByLabel('上传实拍视频').setInputFiles(file)
 
+  const shop = await filmed(program, '门店.mp4', 'red', 2)
   await hurryPage(program)
   await goTo(program, '实拍剪辑')
-  await choose(await filmed(program, '门店.mp4', 'red', 2))
+  await choose(shop)
   await program.page.getByLabel('实拍视频预览').waitFor()
   await keepSound().click()
   await press(program, '确认视频，前往特效包装')
@@ -104,4 +105,13 @@ hurriedJourney('every film has the sound that was asked for, and is paid for onc
 
   await press(program, '全自动')
   await program.page.getByText('视频原声').locator('..').getByText('关闭').waitFor()
+
+  // The first clip is picked again, and has its film.
+  await goTo(program, '实拍剪辑')
+  await choose(shop)
+  await said(program, '门店.mp4')
+  await keepSound().click()
+  await press(program, '确认视频，前往特效包装')
+  await press(program, '全自动')
+  await toCover(program).waitFor()
 })

@@ -175,6 +175,12 @@ hurriedJourney(
     held.end()
     await said(program, '走心视频已生成，可直接下载')
     await program.page.getByText('当前走心视频设置已更改，请回到视频制作重新生成。').waitFor({ state: 'hidden' })
+
+    // The first clip is picked again, and has its video.
+    await goTo(program, '视频制作')
+    await program.page.getByLabel('选择原始视频').setInputFiles(join(program.home, '门店.mp4'))
+    await program.page.getByRole('button', { name: '门店.mp4' }).waitFor()
+    await button(program, '重新生成').waitFor()
     expect(cloud.counts.chargesByKind).toEqual({ effects: 2, cover: 1 })
   },
 )

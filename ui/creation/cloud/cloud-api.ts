@@ -182,6 +182,7 @@ export const cloudApi = {
   deleteAsset: removeAsset,
   deletePipAsset: removeAsset,
   selectLocal: localMedia.select,
+  orderedId: localMedia.orderedId,
   localPreviewBlob: localMedia.previewBlob,
   uploadLocal: localMedia.upload,
   localizeMedia: localMedia.localize,

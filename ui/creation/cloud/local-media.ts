@@ -40,6 +40,7 @@ export const localMedia = {
   select: async (...picked: Arguments<'select'>) => (await loadDeferredMedia()).select(...picked),
   previewBlob: async (url: string) => (await loadDeferredMedia()).previewBlob(url),
   media: async (id: string) => (await loadDeferredMedia()).media(id),
+  orderedId: async (id: string) => (await loadDeferredMedia()).orderedId(id),
   remove: async (id: string) => (await loadDeferredMedia()).remove(id),
   /**
    * Uploads the local media that the value names, and replaces their ids by the cloud's. Ids of uploads count, too: what

@@ -1,5 +1,6 @@
 import { Film, RefreshCw, Upload } from 'lucide-react'
 import { type ChangeEvent, useCallback, useEffect, useRef, useState } from 'react'
+import type { SessionScope } from '#common/account.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { HEARTFELT_DURATIONS, type HeartfeltOptions } from '#common/heartfelt/options.ts'
@@ -45,8 +46,17 @@ export function SourcePart({ make }: { make: Make }) {
     const [file] = target.files ?? []
     target.value = ''
     if (!file || !user) return
-    const upload = () => creationApi.upload('live_video', file, { ownerId: user.id, generation })
-    void bring(upload, '', error => cleanBridgeError(error, '素材选择失败'))
+    async function pick(picked: File, scope: SessionScope) {
+      const asset = await creationApi.upload('live_video', picked, scope)
+      // The videos that were made of the same clip name it so.
+      return { ...asset, id: await cloudApi.orderedId(asset.id) }
+    }
+    const scope = { ownerId: user.id, generation }
+    void bring(
+      () => pick(file, scope),
+      '',
+      error => cleanBridgeError(error, '素材选择失败'),
+    )
   }
   const restore = (earlier: LibraryAsset) =>
     bring(

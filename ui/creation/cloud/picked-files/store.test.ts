@@ -53,6 +53,19 @@ test('what the cloud has deleted is uploaded again under a new key, and its old 
   expect(await media.localize([...first, ...second])).toEqual([ids[0], ids[1], ...ids])
 })
 
+test('a clip that is picked again is the same one, other clips and pictures are new ones', async () => {
+  const { account, media } = setUp()
+  const idOf = async (kind: string, content: string) =>
+    (await media.select(kind, '门店.mp4', new File([content], '门店.mp4'))).id
+  const first = await idOf('live_video', '1')
+  expect(await idOf('live_video', '1')).toBe(first)
+  account.signIn('b')
+  const others = [await idOf('live_video', '1')]
+  account.signIn('a')
+  others.push(await idOf('live_video', '2'), await idOf('pip_video', '1'), await idOf('pip_video', '1'))
+  expect(new Set([first, ...others]).size).toBe(5)
+})
+
 test('a failed upload is tried again under its key, unless the cloud has deleted what came under it', async () => {
   const { upload, media, pick } = setUp()
   const { id } = await pick()

@@ -3,7 +3,8 @@ import type { LibraryAsset } from '#common/creation/media.ts'
 import { isLocalMediaId, type MediaLink } from '#common/creation/media.ts'
 import { statusOf } from '#common/failure.ts'
 import { singleFlight } from '#common/queues.ts'
-import { newHexId } from '#ui/kit/cloud/hex.ts'
+import { newHexId, sha256Hex } from '#ui/kit/cloud/hex.ts'
+import { bytesOf } from '#ui/kit/file-bytes.ts'
 import { collectLocalMediaIds, localMediaLimit, replaceMediaIds } from '../../model/media/local-media.ts'
 import { type ReadSession, signedIn } from '../account.ts'
 
@@ -52,6 +53,12 @@ export type DeferredMedia = ReturnType<typeof createDeferredMedia>
 const MEBIBYTE = 1024 * 1024
 const CHANGED = '登录账号已变化，请重新操作'
 const unavailable = () => new Error('本地素材不可用，请重新选择')
+
+/** The kind of a project's own clips. Its results are found by the clip, so one that is picked again must be the same. */
+const CLIP = 'live_video'
+
+const hasSameBytes = async (one: Blob, other: Blob) =>
+  one.size === other.size && (await sha256Hex(await bytesOf(one))) === (await sha256Hex(await bytesOf(other)))
 
 /**
  * The media that the user has picked for a creation. They stay on this machine under ids of their own until a request
@@ -109,9 +116,12 @@ export function createDeferredMedia(needs: Needs) {
   return {
     /** Stores a picked file; `kind` is the kind of the asset that it will be in the cloud. */
     async select(kind: string, name: string, file: File, expectedSession?: SessionScope): Promise<ShownAsset> {
-      const { scope, describe, put } = await open(expectedSession)
+      const { scope, describe, put, records } = await open(expectedSession)
       const limit = localMediaLimit(kind)
       if (file.size === 0 || file.size > limit * MEBIBYTE) throw new Error(`请选择非空且${limit}MB以内的素材`)
+      const known =
+        kind === CLIP ? (await records()).filter(({ asset }) => asset.kind === kind && asset.name === name) : []
+      for (const record of known) if (await hasSameBytes(record.file, file).catch(() => false)) return shown(record)
       const { duration = 0, ...description } = await describe(file)
       const own = { id: `local-${newHexId()}`, name, kind, duration, size: file.size, created_at: Date.now() / 1000 }
       const record = { owner: scope.ownerId, asset: { ...description, ...own }, file, uploadKey: crypto.randomUUID() }
@@ -123,6 +133,12 @@ export function createDeferredMedia(needs: Needs) {
     async media(id: string): Promise<MediaLink> {
       const asset = shown(await (await open()).record(id))
       return { asset, url: asset.url }
+    },
+
+    /** The id under which requests have named a medium; its own if it was never uploaded. */
+    async orderedId(id: string): Promise<string> {
+      const { uploaded, deletedIds = [] } = await (await open()).record(id)
+      return uploaded?.id ?? deletedIds.at(-1) ?? id
     },
 
     /** The file behind one of the object URLs. */

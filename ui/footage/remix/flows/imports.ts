@@ -28,8 +28,10 @@ export function importProblem(file: File, place: ImportPlace, { mode, materials 
 export function withAsset(draft: RemixDraft, asset: RemixAsset, place: ImportPlace): Partial<RemixDraft> {
   const { materials, mode } = draft
   if (place === 'sound') return mode === 'oral' ? { oral: asset } : { audio: asset }
-  if (place !== 'add') return { materials: materials.map(each => (each.id === place.replaces ? asset : each)) }
-  return materials.some(({ id }) => id === asset.id) ? {} : { materials: [...materials, asset] }
+  const isThere = materials.some(({ id }) => id === asset.id)
+  if (place === 'add') return isThere ? {} : { materials: [...materials, asset] }
+  const others = materials.filter(({ id }) => id !== asset.id || id === place.replaces)
+  return { materials: others.map(each => (each.id === place.replaces ? asset : each)) }
 }
 
 /** Imports files. They stay on this machine until a request needs them. */
