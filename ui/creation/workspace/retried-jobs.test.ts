@@ -11,14 +11,23 @@ import { storageKeys } from '../model/projects/storage.ts'
 import { orderErrorOf } from '../model/requests/jobs.ts'
 import { fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
-import { user, workspaceWith } from './fixture.ts'
+import { CloudFailure, user, workspaceWith } from './fixture.ts'
 import { recoverHeartfeltIntent } from './heartfelt.ts'
 
 const [failed, again, other] = [idOf('b'), idOf('b1'), idOf('d7')]
 const project = projectOf()
 
-/** The project's draft after its failed job was ordered again, while the project is open or closed. */
-async function retried(draft: PlainRecord, job: GenerationJob, open: boolean, more: Partial<CreationProject> = {}) {
+/**
+ * The project's draft after its failed job was ordered again, while the project is open or closed. `trouble`: the cloud's
+ * answer when it is asked for the project.
+ */
+async function retried(
+  draft: PlainRecord,
+  job: GenerationJob,
+  open: boolean,
+  more: Partial<CreationProject> = {},
+  trouble?: Error,
+) {
   const selected = open ? project.id : other
   let workflow = draft.workflow as WorkflowState
   const records = {
@@ -26,7 +35,8 @@ async function retried(draft: PlainRecord, job: GenerationJob, open: boolean, mo
     [storageKeys.projectDraft(user, project.id)]: draftText(draft),
     [storageKeys.projectDraft(user, other)]: draftText({}),
   }
-  const { workspace, operations, read, map } = workspaceWith([{ ...project, ...more }, projectOf({ id: other })], {
+  const projects = [{ ...project, ...more }, projectOf({ id: other })]
+  const { workspace, operations, read, map, fails } = workspaceWith(projects, {
     records,
     api: { catalog: async () => catalog },
     needs: {
@@ -42,6 +52,7 @@ async function retried(draft: PlainRecord, job: GenerationJob, open: boolean, mo
   })
   await workspace.open()
   expect(read().active?.id).toBe(selected)
+  fails.project = trouble
   await operations.trackRetriedJob(project.id, job, failed)
   const stored = parseStoredDraft(map.get(storageKeys.projectDraft(user, project.id)) ?? null)
   return stored.state === 'read' ? stored.draft : {}
@@ -65,6 +76,18 @@ test.each([
     const otherwise = { ...job, snapshot: { ...job.snapshot, reference_id: idOf('a9') } }
     expect(await retried({ workflow }, otherwise, open)).toEqual(JSON.parse(draftText({ workflow })).draft)
   }
+})
+
+test("a project that can't be read at the moment waits for its job all the same", async () => {
+  const job: GenerationJob = {
+    id: again,
+    kind: 'effects',
+    status: 'queued',
+    snapshot: { ...orderOf('effects', state) },
+  }
+  const draft = await retried({ workflow: state }, job, false, {}, new CloudFailure(503))
+  expect(draft.workflow).toMatchObject({ pendingJobs: { effects: again } })
+  await expect(retried({ workflow: state }, job, false, {}, new CloudFailure(404))).rejects.toThrow()
 })
 
 const form = formWith({ intent: '一杯热茶' })

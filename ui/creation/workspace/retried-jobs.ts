@@ -1,5 +1,6 @@
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { isGone } from '#common/failure.ts'
 import { withRetriedVideo } from '../model/form/retried-video.ts'
 import { isOrderedAs, orderOf, type RecognisedStep } from '../model/projects/recovery.ts'
 import { bindSubmittedJob, generationFingerprint, withOrderError } from '../model/requests/jobs.ts'
@@ -32,7 +33,18 @@ export type RetriedJobsNeeds = {
  * the result, and no longer offers to pay for it once more. A project whose settings have changed since stays as it is.
  */
 export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRecovery }: RetriedJobsNeeds) {
-  const { store, drafts, active, patchDraft, withDraft } = projectStore
+  const { store, drafts, active, known, patchDraft, withDraft } = projectStore
+
+  /** The project as the cloud has it, or else as it was read last: what decides is its draft, which is here. */
+  async function projectOf(id: string): Promise<CreationProject> {
+    try {
+      return await api.project(id)
+    } catch (error) {
+      const last = known().find(project => project.id === id)
+      if (!last || isGone(error)) throw error
+      return last
+    }
+  }
 
   /** The change that makes a workflow wait for the job; undefined when it would order something else. */
   async function changeFor(state: WorkflowState, job: GenerationJob, failedId: string): Promise<Change | undefined> {
@@ -53,7 +65,7 @@ export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRe
   return async (projectId: string, job: GenerationJob, failedId: string): Promise<void> => {
     const still = projectStore.scope()
     const isOpen = () => active()?.id === projectId
-    const read = (isOpen() && active()) || (await api.project(projectId))
+    const read = (isOpen() && active()) || (await projectOf(projectId))
     const recovered = await withHeartfeltRecovery(read, job, failedId)
     const stored = (project: CreationProject) => normalizeWorkflowState(signedInWorkflowState, project.draft.workflow)
     const state = isOpen() ? workflow().read() : stored(recovered())
