@@ -1,5 +1,8 @@
 import { describe, expect, test, vi } from 'vitest'
+import type { AccountSnapshot } from '#common/account.ts'
+import { messageOf } from '#common/failure.ts'
 import type { CopyIntent } from '#ui/creation/model/workflow/copy-records.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { nextOf, notices, refusal, succeeded, textBench, written } from './fixture.ts'
 import { buildCopyRevisionRequest, copyIntentForSource, creationReading, revisionReading } from './intents.ts'
 import { createTextGeneration } from './text-generation.ts'
@@ -9,6 +12,7 @@ const path = '/v1/text/generate'
 const body = { kind: 'copy', text: '可颂', context: '钩子创作：…' }
 const good = written('新文案')
 const open = { status: 'pending' }
+const session: AccountSnapshot = { user: { id: 'u', phone_masked: '' }, generation: 1, reason: 'login' }
 
 describe('the ledger', () => {
   // What the cloud says, what was sent, how the call ends, whether the request stays stored.
@@ -64,6 +68,19 @@ describe('the ledger', () => {
     bench.answers.push(() => Object.assign(bench, { user: 'other' }) && good)
     await expect(bench.work.write(path, body, 'copy')).rejects.toThrow('登录账号已变化，请重新操作')
     expect(bench.stored?.key).toBe('key-1')
+  })
+
+  test.each<[string, AccountSnapshot | Error, string]>([
+    ['stays one although the session can’t be read afterwards', new Error('暂时无法连接账号服务'), '新文案'],
+    ['isn’t shown to another account', { ...session, generation: 2 }, '登录账号已变化，请重新操作'],
+  ])('a text that has come %s', async (_, afterwards, end) => {
+    // Asked before and after the order, and once the text is stored.
+    const sessions = [session, session, afterwards]
+    vi.stubGlobal('window', { dovrelDesktop: { getSession: () => nextOf(sessions), cloudRequest: async () => good } })
+    const storage = memoryStorage()
+    const write = requestTextOnce('u', 1, () => storage)
+    expect(await write(path, body, 'copy').then(({ text }) => text, messageOf)).toBe(end)
+    vi.unstubAllGlobals()
   })
 
   test('what could never be sent is refused before anything is stored', async () => {

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { USUAL_BODY_LIMIT } from '#common/cloud/exchange.ts'
+import { codeOf } from '#common/failure.ts'
 import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
@@ -24,7 +25,7 @@ export const checkTextSession = (userId: string, generation: number): Promise<vo
   accountCheck(() => getDesktopBridge().getSession(), { ownerId: userId, generation }, ACCOUNT_CHANGED)()
 
 /** The text ledger of one account, for all screens. */
-export function requestTextOnce(userId: string, generation: number): TextCall {
+export function requestTextOnce(userId: string, generation: number, storage = intents): TextCall {
   const check = () => checkTextSession(userId, generation)
   const { request } = boundTo(check, { request: callCloud })
   const write = createTextRequestLedger({
@@ -33,11 +34,11 @@ export function requestTextOnce(userId: string, generation: number): TextCall {
     currentGeneration: () => generation,
     storage: {
       async get(key) {
-        await intents().ready
-        return JSON.parse(intents().get(key) ?? 'null') ?? undefined
+        await storage().ready
+        return JSON.parse(storage().get(key) ?? 'null') ?? undefined
       },
-      set: (key, intent) => intents().set(key, JSON.stringify(intent)).then(changed),
-      remove: key => intents().remove(key).then(changed),
+      set: (key, intent) => storage().set(key, JSON.stringify(intent)).then(changed),
+      remove: key => storage().remove(key).then(changed),
     },
     newKey: () => `copy-${crypto.randomUUID()}`,
   })
@@ -45,8 +46,11 @@ export function requestTextOnce(userId: string, generation: number): TextCall {
     // The main process would refuse it without a status: the request would stay pending and block every other text.
     if (JSON.stringify(body).length > USUAL_BODY_LIMIT) throw new Error('请求内容过大')
     const answer = await write(path, body, ...rest)
-    // The account may have changed while the text was being stored.
-    await check()
+    // The account may have changed while the text was being stored. A session that can't be read is no such change:
+    // the text is paid for, and no request leads to it any more.
+    await check().catch(error => {
+      if (codeOf(error) === 'AUTH_SESSION_CHANGED') throw error
+    })
     return answer
   }
 }
