@@ -3,6 +3,7 @@ import { isMediaTransport } from '#common/cloud/origins.ts'
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { parseStoredDraft } from '../projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
+import { preferredFile } from './works.ts'
 
 const isCandidate = (candidate: unknown, developmentOrigin: string | null): candidate is ThumbnailCandidate =>
   isRecord(candidate) &&
@@ -28,7 +29,17 @@ const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 
 const LONGEST_DRAFT = 10_000_000
 
-/** The work with the cover from the project's local draft, which the cloud may not know yet. */
+/** The results that were made from the other sources of a project. */
+const otherArtifacts = ({ otherVideos }: PlainRecord): PlainRecord[] =>
+  Object.entries(recordOf(otherVideos)).map(([id, packaging]) => ({
+    source: { id },
+    ...recordOf(recordOf(packaging).artifacts),
+  }))
+
+/**
+ * The work with the cover from the project's local draft, which the cloud may not know yet. It is that of the film that
+ * the work plays and downloads; while that has none, that of the project's present film.
+ */
 export function localCoverOverride(
   work: WorksItem,
   userId: string,
@@ -37,7 +48,11 @@ export function localCoverOverride(
   const text = storage.getItem(storageKeys.projectDraft(userId, work.id))
   const stored = parseStoredDraft(text && text.length <= LONGEST_DRAFT ? text : null)
   const workflow = recordOf(stored.state === 'read' && stored.draft.workflow)
-  const artifacts = recordOf(workflow.artifacts)
+  const present = recordOf(workflow.artifacts)
+  const film = preferredFile(work, 'video')?.id
+  const isOfFilm = ({ video, cover }: PlainRecord) =>
+    film !== undefined && recordOf(video).id === film && isRecord(cover)
+  const artifacts = [present, ...otherArtifacts(workflow)].find(isOfFilm) ?? present
   const { cover } = artifacts
   if (!isRecord(cover)) return work
   const { project_id: project, reference_id: subject } = recordOf(cover.snapshot)

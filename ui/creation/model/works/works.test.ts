@@ -80,16 +80,26 @@ test.each([
 test("a card shows the cover of the draft only when it is this work's and of its present source", () => {
   const source = artifact('source', idOf('a1'))
   const cover = artifact('cover', idOf('c1'), { reference_id: source.id, project_id: idOf('d0') })
-  const shown = (workflow: unknown) => {
+  const shown = (workflow: unknown, files = covers) => {
     const text = JSON.stringify({ schema: 2, draft: { workflow } })
     const getItem = (key: string) => (key === storageKeys.projectDraft('u', idOf('d0')) ? text : null)
-    return localCoverOverride(work(covers), 'u', { getItem }).cover_asset_id
+    return localCoverOverride(work(files), 'u', { getItem }).cover_asset_id
   }
   expect(shown({ artifacts: { source, cover } })).toBe(idOf('c1'))
   expect(shown({ artifacts: { source: artifact('source', idOf('a2')), cover } })).toBeUndefined()
   expect(shown({ artifacts: { source, cover: { ...cover, id: idOf('c9') } } })).toBeUndefined()
   expect(shown({ artifacts: { cover: { ...cover, snapshot: { project_id: 'x' } } } })).toBeUndefined()
   expect(shown(null)).toBeUndefined()
+
+  // The user is back at the first of two films: the card still plays and downloads the second one.
+  const films = [...covers, file('video', 'e1'), file('video', 'e2')]
+  const first = { source, cover, video: artifact('video', idOf('e1')) }
+  const second = {
+    cover: artifact('cover', idOf('c2'), { reference_id: idOf('a2') }),
+    video: artifact('video', idOf('e2')),
+  }
+  expect(shown({ artifacts: first, otherVideos: { [idOf('a2')]: { artifacts: second } } }, films)).toBe(idOf('c2'))
+  expect(shown({ artifacts: first, otherVideos: { [idOf('a2')]: {} } }, films)).toBe(idOf('c1'))
 })
 
 test('pictures of works come from secure addresses only', () => {
