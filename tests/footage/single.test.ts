@@ -41,7 +41,10 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   // Opening the remix in the same project doesn't change the single video.
   await toCover(program).click()
   const title = page.getByRole('textbox', { name: /标题与话题/ })
-  await title.fill('周末见 #门店')
+  await page.getByRole('textbox', { name: '描述视频内容' }).fill('周末见')
+  await press(program, '生成标题')
+  await expect.poll(() => title.inputValue()).toMatch(/^周末见 #/)
+  const written = await title.inputValue()
   await goTo(program, '实拍剪辑')
   await openTab(program, '智能混剪')
   await page.getByLabel('选择口播视频').setInputFiles(join(samples, 'talk.mp4'))
@@ -56,8 +59,8 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   expect(await page.getByRole('switch', { name: '保留原片声音' }).isChecked()).toBe(false)
   await press(program, '确认视频，前往特效包装')
   await toCover(program).click()
-  await expect.poll(() => title.inputValue()).toBe('周末见 #门店')
-  expect(cloud.counts.chargesByKind).toEqual({ effects: 1, remix: 1 })
+  await expect.poll(() => title.inputValue()).toBe(written)
+  expect(cloud.counts.chargesByKind).toEqual({ effects: 1, title: 1, remix: 1 })
 })
 
 hurriedJourney('every film has the sound that was asked for, and is paid for once', patient, async ({ program }) => {

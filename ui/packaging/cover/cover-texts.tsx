@@ -50,7 +50,12 @@ export function CoverTexts({ disabled, titleIsNext }: Props) {
           onChange={describe}
           disabled={disabled}
           action={
-            <Button variant="outline" size="sm" disabled={disabled} onClick={() => describe(state.copy)}>
+            <Button
+              variant="outline"
+              size="sm"
+              disabled={disabled || state.copy.trim() === ''}
+              onClick={() => describe(state.copy)}
+            >
               {writing ? '生成中...' : '使用当前文案'}
             </Button>
           }
