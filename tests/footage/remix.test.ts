@@ -47,6 +47,9 @@ hurriedJourney(
     await lost.met
     await expect.poll(() => candidates(program).filter({ hasText: '秒' }).count()).toBe(4)
     await program.page.getByRole('button', { name: /新版/, pressed: true }).waitFor()
+    // Another remix would replace these videos.
+    await press(program, '开始混剪')
+    await press(program, '取消')
     await press(program, '使用此视频，前往特效包装')
     await program.page.waitForURL(/effects/)
     await generateFilm(program)

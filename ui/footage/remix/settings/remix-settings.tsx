@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import type { SoundMode } from '#common/creation/remix.ts'
-import { Button, Choices, Failure, Field, NativeSelect } from '#ui/kit/parts/index.ts'
+import { Button, Choices, ConfirmDialog, Failure, Field, NativeSelect } from '#ui/kit/parts/index.ts'
 import { type RemixDraft, validateRemix } from '../model/draft.ts'
 import { isJobRunning, shownCandidate, UNKNOWN_OUTCOME, usableVideo } from '../model/job.ts'
 import { serviceTrouble } from '../model/words.ts'
@@ -127,6 +127,7 @@ function MoreSettings({ remix, state: { draft }, locked }: RemixView) {
 /** What is missing, the state of the service, and the order button. */
 function SettingsFooter({ remix, state }: RemixView) {
   const { draft, job, working, recovering, capability, capabilityError } = state
+  const [asking, setAsking] = useState(false)
   const problem = validateRemix(draft)
   const running = isJobRunning(job)
   const trouble = serviceTrouble(state)
@@ -143,6 +144,8 @@ function SettingsFooter({ remix, state }: RemixView) {
   const isUnavailable = isAsked && trouble !== ''
   // Once a video can be taken on to packaging, that is the next step.
   const isNext = !usableVideo(shownCandidate(job, draft))
+  /** The editor shows one remix: the next one takes the place of videos that were paid for. */
+  const replaces = !draft.pending && job?.candidates.some(candidate => usableVideo(candidate))
 
   return (
     <footer>
@@ -164,10 +167,21 @@ function SettingsFooter({ remix, state }: RemixView) {
         variant={isNext ? 'default' : 'secondary'}
         busy={running || working === 'start'}
         disabled={!ready && !running}
-        onClick={() => void remix.start()}
+        onClick={() => (replaces ? setAsking(true) : void remix.start())}
       >
         {running ? '正在混剪…' : draft.pending ? '查询原任务' : '开始混剪'}
       </Button>
+      <ConfirmDialog
+        open={asking}
+        title="重新混剪？"
+        text="新的混剪视频会替换当前的候选视频，未使用的候选将不再显示。是否继续？"
+        confirmLabel="重新混剪"
+        onCancel={() => setAsking(false)}
+        onConfirm={() => {
+          setAsking(false)
+          void remix.start()
+        }}
+      />
     </footer>
   )
 }
