@@ -9,9 +9,9 @@ export type Sight = {
   /** The route of the screen where it is ordered. */
   screen: string
   /** The labels of the buttons that lead to it. The first enabled one is pressed. */
-  buttons: readonly string[]
-  /** Its path in the open project's draft, such as "workflow.title". */
-  result: string
+  buttons: readonly (string | RegExp)[]
+  /** Its path in the open project's draft, such as "workflow.title", or the element that shows it. */
+  result: string | { element: string }
 }
 
 /** `before`: the result when the user began to wait. Without it nothing is pressed. */
@@ -19,23 +19,25 @@ type Glance = Sight & { drafts: string; selected: string; before?: string }
 
 /** Runs in the page synchronously, so that nothing can change between reading the result and pressing a button. */
 function glance({ screen, buttons, result, drafts, selected, before }: Glance): string | null {
-  function press(name: string): boolean {
+  function press(name: string | RegExp): boolean {
+    const isMeant = (label: string | null) => (typeof name === 'string' ? label === name : name.test(label ?? ''))
     const button = [...document.querySelectorAll<HTMLElement>('button, [role=menuitem]')].find(
       each =>
-        [each.textContent?.trim(), each.ariaLabel].includes(name) &&
+        [each.textContent.trim(), each.ariaLabel].some(isMeant) &&
         each.checkVisibility() &&
         !each.matches(':disabled, [aria-disabled=true]') &&
         !each.closest('[inert], [aria-hidden=true]'),
     )
-    // Menus open on pointerdown.
+    // Menus open on pointerdown, tabs on mousedown.
     button?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+    button?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
     button?.click()
     return button !== undefined
   }
   const stored: { draft: unknown } = JSON.parse(localStorage.getItem(drafts + localStorage.getItem(selected)) ?? '{}')
-  const found = result
-    .split('.')
-    .reduce<unknown>((part, name) => (part as Record<string, unknown> | undefined)?.[name], stored.draft)
+  const inDraft = (path: string) =>
+    path.split('.').reduce<unknown>((part, name) => (part as Record<string, unknown> | undefined)?.[name], stored.draft)
+  const found = typeof result === 'string' ? inDraft(result) : document.querySelector(result.element)?.textContent
   const seen = String(found ?? '')
   if (before === undefined) return seen
 
@@ -55,7 +57,7 @@ async function glanceAt(program: RunningProgram, { screen, buttons, result }: Si
   return program.page.evaluate(glance, { screen, buttons, result, ...places, before })
 }
 
-/** The result in the open project's draft; an empty text when there is none. */
+/** The present result; an empty text when there is none. */
 export const storedResult = async (program: RunningProgram, sight: Sight) => (await glanceAt(program, sight)) ?? ''
 
 /** Opens the screen, and presses a button there while the result is still `before`. Null: the screen isn't ready. */

@@ -45,9 +45,8 @@ export async function soak(
     return { ...oneOf(troubles), when: 'before', path: '/v1/auth/refresh' } as Order
   }
 
-  function stir({ path, cost }: Wish): (() => void)[] {
-    // No refusals for whole videos: after one the next click rightly starts another video.
-    const ofOrders = cost.length > 1 ? troubles : [...troubles, ...refusals]
+  function stir({ path, unrefused }: Wish): (() => void)[] {
+    const ofOrders = unrefused ? troubles : [...troubles, ...refusals]
     const some = Array.from({ length: Math.floor(random() * 4) }, () => {
       const trouble = random() < 0.5 ? { ...oneOf(ofOrders), path } : { ...oneOf(troubles), path: oneOf(questions) }
       return { ...trouble, times: 1 + Math.floor(random() * 3) } as Order
@@ -106,7 +105,7 @@ export async function soak(
     report.ordered += wish.cost.length
     for (const [kind, total] of Object.entries(cloud.counts.chargesByKind)) {
       const paid = total - (before[kind] ?? 0)
-      const tooMany = Math.max(0, paid - (wish.cost.includes(kind) ? 1 : 0))
+      const tooMany = Math.max(0, paid - wish.cost.filter(each => each === kind).length)
       report.paid += paid
       report.paidTwice += tooMany
       if (tooMany) say(`  PAID TWICE: ${kind} ${paid}`)

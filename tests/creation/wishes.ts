@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { filmed } from '../support/films.ts'
 import { button, press } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { open, type Sight } from './patient-user.ts'
@@ -8,8 +9,10 @@ export type Wish = Sight & {
   name: string
   /** The path of the ordering request. */
   path: string
-  /** The kinds of charges, each once. */
+  /** The kind of each charge. */
   cost: readonly string[]
+  /** The cloud never refuses it: the next press would rightly order something new, or what was typed would be gone. */
+  unrefused?: true
   /** Changes the input, so that the order differs from all earlier ones; `text` is unique. */
   prepare?(program: RunningProgram, text: string): Promise<unknown>
 }
@@ -37,6 +40,8 @@ async function choosePerson(program: RunningProgram, name: RegExp) {
     .waitFor()
   if (await agree.isVisible()) await agree.click()
 }
+
+const switchSound = (program: RunningProgram) => program.page.getByRole('switch', { name: '保留原声' }).click()
 
 /** The orders that the soak repeats. */
 export const round: readonly Wish[] = [
@@ -113,6 +118,7 @@ export const round: readonly Wish[] = [
     screen: '/copy',
     path: jobs,
     cost: ['voice', 'avatar', 'effects', 'title', 'cover'],
+    unrefused: true,
     async prepare(program, text) {
       await openKind(program, 'film')
       await open(program, '/copy')
@@ -153,5 +159,61 @@ export const round: readonly Wish[] = [
     },
     buttons: ['继续原策划', '查询原策划进度', '重新策划'],
     result: 'commerceDirector.script.theme',
+  },
+  {
+    name: '走心视频，上一个没有回音',
+    screen: '/heartfelt-make',
+    path: jobs,
+    cost: ['effects', 'effects'],
+    unrefused: true,
+    async prepare(program, text) {
+      await open(program, '/heartfelt')
+      await field(program, '走心文案正文').fill(text)
+      await press(program, '确认文案，开始制作')
+      await program.page.getByLabel('选择原始视频').setInputFiles(await filmed(program, '门店.mp4', 'blue', 12))
+      const unanswered = program.cloud.order({ do: 'lose', when: 'after', method: 'POST', path: jobs })
+      await press(program, '生成视频')
+      await unanswered.met
+      await switchSound(program)
+    },
+    buttons: ['生成视频'],
+    result: 'heartfelt.output.jobId',
+  },
+  {
+    name: '走心视频，换回上一个',
+    screen: '/heartfelt-make',
+    path: '/v1/jobs/by-key/<key>',
+    cost: [],
+    unrefused: true,
+    prepare: switchSound,
+    buttons: ['生成视频'],
+    result: 'heartfelt.output.jobId',
+  },
+  {
+    name: '文案裂变',
+    screen: '/copy',
+    path: '/v1/copy/history/<id>/fission',
+    cost: ['fission'],
+    async prepare(program) {
+      // An empty project takes the variant without a question. A kill during that would leave it in the history only.
+      await open(program, '/industry')
+      await press(program, '新建项目')
+    },
+    // After a kill the list opens on the entry that waits.
+    buttons: ['文案裂变', /^今天的第/, '历史文案', '更多文案操作'],
+    result: 'workflow.copy',
+  },
+  {
+    name: '账号采集',
+    screen: '/ip-companion/center',
+    path: '/v1/ip-companion/snapshots',
+    cost: ['account_capture'],
+    unrefused: true,
+    async prepare(program, text) {
+      await program.page.getByRole('tab', { name: '账号诊断' }).click()
+      await field(program, '账号 ID 或主页链接').fill(text)
+    },
+    buttons: ['查询原采集请求', '连接并采集', '账号诊断'],
+    result: { element: '.diagnosis-head h2' },
   },
 ]

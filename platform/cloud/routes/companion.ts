@@ -149,7 +149,7 @@ export const companionRoutes: Routes = ({ jobs, clock }) => {
         const { available, reason } = capabilities.find(({ id }) => id === platform) ?? {}
         if (!available) throw refusal(422, reason ?? '')
         const request = { platform, account: account.trim(), cursor }
-        const { id } = jobs.create({ owner: user.id, kind: CAPTURE, key, request, atOnce: true, paid: false })
+        const { id } = jobs.create({ owner: user.id, kind: CAPTURE, key, request, atOnce: true, paid: true })
         jobs.settle()
         return answerOf(jobs.get(user.id, id))
       },
