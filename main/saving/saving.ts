@@ -211,7 +211,7 @@ const isDataURL = (address: unknown) => typeof address === 'string' && address.s
 
 /** Refuses the page of a gateway or a portal, which may come with status 200. The next attempt may get the file. */
 function acceptMedia(response: Response): void {
-  if (/^(?:audio|image|video)\/|^application\/octet-stream$/.test(contentTypeOf(response))) return
+  if (!/^text\/|^application\/(?:.+\+)?(?:json|xml)$/.test(contentTypeOf(response))) return
   const marks: TransferMarks = { mediaTransferRetryable: true }
   throw Object.assign(new Error('素材下载失败'), marks)
 }

@@ -102,7 +102,9 @@ journey(
     await page.evaluate(() => document.exitFullscreen())
     await page.keyboard.press('Escape')
 
-    const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs/<id>/retry' })
+    // The first press asks twice by itself.
+    const path = '/v1/jobs/<id>/retry'
+    const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path, times: 2 })
     await press('重试')
     await lost.met
     await press('重试')
