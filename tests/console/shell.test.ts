@@ -32,11 +32,14 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   expect(await phrase.inputValue()).toBe('微信支付')
 
   const own = await button(program, '切换企业').innerText()
-  cloud.order({ do: 'answer', when: 'before', status: 403, path: `${API}/bootstrap` })
   await press(program, '切换企业')
   await said(program, `${own}（当前）`)
   await page.getByRole('dialog').getByRole('button').filter({ hasNotText: '（当前）' }).click()
+  // Refuses all: the enterprise that is open asks for itself now and then.
+  const refusal = cloud.order({ do: 'answer', when: 'before', status: 403, times: 'all', path: `${API}/bootstrap` })
   await press(program, '不保存，继续')
+  await button(program, '重试').waitFor()
+  refusal.end()
   await press(program, '重试')
   await expect.poll(() => button(program, '切换企业').innerText()).toBe(own)
 })
