@@ -135,6 +135,16 @@ describe('a variant', () => {
     expect(history.store.read()).toMatchObject({ selected: null, waiting: null })
   })
 
+  test('that is being offered as the program ends is offered again at the next press', async () => {
+    const { bench, storage, history } = setUp([listed, fresh])
+    vi.spyOn(bench.work.workflow, 'requestCopyReplacement').mockReturnValue(new Promise(() => {}))
+    await history.open()
+    history.select(chosen)
+    void history.vary()
+    await vi.waitFor(() => expect(own(bench.state)).toEqual(['新']))
+    expect(JSON.parse(storage.get(`${fissionPrefix}u`) ?? '')).toMatchObject({ id: chosen })
+  })
+
   test('that cannot be stored is not ordered', async () => {
     const { storage, keys, history } = setUp([listed])
     storage.full = true

@@ -27,6 +27,9 @@ type VariantNeeds = {
   keep(written: Written): Promise<unknown>
 }
 
+/** Offers a text as the copy; resolves once the user has taken or declined it. */
+type Offer = (text: string) => Promise<unknown>
+
 const STILL_OPEN = '上次文案裂变请求仍在处理中，请稍后查询同一请求'
 
 const isFissionRecord = (value: unknown): value is HistoryFissionRecord =>
@@ -71,7 +74,7 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
     }
   }
 
-  const sender = (lookUp?: typeof find) =>
+  const sender = (lookUp?: typeof find, offer?: Offer) =>
     createSendOnce<Written | 'failed'>({
       store,
       // A change of account remounts the page, which creates this anew.
@@ -81,37 +84,40 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
         return (await fromHistory(id, variant, key)) ?? { cloudError: { status: 0, message: '' } }
       },
       find: lookUp,
-      keep: async written => void (written !== 'failed' && (await keep(written))),
+      async keep(written) {
+        if (written === 'failed') return
+        await keep(written)
+        // Its order stays stored until the user has answered: after a kill the next press brings the same text.
+        await offer?.(written.text)
+      },
       settling: settling.copyVariant,
     })
-  // A new order that fails is only looked up by the next press.
-  const [orders, earlier] = [sender(), sender(find)]
-
   return {
     pending,
     /** Reports a stored record that can't be read. */
     checkStored: () => read().catch(() => void toast.error('无法读取待确认的历史文案裂变请求，请检查本地存储')),
 
-    /** The text of a variant of the entry `id`; undefined when the user was told why there is none. */
-    async make(id: string, listed: readonly string[]): Promise<string | undefined> {
+    /** Has a variant of the entry `id` written, and offers it. Tells the user why there is none. */
+    async make(id: string, listed: readonly string[], offer: Offer): Promise<void> {
       const open = await pending()
       if (open && open.id !== id) {
         // A deleted entry can't be selected any more, so its pending request is settled here.
-        const isUnsettled = listed.includes(open.id) || (await earlier.resume('variant'))?.state === 'unclear'
+        const isUnsettled = listed.includes(open.id) || (await sender(find).resume('variant'))?.state === 'unclear'
         if (isUnsettled) return void toast.error('请先核对上一次历史文案裂变请求，再选择其他文案')
       }
       if (!userId) return void toast.error('请先登录后再进行文案裂变')
       // One that hasn't arrived yet may still do so: it is sent again as it was, with its key.
+      // A new order that fails is only looked up by the next press.
       const outcome = await (open?.id === id
-        ? earlier.send('variant', orderOf(open))
-        : orders.send('variant', { id, variant: 1 + Math.floor(Math.random() * 3) }))
-      if (outcome.state === 'changed') return undefined
-      if (outcome.state === 'done')
-        return outcome.value === 'failed'
-          ? void toast.error('上次文案裂变失败，请再次点击重新生成')
-          : outcome.value.text
+        ? sender(find, offer).send('variant', orderOf(open))
+        : sender(undefined, offer).send('variant', { id, variant: 1 + Math.floor(Math.random() * 3) }))
+      if (outcome.state === 'changed') return
+      if (outcome.state === 'done') {
+        if (outcome.value === 'failed') toast.error('上次文案裂变失败，请再次点击重新生成')
+        return
+      }
       const { message } = outcome.error
-      return void (message && (message === STILL_OPEN ? toast.info : toast.error)(message))
+      if (message) (message === STILL_OPEN ? toast.info : toast.error)(message)
     },
   }
 }
@@ -199,10 +205,12 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
       store.set({ varying: true })
       try {
         const listed = items.map(({ id }) => id)
-        const copy = await variants.make(selected, listed)
-        if (!copy) return
-        if (await workflow.requestCopyReplacement(copy, state => replaceCopy(state, copy), token)) close()
-        else toast.info(KEPT_IN_HISTORY)
+        await variants.make(selected, listed, async copy => {
+          if (!(await workflow.requestCopyReplacement(copy, state => replaceCopy(state, copy), token)))
+            return void toast.info(KEPT_IN_HISTORY)
+          await flush()
+          close()
+        })
       } catch (error) {
         toast.error(cleanBridgeError(error, '文字生成失败'))
       } finally {
