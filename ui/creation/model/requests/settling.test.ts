@@ -5,10 +5,10 @@ test.each<[family: RequestFamily, refused: number[], open: (number | undefined)[
   ['generation', [400, 408, 422, 499], [401, 0, 500, 503, undefined]],
   ['title', [], [400, 404, 422, 503]],
   ['creationVideo', [400, 402, 403, 404, 409, 410, 422], [401, 408, 429, 500]],
-  ['creationPrompt', [400, 403, 404, 410, 422], [402, 409, 429]],
+  ['creationPrompt', [400, 402, 403, 404, 410, 422], [409, 429]],
   ['remix', [400, 402, 403, 404, 409, 410, 422], [408, 429]],
-  ['remixText', [400, 403, 410, 422], [404, 409]],
-  ['voiceCreation', [400, 404, 410, 422], [403, 409]],
+  ['remixText', [400, 402, 403, 410, 422], [404, 409]],
+  ['voiceCreation', [400, 402, 404, 410, 422], [403, 409]],
 ])('a %s request ends with %j and with nothing else', (family, refused, open) => {
   const settled = (status: number | undefined) => settlementOf(family, Object.assign(new Error('x'), { status }))
   expect(refused.map(settled)).toEqual(refused.map(() => 'refused'))

@@ -18,11 +18,11 @@ export const settling = {
   /** The script of a product or store video: the same. */
   director: {},
   creationVideo: refusedBy(400, 402, 403, 404, 409, 410, 422),
-  creationPrompt: refusedBy(400, 403, 404, 410, 422),
+  creationPrompt: refusedBy(400, 402, 403, 404, 410, 422),
   /** 402 as well: an open request would lock the remix editor for a user who can't pay now. */
   remix: refusedBy(400, 402, 403, 404, 409, 410, 422),
-  remixText: refusedBy(400, 403, 410, 422),
-  voiceCreation: refusedBy(400, 404, 410, 422),
+  remixText: refusedBy(400, 402, 403, 410, 422),
+  voiceCreation: refusedBy(400, 402, 404, 410, 422),
   /** Binding accounts and publishing to them. */
   social: refusedBy(400, 401, 402, 403, 404, 409, 410, 413, 415, 422, 429),
   /** Copies and their revisions. Their ledger reads this row itself, and counts a 401 as a refusal, too. */
