@@ -211,7 +211,13 @@ export const round: readonly Wish[] = [
     unrefused: true,
     async prepare(program, text) {
       await program.page.getByRole('tab', { name: '账号诊断' }).click()
-      await field(program, '账号 ID 或主页链接').fill(text)
+      const account = field(program, '账号 ID 或主页链接')
+      // A kill right after the last result leaves its request stored: asking for it once more settles that.
+      while (!(await account.isEnabled()))
+        await button(program, '查询原采集请求')
+          .click({ timeout: 1000 })
+          .catch(() => {})
+      await account.fill(text)
     },
     buttons: ['查询原采集请求', '连接并采集', '账号诊断'],
     result: { element: '.diagnosis-head h2' },
