@@ -17,7 +17,10 @@ type Consequence = {
 const origin = { copyTitle: undefined, copyLabel: undefined, copyGeneration: undefined }
 const timeline = { pipConfig: undefined, pipTimelineJobId: undefined, pipTimelineSourceId: undefined }
 const trial = { voicePreview: undefined, pendingVoicePreview: undefined, voicePreviewFingerprint: undefined }
-/** Words on a cover are about one text, whoever chose them. The next ones come with free candidates again. */
+/**
+ * The cover's texts, typed or written by AI, which fall when the video says something else. Without a candidate count
+ * the next cover is ordered with free candidates again.
+ */
 const words = { coverBrief: undefined, coverContent: {}, coverAutomatic: true, coverCandidateCount: undefined }
 const design = { coverDocument: undefined, coverCandidateRoot: undefined, ...words }
 
