@@ -74,6 +74,12 @@ test('a clipboard brings what the dialect holds, and nothing that runs', async (
       '<ol start="5"><li value="5">a</li><li value="6">b</li></ol>',
     ],
     ['<table><tr><td>a</td><th onclick="x">b</th></tr></table>', '<p>a</p><p>b</p>'],
+    // As articles are built.
+    [
+      '<section><h1>价目</h1><section><span>吐司</span></section>\n<section>蛋糕<br>要提前订</section></section>',
+      '<p>价目</p><p>吐司</p><p>蛋糕<br>要提前订</p>',
+    ],
+    ['<ul><li><section>吐司</section> <section>12元</section></li></ul>', '<ul><li>吐司<br>12元</li></ul>'],
     ['<script>x</script><img src=x onerror=y><a href="z"><b>c</b></a>', '<p><strong>c</strong></p>'],
     // Left open, every format would be repeated in all later paragraphs.
     [

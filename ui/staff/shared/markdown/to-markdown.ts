@@ -1,4 +1,4 @@
-import { pastedHtml, withPlainFormats } from '#ui/console/shared/rich-text.ts'
+import { lines, pastedHtml, withPlainFormats } from '#ui/console/shared/rich-text.ts'
 import { markdownToHtml } from './markdown-lite.ts'
 
 /** Converts the editable surface's HTML back to the dialect of markdown-lite.ts. */
@@ -140,9 +140,9 @@ export function sanitizeClipboardHtml(html: string): string | null {
       if (node.nodeType !== Node.ELEMENT_NODE) return true
       const name = node.nodeName.toUpperCase()
       if (dropped.has(name)) return true
-      const isCell = name === 'TD' || name === 'TH'
-      if (!isCell && !kept.has(name)) return copy(node, to, depth + 1)
-      const element = ownerDocument.createElement(isCell ? 'p' : name)
+      const made = kept.has(name) ? name : lines.includes(name.toLowerCase()) ? 'p' : null
+      if (!made) return copy(node, to, depth + 1)
+      const element = ownerDocument.createElement(made)
       const attribute = numbers[name]
       const number = (attribute && (node as Element).getAttribute(attribute)) || ''
       if (attribute && /^[1-9]\d{0,5}$/.test(number)) element.setAttribute(attribute, number)
