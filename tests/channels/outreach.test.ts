@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey-shared.ts'
-import { button, press, said } from '../support/moves.ts'
+import { button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 
 const API = '/v1/private-customer'
@@ -38,6 +38,11 @@ journey(
     await press(program, '选择图片或视频')
     await (await choosing).setFiles(join(samples, 'photo.jpg'))
     expect(await button(program, '保存').isDisabled()).toBe(true)
+    await goTo(program, '海报获客')
+    const leaving = page.getByRole('dialog', { name: '有未保存的更改' })
+    await leaving.getByText('素材还没有保存').waitFor()
+    await leaving.getByRole('button', { name: '关闭' }).click()
+    await said(program, '素材还没有保存')
     cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/outreach/media` })
     await press(program, '保存素材')
     await press(program, '查询原上传结果')

@@ -8,6 +8,7 @@ import {
 } from '#common/channels/outreach.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { UnsavedFile, unsavedFile } from '#ui/console/shared/files/unsaved-file.tsx'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -80,7 +81,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
   }
   useGuardedEditor({
     dirty: isCopy || unclear || uploading || !deepEqual(form, start),
-    locked: busy || uploading,
+    locked: busy || (uploading && unsavedFile.media),
     save,
     discard: onClose,
   })
@@ -97,9 +98,12 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
           </Button>
         }
         actions={
-          <Button busy={busy} disabled={uploading} onClick={() => void save()}>
-            {busy ? '保存中...' : unclear ? '查询原保存请求' : '保存'}
-          </Button>
+          <>
+            {uploading && <UnsavedFile kind="media" />}
+            <Button busy={busy} disabled={uploading} onClick={() => void save()}>
+              {busy ? '保存中...' : unclear ? '查询原保存请求' : '保存'}
+            </Button>
+          </>
         }
       />
       {unclear && (

@@ -24,8 +24,10 @@ import type {
 import { AUTOMATION_NODE_LABELS, automationLimits } from '#common/channels/flows/vocabularies.ts'
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { UnsavedFile, unsavedFile } from '#ui/console/shared/files/unsaved-file.tsx'
 import { PlatformMark } from '#ui/console/shared/platform-mark.tsx'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Input } from '#ui/kit/parts/index.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { scopeSummary } from '../describe.ts'
@@ -85,7 +87,11 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
   })
 
   async function save() {
-    if (preview || assets.length > 0) return false
+    if (preview) return false
+    if (assets.length > 0) {
+      toast.error(unsavedFile.picture)
+      return false
+    }
     const stored = await writes.save({ kind: 'automation', name, data, existing: row })
     if (stored) onClose()
     return stored !== null
@@ -119,7 +125,7 @@ export function FlowEditor({ target, resources, writes, onClose }: FlowEditorPro
           <span className="cut">{scopeSummary(data)}</span>
         </Button>
         {unclear && <p role="status">回执未确认，请重试原保存请求。</p>}
-        {assets.length > 0 && <p role="status">图片还没有保存</p>}
+        {assets.length > 0 && <UnsavedFile />}
       </div>
       <div className="flow-room">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the palette's buttons do the same by the keyboard */}

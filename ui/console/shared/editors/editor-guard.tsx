@@ -8,8 +8,8 @@ import { useLatest } from '#ui/kit/use-latest.ts'
 type EditorRegistration = {
   /** There are unsaved changes, or a write has an unclear outcome. */
   dirty: boolean
-  /** Can be neither saved nor discarded right now. */
-  locked?: boolean
+  /** Can be neither saved nor discarded right now; a text tells the user why. */
+  locked?: boolean | string
   /** True only if the content is stored; otherwise the editor itself shows the reason. */
   save(): Promise<boolean>
   discard(): void
@@ -20,12 +20,15 @@ type EditorRegistration = {
  * stay guarded after that one has closed.
  */
 export function createOpenEditors() {
-  const flags = createStore({ dirty: false, locked: false })
+  const flags = createStore<{ dirty: boolean; locked: boolean | string }>({ dirty: false, locked: false })
   /** From the newest to the oldest. */
   let editors: readonly EditorRegistration[] = []
   function set(next: readonly EditorRegistration[]) {
     editors = next
-    flags.set({ dirty: next.some(({ dirty }) => dirty), locked: next.some(({ locked }) => locked === true) })
+    flags.set({
+      dirty: next.some(({ dirty }) => dirty),
+      locked: next.find(({ locked }) => locked)?.locked ?? false,
+    })
   }
   const unsaved = () => editors.filter(({ dirty }) => dirty)
 
@@ -109,7 +112,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
     if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')))
   }, [dirty])
 
-  const held = saving || locked
+  const held = saving || locked !== false
   function stay() {
     if (saving) return
     setAction(null)
@@ -149,6 +152,11 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
           <DialogTitle>有未保存的更改</DialogTitle>
           <DialogDescription>继续操作将丢失未保存内容，是否先保存？</DialogDescription>
           <DialogFooter>
+            {typeof locked === 'string' && (
+              <p className="note small" role="status">
+                {locked}
+              </p>
+            )}
             <Button variant="outline" disabled={held} onClick={discard}>
               不保存，继续
             </Button>

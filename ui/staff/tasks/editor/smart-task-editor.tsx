@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
+import { UnsavedFile } from '#ui/console/shared/files/unsaved-file.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
 import { workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
@@ -154,7 +155,7 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
           </p>
         )}
         <SideSheetFooter>
-          {imageBusy && <p className="note small">所选图片还没有保存</p>}
+          {imageBusy && <UnsavedFile />}
           <Button variant="outline" disabled={locked} onClick={onClose}>
             取消
           </Button>
