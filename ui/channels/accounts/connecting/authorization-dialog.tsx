@@ -17,7 +17,7 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { type Authorization, typedFields } from './authorization.ts'
+import { type Authorization, reusableAccounts, typedFields } from './authorization.ts'
 import { AssociationForm, DeviceForm, ScanForm, TypedForm } from './authorization-forms.tsx'
 
 type AuthorizationDialogProps = {
@@ -40,6 +40,7 @@ export function AuthorizationDialog({ authorization, contract, accounts, open }:
   const fields = typedFields[mode]
   const hasStatus = answer !== null || unknown
   const typed = { form, onType: authorization.type }
+  const reusable = reusableAccounts(accounts, contract.id)
   const isFilled = fields ? fields.some(([key]) => form[key]) : Boolean(form.device_id || form.proxy)
   return (
     <Dialog open={open} onOpenChange={next => !next && authorization.close()}>
@@ -60,7 +61,7 @@ export function AuthorizationDialog({ authorization, contract, accounts, open }:
                 {fields && <TypedForm fields={fields} {...typed} />}
                 {mode === 'device' && <DeviceForm {...typed} />}
                 {mode === 'scan' && <ScanForm provinces={contract.scan_provinces} {...typed} />}
-                {mode === 'association' && <AssociationForm platform={contract.id} accounts={accounts} {...typed} />}
+                {mode === 'association' && <AssociationForm platform={contract.id} accounts={reusable} {...typed} />}
               </fieldset>
             </DialogBody>
             {!contract.configured && <Failure role="status" title="此平台授权服务暂未开通，暂时无法完成账号授权。" />}
@@ -70,7 +71,7 @@ export function AuthorizationDialog({ authorization, contract, accounts, open }:
               </Button>
               <Button
                 busy={busy}
-                disabled={mode === 'association' && !form.channel_id}
+                disabled={mode === 'association' && !reusable.some(({ id }) => id === form.channel_id)}
                 onClick={() => void authorization.submit(contract)}
               >
                 {busy ? '处理中…' : submitLabel(mode)}

@@ -16,7 +16,7 @@ import {
   Radios,
   SearchInput,
 } from '#ui/kit/parts/index.ts'
-import type { AuthorizationForm } from './authorization.ts'
+import { type AuthorizationForm, foundAccounts } from './authorization.ts'
 import { partnerOf } from './notes.ts'
 
 /** The props of the forms for each mode. */
@@ -194,15 +194,16 @@ export const ScanForm = ({ provinces, form, onType }: AuthorizationFormProps & {
   </>
 )
 
-type AssociationFormProps = AuthorizationFormProps & { platform: ChannelPlatform; accounts: readonly ChannelAccount[] }
+type AssociationFormProps = AuthorizationFormProps & {
+  platform: ChannelPlatform
+  /** The accounts whose authorisation can be reused. */
+  accounts: readonly ChannelAccount[]
+}
 
 export function AssociationForm({ platform, accounts, form, onType }: AssociationFormProps) {
   const [words, setWords] = useState('')
   const partner = partnerOf(platform)
-  const found = accounts.filter(
-    ({ name, status, data }) =>
-      data.platform === partner.platform && status === 'authorized' && name.includes(words.trim()),
-  )
+  const found = foundAccounts(accounts, words, form.channel_id)
   return (
     <>
       <div>

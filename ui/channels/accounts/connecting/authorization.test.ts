@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
-import type { ChannelAuthorization, ChannelAuthorizationMode, ChannelContract } from '#common/channels/accounts.ts'
+import type {
+  ChannelAccount,
+  ChannelAuthorization,
+  ChannelAuthorizationMode,
+  ChannelContract,
+} from '#common/channels/accounts.ts'
 import { type ConsoleCall, CustomerRequestError } from '#ui/console/shared/requests/request.ts'
-import { createAuthorization, formTrouble } from './authorization.ts'
+import { createAuthorization, formTrouble, foundAccounts, reusableAccounts } from './authorization.ts'
 
 const typed = { app_id: 'wx81', app_secret: '  s3cret ' }
 const contract = (id: ChannelContract['id'], mode: ChannelAuthorizationMode, configured = true): ChannelContract => ({
@@ -132,4 +137,21 @@ test.each([
   ['10.0.0.1:1080', '自建IP仅支持有效的SOCKS5地址'],
 ])('the address "%s" as a proxy', (proxy, trouble) => {
   expect(formTrouble('device', { province: '河北省', city: '', device_id: '', proxy })).toBe(trouble)
+})
+
+test('the account that gets connected stays on the screen while another is searched for', () => {
+  const accounts = [
+    ['a', '小满的烤箱', 'wx_video', 'authorized'],
+    ['b', '小满亲子课', 'wx_video', 'authorized'],
+    ['c', '小满旧号', 'wx_video', 'revoked'],
+    ['d', '小满', 'wechat_personal', 'authorized'],
+  ].map(([id, name, platform, status]) => ({ id, name, status, data: { platform } }) as ChannelAccount)
+  const offered = reusableAccounts(accounts, 'wechat_personal')
+  const found = (words: string, picked = '') => foundAccounts(offered, words, picked).map(({ id }) => id)
+  expect([found(''), found('亲子'), found('亲子', 'a'), found('没有', 'a')]).toEqual([
+    ['a', 'b'],
+    ['b'],
+    ['a', 'b'],
+    ['a'],
+  ])
 })

@@ -1,7 +1,9 @@
 import {
+  type ChannelAccount,
   type ChannelAuthorization,
   type ChannelAuthorizationMode,
   type ChannelContract,
+  type ChannelPlatform,
   isFinalAuthorization,
   MANUAL_AUTH_FIELDS,
   SHOP_AUTH_FIELDS,
@@ -9,6 +11,7 @@ import {
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import type { ConsoleCall } from '#ui/console/shared/requests/request.ts'
 import { createStore } from '#ui/kit/store.ts'
+import { partnerOf } from './notes.ts'
 
 export type AuthorizationForm = Readonly<Record<string, string>>
 /** The modes that send a request to the cloud. "guide" only opens a page. */
@@ -44,6 +47,14 @@ function formFor(mode: ChannelAuthorizationMode, { scan_provinces }: ChannelCont
   if (mode === 'device') return { province: '河北省', city: '', device_id: '', proxy: '' }
   return mode === 'association' ? { channel_id: '' } : {}
 }
+
+/** The accounts whose authorisation an account of this platform can reuse. */
+export const reusableAccounts = (accounts: readonly ChannelAccount[], platform: ChannelPlatform) =>
+  accounts.filter(({ status, data }) => data.platform === partnerOf(platform).platform && status === 'authorized')
+
+/** The picked account stays in the list, whatever is searched for: it is the one that gets connected. */
+export const foundAccounts = (accounts: readonly ChannelAccount[], words: string, picked?: string) =>
+  accounts.filter(({ id, name }) => id === picked || name.includes(words.trim()))
 
 function isProxy(text: string): boolean {
   const url = URL.parse(text)
