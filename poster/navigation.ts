@@ -5,9 +5,9 @@ import { hostIsAt, settle, tellPosition } from './host.ts'
 import { openAssetPicker } from './pickers/brand-assets.ts'
 import { refreshBrandAssets } from './pictures/library.ts'
 import { followAgain, refreshCapabilities } from './protocol/index.ts'
-import { goStep } from './results/steps.ts'
+import { goStep, setStep } from './results/steps.ts'
 import { type Step, stepOf } from './state/scenes.ts'
-import { current, draft, key, openAttachmentDrafts, planState, readyItems, state } from './state/state.ts'
+import { current, draft, key, planState, readyItems, state } from './state/state.ts'
 import { type Actions, closeDrawer, render } from './view/index.ts'
 import { routing } from './view/render.ts'
 
@@ -33,10 +33,8 @@ async function applyRoute({ scene, step: page }: HostMessage & { type: 'route' }
     if (scene !== state.route || asked !== state.step) closeDrawer()
     state.route = scene
     if (scene === 'product') draft().ratio = state.productRatios[state.mode]
-    state.step = asked
-    if (asked > 1 && !current()) state.step = withoutResult()
-    else if (asked > 2 && !readyItems().length) state.step = 2
-    if (state.step === 3) openAttachmentDrafts()
+    if (asked > 1 && !current()) setStep(withoutResult())
+    else setStep(asked > 2 && !readyItems().length ? 2 : asked)
     routing.routed = true
     render()
   } finally {

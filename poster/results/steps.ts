@@ -4,6 +4,13 @@ import type { Step } from '../state/scenes.ts'
 import { current, currentItem, key, openAttachmentDrafts, planState, readyItems, state } from '../state/state.ts'
 import { render, toast } from '../view/index.ts'
 
+/** Sets the step. The last two start on a finished poster, since others have nothing to edit or to download. */
+export function setStep(step: Step): void {
+  if (step > 2 && currentItem()?.status !== 'ready') selectFirst(({ status }) => status === 'ready')
+  if (step === 3) openAttachmentDrafts()
+  state.step = step
+}
+
 /** Opens a step, or shows why it isn't available yet. */
 export function goStep(step: Step) {
   const result = current()
@@ -14,9 +21,7 @@ export function goStep(step: Step) {
     return render()
   }
   if (step > 2 && !readyItems().length) return toast('还没有已完成的海报。')
-  if (step > 2 && currentItem()?.status !== 'ready') selectFirst(({ status }) => status === 'ready')
-  if (step === 3) openAttachmentDrafts()
-  state.step = step
+  setStep(step)
   render()
   // Resumes polling, which stopped when the result was left.
   if (step === 2 && result && isOpen(result)) void queryJobs()
