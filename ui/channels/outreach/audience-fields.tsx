@@ -254,7 +254,8 @@ type OutreachPickerProps = {
 
 /** Selects several accounts, tags or customers. */
 export function OutreachPicker({ label, choices, value, missing, ...rest }: OutreachPickerProps) {
-  const names = choices.filter(({ id }) => value.includes(id)).map(({ name }) => name)
+  // Contacts that aren't loaded yet have no name here: a number counts them, and only clearing can untick them.
+  const hasUnnamed = !missing && !value.every(id => choices.some(choice => choice.id === id))
   return (
     <ChecklistPicker
       {...rest}
@@ -263,7 +264,8 @@ export function OutreachPicker({ label, choices, value, missing, ...rest }: Outr
       options={choices}
       value={value}
       missing={missing}
-      summary={names.length === 0 ? `已选${value.length}项` : missing ? undefined : names.join('、')}
+      summary={hasUnnamed ? `已选${value.length}项` : undefined}
+      clearable={hasUnnamed}
       searchLabel={`${label}搜索`}
       searchHint="搜索..."
       empty="没有找到选项"

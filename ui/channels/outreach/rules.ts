@@ -1,4 +1,4 @@
-import type { AutoReachPlan, MassSendTask, OutreachEstimate } from '#common/channels/outreach.ts'
+import type { AutoReachPlan, MassAudience, MassSendTask, OutreachEstimate } from '#common/channels/outreach.ts'
 
 export const noAccount = '请选择渠道账号'
 
@@ -18,4 +18,10 @@ export function taskTrouble(name: string, task: MassSendTask, estimate: Outreach
   if (task.selection === 'specific' && task.customer_ids.length === 0) return '请选择发送顾客'
   if (!task.text.trim() && task.media_ids.length === 0) return '请添加消息内容或素材'
   return estimate?.sendable_count === 0 ? '预计可发送人数为0，无法保存' : ''
+}
+
+/** Who gets the task, for the question before sending. */
+export function recipientsOf({ selection, customer_ids }: MassAudience, estimate: OutreachEstimate | null): string {
+  const count = estimate?.sendable_count ?? (selection === 'specific' ? customer_ids.length : undefined)
+  return count === undefined ? '所有符合条件的顾客' : `所选的 ${count} 位顾客`
 }

@@ -28,7 +28,7 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { AudienceFields } from './audience-fields.tsx'
 import { OutreachMediaUploader } from './outreach-media-uploader.tsx'
-import { noAccount, taskTrouble } from './rules.ts'
+import { noAccount, recipientsOf, taskTrouble } from './rules.ts'
 import { type TaskForm, taskDataOf } from './task-form.ts'
 
 type TaskEditorProps = {
@@ -194,7 +194,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
       <ConfirmDialog
         open={sending.isOpen}
         title="立即群发"
-        text={`将立即发送给所选${estimate ? `的 ${estimate.sendable_count} 位` : ''}顾客，发出后不能撤回`}
+        text={`将立即发送给${recipientsOf(audience, estimate)}，发出后不能撤回`}
         confirmLabel="发送"
         onConfirm={() => sending.answer(true)}
         onCancel={() => sending.answer(false)}
