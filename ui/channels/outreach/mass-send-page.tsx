@@ -33,6 +33,7 @@ export function MassSendPage({ onEditorChange }: { onEditorChange(open: boolean)
         {...editing}
         accounts={accounts}
         resources={resources.data}
+        onReadResources={() => resources.refetch({ throwOnError: true }).then(({ data }) => data)}
         writes={writes}
         onClose={() => {
           writes.forget()

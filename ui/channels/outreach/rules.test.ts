@@ -1,8 +1,31 @@
 import { expect, test } from 'vitest'
-import { defaultMassAudience, type MassAudience } from '#common/channels/outreach.ts'
-import { recipientsOf } from './rules.ts'
+import { defaultMassAudience, type MassAudience, type MassCondition } from '#common/channels/outreach.ts'
+import { recipientsOf, tagTrouble } from './rules.ts'
 
 const audienceOf = (part: Partial<MassAudience>): MassAudience => ({ ...defaultMassAudience(), ...part })
+
+test.each<[string, MassCondition, MassAudience['selection'], string]>([
+  ['a tag that is there', { field: 'customer_tag', op: 'contain', value: ['vip'] }, 'condition', ''],
+  ['one of two is gone', { field: 'customer_tag', op: 'not_contain', value: ['vip', 'gone'] }, 'condition', '顾客标签'],
+  [
+    'a customer tag among the WeCom tags',
+    { field: 'wecom_tag', op: 'contain', value: ['vip'] },
+    'condition',
+    '顾客企微标签',
+  ],
+  ['a name is no tag', { field: 'name', op: 'eq', value: 'gone' }, 'condition', ''],
+  [
+    'chosen customers, so conditions don’t count',
+    { field: 'customer_tag', op: 'contain', value: ['gone'] },
+    'specific',
+    '',
+  ],
+])('a task isn’t sent by a deleted tag: %s', (_, condition, selection, field) => {
+  const resources = { channel: [], tag: [{ id: 'vip', name: '会员' }], wecom_tag: [{ id: 'old', name: '老顾客' }] }
+  const usual: MassCondition = { field: 'customer_tag', op: 'contain', value: ['vip'] }
+  const trouble = tagTrouble(audienceOf({ selection, conditions: [usual, condition] }), resources)
+  expect(trouble).toBe(field && `“${field}”条件里有标签已失效，请换掉它或删除这个条件`)
+})
 
 test.each<[string, Partial<MassAudience>, number | null, string]>([
   ['chosen ones', { selection: 'specific', customer_ids: ['a', 'b', 'c'] }, null, '所选的 3 位顾客'],

@@ -1,4 +1,11 @@
-import type { AutoReachPlan, MassAudience, MassSendTask, OutreachEstimate } from '#common/channels/outreach.ts'
+import {
+  type AutoReachPlan,
+  MASS_CONDITION_FIELDS,
+  type MassAudience,
+  type MassSendTask,
+  type OutreachEstimate,
+  type OutreachResources,
+} from '#common/channels/outreach.ts'
 
 export const noAccount = '请选择渠道账号'
 
@@ -18,6 +25,25 @@ export function taskTrouble(name: string, task: MassSendTask, estimate: Outreach
   if (task.selection === 'specific' && task.customer_ids.length === 0) return '请选择发送顾客'
   if (!task.text.trim() && task.media_ids.length === 0) return '请添加消息内容或素材'
   return estimate?.sendable_count === 0 ? '预计可发送人数为0，无法保存' : ''
+}
+
+const tagLists: Readonly<Record<string, 'tag' | 'wecom_tag'>> = { customer_tag: 'tag', wecom_tag: 'wecom_tag' }
+
+/** The tags that decide who gets a task, with the list that each one must be in. */
+const tagsOf = ({ selection, conditions }: MassAudience) =>
+  selection === 'specific'
+    ? []
+    : conditions.flatMap(({ field, value }) => {
+        const list = tagLists[field]
+        return list && Array.isArray(value) ? value.map(id => ({ field, list, id })) : []
+      })
+
+export const hasTags = (audience: MassAudience): boolean => tagsOf(audience).length > 0
+
+/** Why a task can't be sent with these tags: a condition on a deleted one lets through whom it should leave out. */
+export function tagTrouble(audience: MassAudience, resources: OutreachResources): string {
+  const gone = tagsOf(audience).find(({ list, id }) => !resources[list].some(tag => tag.id === id))
+  return gone ? `“${MASS_CONDITION_FIELDS[gone.field]}”条件里有标签已失效，请换掉它或删除这个条件` : ''
 }
 
 /** Who gets the task, for the question before sending. */

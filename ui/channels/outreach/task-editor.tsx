@@ -26,9 +26,10 @@ import {
   Textarea,
   Tool,
 } from '#ui/kit/parts/index.ts'
+import { useShown } from '#ui/kit/use-shown.ts'
 import { AudienceFields } from './audience-fields.tsx'
 import { OutreachMediaUploader } from './outreach-media-uploader.tsx'
-import { noAccount, recipientsOf, taskTrouble } from './rules.ts'
+import { hasTags, noAccount, recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
 import { type TaskForm, taskDataOf } from './task-form.ts'
 
 type TaskEditorProps = {
@@ -37,6 +38,8 @@ type TaskEditorProps = {
   isCopy: boolean
   accounts: readonly { id: string; name: string }[]
   resources: OutreachResources
+  /** Reads accounts and tags again; rejects if that fails. */
+  onReadResources(): Promise<OutreachResources | undefined>
   writes: ReturnType<typeof useRecordWrites>
   onClose(): void
 }
@@ -47,7 +50,8 @@ const tabs = [
   ['content', '发送内容'],
 ] as const
 
-export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose }: TaskEditorProps) {
+export function TaskEditor(props: TaskEditorProps) {
+  const { start, isCopy, accounts, resources, onReadResources, writes, onClose } = props
   const { navigate } = useEditorGuard()
   const [form, setForm] = useState(start)
   const [estimate, setEstimate] = useState<OutreachEstimate | null>(null)
@@ -56,6 +60,7 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
   const { name, audience, text, media } = form
   const { busy, unclear } = writes
   const sending = useQuestion()
+  const shown = useShown()
   const locked = busy || unclear
   const change = (part: Partial<TaskForm>) => setForm(current => ({ ...current, ...part }))
   function changeAudience(part: Partial<MassAudience>) {
@@ -63,11 +68,18 @@ export function TaskEditor({ start, isCopy, accounts, resources, writes, onClose
     change({ audience: { ...audience, ...part } })
   }
 
+  /** A colleague may have deleted a tag since the form was opened, so the tags are read again. */
+  async function currentTagTrouble(): Promise<string> {
+    if (!hasTags(audience)) return ''
+    const fresh = await onReadResources().catch(() => undefined)
+    return fresh ? tagTrouble(audience, fresh) : '标签暂时无法核对，任务没有发送，请稍后重试'
+  }
   async function save(): Promise<boolean> {
     if (uploading) return false
     const data = taskDataOf(form)
     if (!unclear) {
-      const trouble = taskTrouble(name, data, estimate)
+      const trouble = taskTrouble(name, data, estimate) || (await writes.alone(currentTagTrouble))
+      if (trouble === null || !shown.current) return false
       if (trouble) toast.error(trouble)
       if (trouble || !(await sending.ask())) return false
     }
