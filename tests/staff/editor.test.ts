@@ -118,6 +118,34 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await said(program, '00:00–09:00、00:00–10:00')
 })
 
+journey('the switch shows whether the AI answers, whatever becomes of a save', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const lose = (when: 'before' | 'after') => cloud.order({ do: 'lose', when, method: 'PUT', path: record })
+  const save = button(program, '保存')
+  await program.signIn()
+  await openStaff(program)
+  // The tasks have nothing to save, but the switch above them has.
+  await press(program, '智能任务')
+  await button(program, '几点出炉操作').waitFor()
+  expect(await save.count()).toBe(0)
+  const reception = page.getByRole('switch', { name: '接待' })
+  await reception.click()
+  const unsent = lose('before')
+  await save.click()
+  await unsent.met
+  await page.locator('.toast.danger').waitFor()
+  lose('after')
+  await save.click()
+  await save.waitFor({ state: 'detached' })
+  expect(await reception.isChecked()).toBe(false)
+
+  await press(program, '返回员工列表')
+  const inList = (checked: boolean) => page.getByRole('switch', { name: '小麦接待开关', checked })
+  lose('after')
+  await inList(false).click()
+  await inList(true).waitFor()
+})
+
 journey('the tour leads through the editor, and unsaved words end it', patient, async ({ program }) => {
   const { page } = program
   await program.signIn()

@@ -50,7 +50,7 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
   const root = useRef<HTMLElement>(null)
   const { navigate } = useEditorGuard()
   const editor = useStaffEditor(record, onSaved)
-  const { data, change, name, saving, save } = editor
+  const { data, change, name, dirty, saving, save } = editor
   const spaces = useCatalogue('knowledge_space')
   const channels = useCatalogue('channel')
   const customerFields = useCustomerFields()
@@ -80,6 +80,13 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
     if (await save()) setDialog('preview')
   }
 
+  /** The tasks are saved at once, so their section has the button only while something else is unsaved. */
+  const isTasks = section === '智能任务'
+  const saveButton = (
+    <Button className={isTasks ? undefined : 'push'} busy={saving} disabled={!name.trim()} onClick={() => void save()}>
+      {saving ? '保存中…' : '保存'}
+    </Button>
+  )
   const form = { data, change }
   const anchor = STAFF_TOUR_STEPS[tourStep ?? -1]?.anchor
   const guideNode = anchor === 'lead' || anchor === 'extract' ? anchor : undefined
@@ -96,7 +103,14 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
         guideNode={guideNode}
       />
     ),
-    智能任务: <StaffTaskTab staff={editor.record} onStaffSaved={editor.merge} onEditPublic={onEditPublic} />,
+    智能任务: (
+      <StaffTaskTab
+        staff={editor.record}
+        saveButton={dirty && saveButton}
+        onStaffSaved={editor.merge}
+        onEditPublic={onEditPublic}
+      />
+    ),
     学习资料: <StaffKnowledgeSection {...form} spaces={spaces} />,
     工作范围: <StaffScopeSection {...form} channels={channels} />,
     暂停接待: <StaffPauseSection {...form} />,
@@ -154,12 +168,10 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
           ))}
         </nav>
         <div className="staff-section">
-          {section !== '智能任务' && (
+          {!isTasks && (
             <header className="beside">
               <h2>{section}</h2>
-              <Button className="push" busy={saving} disabled={!name.trim()} onClick={() => void save()}>
-                {saving ? '保存中…' : '保存'}
-              </Button>
+              {saveButton}
             </header>
           )}
           <div key={section} className="staff-scroll">

@@ -102,6 +102,7 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
     data: draft.value.data,
     change,
     name: draft.value.name,
+    dirty: draft.dirty,
     saving,
     save,
     /** Takes over a record that a dialog or a section has saved on its own. Other changes in the draft stay unsaved. */

@@ -1,7 +1,7 @@
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import type { AiStaff } from '#common/staff/records.ts'
-import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
-import { deleteRecord, isOutdated, saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { useConsoleRefresh, useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
+import { deleteRecord, saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-record-writes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
@@ -11,6 +11,7 @@ import { copyOf } from './copy.ts'
 /** The actions of the list. They run one at a time. */
 export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void }) {
   const refresh = useConsoleRefresh()
+  const refreshOf = useConsoleRefreshOf()
   const saveOnce = useIdempotentRecordSave()
   const { busy, alone } = useAlone()
 
@@ -27,7 +28,8 @@ export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void
       } catch (error) {
         if (!isCurrent()) return false
         toast.error(cleanBridgeError(error, '操作失败'))
-        if (isOutdated(error)) void refresh()
+        // The change may have been stored all the same: the switch must not show "off" while the AI answers.
+        await refreshOf('catalog', 'staff')
         return false
       }
     })

@@ -36,6 +36,8 @@ import { linkPublicTasks, useRemoval } from './writes.ts'
 type StaffTaskTabProps = {
   /** As stored. */
   staff: AiStaff
+  /** Saves the editor's draft, if it has unsaved changes. */
+  saveButton: ReactNode
   /** Linking and unlinking public tasks changes the staff record. */
   onStaffSaved(record: AiStaff): void
   onEditPublic(task: SmartTask): void
@@ -52,7 +54,7 @@ const columns: TaskColumn[] = [
 ]
 
 /** The section "智能任务": a staff member's tasks. Changes are saved immediately, apart from the editor's draft. */
-export function StaffTaskTab({ staff, onStaffSaved, onEditPublic }: StaffTaskTabProps) {
+export function StaffTaskTab({ staff, saveButton, onStaffSaved, onEditPublic }: StaffTaskTabProps) {
   const list = useSmartTaskList({ staff_id: staff.id })
   const { editing, open, onClose } = useTaskEditing()
   const [picking, setPicking] = useState(false)
@@ -67,7 +69,7 @@ export function StaffTaskTab({ staff, onStaffSaved, onEditPublic }: StaffTaskTab
         <h2>智能任务</h2>
         <Menu>
           <MenuTrigger asChild>
-            <Button className="push" variant={list.isEmpty ? 'outline' : 'default'}>
+            <Button className="push" variant={list.isEmpty || saveButton ? 'outline' : 'default'}>
               <Plus className="icon" />
               添加任务
               <ChevronDown className="icon" />
@@ -84,6 +86,7 @@ export function StaffTaskTab({ staff, onStaffSaved, onEditPublic }: StaffTaskTab
             </MenuItem>
           </MenuContent>
         </Menu>
+        {saveButton}
       </header>
       <TaskTable
         list={list}
