@@ -46,7 +46,10 @@ journey('a task of the library is made once, and a staff member follows it', pat
   await openTasks(program)
   const reception = page.getByRole('switch', { name: '接待' })
   await reception.click()
+  cloud.order({ do: 'colleague', kind: 'smart_task', record: '互相关注', data: { staff_ids: [] } })
   await menu(program, '添加任务', /添加公共任务/)
+  // A task that a colleague has unlinked can be linked again.
+  await dialog.getByLabel('选择互相关注').click()
   await dialog.getByLabel('选择桂花季').check()
   cloud.order({ do: 'colleague', kind: 'smart_task', record: '桂花季', data: { text: '桂花酥售完了' } })
   await press(program, '确认')

@@ -45,7 +45,8 @@ function useNewest(record: AiStaff) {
     queryFn: () => customerRequest('GET', `/records/staff/${record.id}`),
     retry: false,
   })
-  return { newest: data && data.version > record.version ? data : record, refetch }
+  // Unlinking a public task changes the record's `task_ids`, but not its version.
+  return { newest: data && data.version >= record.version ? data : record, refetch }
 }
 
 /** The editor's draft. `onSaved` is called with every newer version of the record. */
