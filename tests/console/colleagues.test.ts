@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import type { ConversationSetting, Thresholds } from '#common/console/conversations.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import { openConsole, openSettings } from './moves.ts'
@@ -50,3 +51,30 @@ journey(
     expect(await text.inputValue()).toBe('周一休息，周二照常')
   },
 )
+
+journey('a setting that a colleague has changed meanwhile can still be changed', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await openSettings(program, '对话规则')
+  const threshold = page.getByLabel('首次响应超时时间')
+  const path = '/v1/private-customer/settings/conversation_rules'
+  const ask = (request: { method: 'GET' | 'PUT'; body?: unknown }) =>
+    program.call('privateCustomerRequest', { path, ...request }) as Promise<ConversationSetting<Thresholds>>
+
+  await threshold.fill('60')
+  const { version, data } = await ask({ method: 'GET' })
+  await ask({ method: 'PUT', body: { expected_version: version, data: { ...data, first_response_seconds: 90 } } })
+  const reads = () => cloud.requests.filter(request => request.method === 'GET' && request.path === path).length
+  // The page reads the setting again, but keeps what was typed.
+  await expect.poll(reads).toBe(3)
+  // Leaving the field saves it.
+  await threshold.press('Tab')
+  await said(program, '内容已在别处更新，请重新打开后再修改')
+  await press(program, '对话规则')
+  await press(program, '不保存，继续')
+  await expect.poll(() => threshold.inputValue()).toBe('90')
+  await threshold.fill('75')
+  await threshold.press('Tab')
+  await said(program, '保存成功')
+  expect((await ask({ method: 'GET' })).data.first_response_seconds).toBe(75)
+})

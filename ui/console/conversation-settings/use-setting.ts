@@ -1,12 +1,12 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type { ConversationSetting } from '#common/console/conversations.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { consoleKey } from '../shared/requests/catalog.ts'
-import { isUnclear, workspaceScopeKey } from '../shared/requests/request.ts'
+import { isOutdated, isUnclear, workspaceScopeKey } from '../shared/requests/request.ts'
 
 const MOST_PHRASES = 20_000
 const LONGEST_PHRASE = 1000
@@ -68,11 +68,8 @@ export function useSetting<Data, Form>(
     setUnknown(false)
   }
   const { data } = query
-  // A refetch must not overwrite unsaved edits, nor may one that was under way during a save bring back the old data.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only for a new answer
-  useEffect(() => {
-    if (data && !changed && !running.current && data.version >= (loaded?.version ?? 0)) adopt(data)
-  }, [data])
+  // A newer version never replaces unsaved edits, but it does as soon as they are saved or discarded.
+  if (data && !changed && !saving && (!loaded || data.version > loaded.version)) adopt(data)
 
   async function run(work: (isHere: () => boolean) => Promise<boolean>): Promise<boolean> {
     const scope = workspaceScopeKey()
@@ -106,6 +103,8 @@ export function useSetting<Data, Form>(
       } catch (error) {
         toast.error(cleanBridgeError(error, '设置暂时无法保存'))
         if (isUnclear('with time-out', error)) setUnknown(true)
+        // The error asks the user to open the setting again, which then shows the newest version.
+        if (isOutdated(error)) void query.refetch()
         return false
       }
     })
