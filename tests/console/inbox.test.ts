@@ -133,3 +133,35 @@ journey('a colleague who ends the conversation frees the inbox from an open pict
   await open(program, '等车的人')
   await page.getByRole('heading', { name: '等车的人', level: 2 }).waitFor()
 })
+
+journey('a screenshot that is pasted while a text is on its way waits for it', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openInbox(program)
+  cloud.order({ do: 'customer', name: '赶路的人', text: '店在哪里', account: 'wecom' })
+  await open(program, '赶路的人')
+  await press(program, /激活输入框/)
+  await said(program, '您正在输入，AI员工已自动暂停')
+  const slow = cloud.order({ do: 'delay', method: 'POST', path: `${API}/conversations/<id>/messages` })
+  await box(program).fill('这是地图')
+  await page.keyboard.press('Enter')
+  await slow.met
+  const photo = readFileSync(join(samples, 'photo.jpg')).toString('base64')
+  await box(program).evaluate((element, photo) => {
+    const clipboardData = new DataTransfer()
+    const bytes = Uint8Array.from(atob(photo), letter => letter.charCodeAt(0))
+    clipboardData.items.add(new File([bytes], 'image.png', { type: 'image/png' }))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, photo)
+  const dialog = page.getByRole('dialog', { name: '发送图片' })
+  await dialog.getByRole('img').waitFor()
+  const send = dialog.getByRole('button', { name: '发送图片' })
+  expect(await send.isDisabled()).toBe(true)
+  await page.keyboard.press('Enter')
+  slow.end()
+  await expect.poll(() => send.isDisabled()).toBe(false)
+  expect(posted(program, '/image-uploads')).toHaveLength(0)
+  // The button has kept the focus.
+  await page.keyboard.press('Enter')
+  await dialog.waitFor({ state: 'detached' })
+  await expect.poll(() => bubbles(program).allInnerTexts()).toEqual(['店在哪里', '这是地图', ''])
+})

@@ -164,8 +164,7 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered }: 
     const image = pastedImage(event)
     if (!image) return
     event.preventDefault()
-    if (can_send_image) images.current?.paste(image)
-    else toast.error('该渠道图片发送服务尚未配置')
+    images.current?.paste(image)
   }
 
   const media = {
@@ -173,6 +172,10 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered }: 
     customer: conversation.name,
     version,
     platform: channel.data.platform,
+    blocked: busy ? '上一步完成后就能发送' : isManual ? '' : '还没有接管对话，请取消后重试',
+    onChosen() {
+      if (!isManual) void takeOver()
+    },
     onSent: refresh,
   }
   return (
@@ -205,15 +208,9 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered }: 
       />
       {!can_send && <p className="small quiet">{detail.send_unavailable_reason}</p>}
       <div className="beside tools">
-        <ImageComposer
-          {...media}
-          ref={images}
-          disabled={busy || !can_send_image || !isManual}
-          onBusy={held => hold('image', held)}
-        />
+        <ImageComposer {...media} ref={images} canImage={can_send_image} onBusy={held => hold('image', held)} />
         <AttachmentComposer
           {...media}
-          disabled={busy || !isManual}
           canFile={can_send_file}
           canVideo={can_send_video}
           onBusy={held => hold('attachment', held)}

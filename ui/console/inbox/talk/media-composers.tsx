@@ -37,10 +37,47 @@ const MediaDialog = ({ title, spokenTitle, open, held, onClose, children }: Medi
   </Dialog>
 )
 
+type SendFootProps = Pick<MediaComposerProps, 'blocked'> & {
+  media: ReturnType<typeof useMediaSend>
+  label: string
+  /** Queries a request whose outcome is unclear. */
+  resume: ReactNode
+  onCancel(): void
+  onSend(): void
+}
+
+function SendFoot({ media: { sending, unclear }, blocked, label, resume, onCancel, onSend }: SendFootProps) {
+  const held = sending || unclear
+  return (
+    <footer className="actions">
+      {!held && blocked && (
+        <p className="note small" role="status">
+          {blocked}
+        </p>
+      )}
+      {unclear && resume}
+      <Button variant="outline" disabled={held} onClick={onCancel}>
+        取消
+      </Button>
+      {/* After pasting a picture users press Enter to send it, so a blocked button keeps the focus. */}
+      <Button
+        autoFocus
+        disabled={held}
+        aria-disabled={blocked !== '' || undefined}
+        onClick={() => blocked === '' && onSend()}
+      >
+        {sending ? '发送中...' : label}
+      </Button>
+    </footer>
+  )
+}
+
 export type ImageComposerHandle = { paste(file: File): void }
 
-export function ImageComposer({ ref, ...props }: MediaComposerProps & { ref?: Ref<ImageComposerHandle> }) {
-  const { platform, disabled } = props
+type ImageComposerProps = MediaComposerProps & { canImage: boolean; ref?: Ref<ImageComposerHandle> }
+
+export function ImageComposer({ ref, canImage, ...props }: ImageComposerProps) {
+  const { platform, blocked, onChosen } = props
   const [chosen, setChosen] = useState<File | null>(null)
   const url = useObjectUrl(chosen)
   const picker = useRef<HTMLInputElement>(null)
@@ -48,11 +85,16 @@ export function ImageComposer({ ref, ...props }: MediaComposerProps & { ref?: Re
   const { sending, unclear } = media
   const held = sending || unclear
 
-  function take(file: File | undefined) {
-    if (!file || disabled || held) return
-    const trouble = imageTrouble(file, platform)
+  /** True if the picture can be sent; otherwise a toast says why not. */
+  function check(file: File): boolean {
+    const trouble = canImage ? imageTrouble(file, platform) : '该渠道图片发送服务尚未配置'
     if (trouble) toast.error(trouble)
-    else setChosen(file)
+    return !trouble
+  }
+  function take(file: File | undefined) {
+    if (!file || held || !check(file)) return
+    setChosen(file)
+    onChosen()
   }
   useImperativeHandle(ref, () => ({ paste: take }))
   useGuardedEditor({ dirty: held, save: async () => false, discard: () => {} })
@@ -65,7 +107,7 @@ export function ImageComposer({ ref, ...props }: MediaComposerProps & { ref?: Re
   )
   return (
     <>
-      <Tool label="上传图片" disabled={disabled || held} onClick={() => picker.current?.click()}>
+      <Tool label="上传图片" disabled={!canImage || blocked !== '' || held} onClick={() => picker.current?.click()}>
         <Image className="icon" />
       </Tool>
       <input
@@ -82,25 +124,14 @@ export function ImageComposer({ ref, ...props }: MediaComposerProps & { ref?: Re
       {unclear && resume}
       <MediaDialog title="发送图片" spokenTitle open={chosen !== null} held={held} onClose={() => setChosen(null)}>
         <img className="chosen-picture" src={url} alt="粘贴的图片" />
-        <footer className="actions">
-          {unclear && resume}
-          <Button variant="outline" disabled={held} onClick={() => setChosen(null)}>
-            取消
-          </Button>
-          {/* After pasting a picture users press Enter to send it. */}
-          <Button
-            autoFocus
-            disabled={held}
-            onClick={async () => {
-              if (!chosen || disabled) return
-              const trouble = imageTrouble(chosen, platform)
-              if (trouble) toast.error(trouble)
-              else finish(await media.send(chosen))
-            }}
-          >
-            {sending ? '发送中...' : '发送图片'}
-          </Button>
-        </footer>
+        <SendFoot
+          media={media}
+          blocked={blocked}
+          label="发送图片"
+          resume={resume}
+          onCancel={() => setChosen(null)}
+          onSend={async () => chosen && check(chosen) && finish(await media.send(chosen))}
+        />
       </MediaDialog>
     </>
   )
@@ -114,20 +145,23 @@ const tools = [
 ] as const
 
 export function AttachmentComposer(props: AttachmentComposerProps) {
-  const { platform, disabled, canFile, canVideo } = props
+  const { platform, blocked, canFile, canVideo, onChosen } = props
   const [chosen, setChosen] = useState<{ file: File; kind: AttachmentKind } | null>(null)
   const url = useObjectUrl(chosen?.kind === 'video' ? chosen.file : null)
   const media = useMediaSend('attachment', props)
   const pickers = useRef<Partial<Record<AttachmentKind, HTMLInputElement | null>>>({})
   const { sending, unclear } = media
   const held = sending || unclear
-  const isOff = (kind: AttachmentKind) => disabled || held || !(kind === 'video' ? canVideo : canFile)
+  const isOff = (kind: AttachmentKind) => held || !(kind === 'video' ? canVideo : canFile)
 
   function take(file: File | undefined, kind: AttachmentKind) {
     if (!file || isOff(kind)) return
     const trouble = attachmentTrouble(file, kind, platform)
     if (trouble) toast.error(trouble)
-    else setChosen({ file, kind })
+    else {
+      setChosen({ file, kind })
+      onChosen()
+    }
   }
   const clear = () => {
     if (!held) setChosen(null)
@@ -145,7 +179,7 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
     <>
       {tools.map(({ kind, label, Icon }) => (
         <span key={kind}>
-          <Tool label={label} disabled={isOff(kind)} onClick={() => pickers.current[kind]?.click()}>
+          <Tool label={label} disabled={blocked !== '' || isOff(kind)} onClick={() => pickers.current[kind]?.click()}>
             <Icon className="icon" />
           </Tool>
           <input
@@ -183,19 +217,14 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
           </p>
         )}
         {unclear && <p role="status">提交结果尚未确认。</p>}
-        <footer className="actions">
-          {unclear && resume}
-          <Button variant="outline" disabled={held} onClick={clear}>
-            取消
-          </Button>
-          <Button
-            autoFocus
-            disabled={disabled || held}
-            onClick={async () => chosen && finish(await media.send(chosen.file, { media_type: chosen.kind }))}
-          >
-            {sending ? '发送中...' : isVideo ? '发送视频' : '发送'}
-          </Button>
-        </footer>
+        <SendFoot
+          media={media}
+          blocked={blocked}
+          label={isVideo ? '发送视频' : '发送'}
+          resume={resume}
+          onCancel={clear}
+          onSend={async () => chosen && finish(await media.send(chosen.file, { media_type: chosen.kind }))}
+        />
       </MediaDialog>
     </>
   )

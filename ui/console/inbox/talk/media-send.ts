@@ -37,7 +37,10 @@ export type MediaComposerProps = {
   customer: string
   version: number
   platform: string
-  disabled: boolean
+  /** Why nothing can be sent right now; empty if it can. A file can be chosen all the same. */
+  blocked: string
+  /** Called when a file was chosen. */
+  onChosen(): void
   /** True while something is being sent or has an unclear outcome. */
   onBusy(busy: boolean): void
   onSent(): void
