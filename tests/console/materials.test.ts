@@ -38,6 +38,23 @@ journey('a smart card is saved though its answer is lost, and never over a colle
   await button(program, '阿南的名片').waitFor()
 })
 
+journey('a name copied from a spreadsheet, tab included, is found in every list', patient, async ({ program }) => {
+  const { page } = program
+  await program.signIn()
+  await openSettings(program, '智能卡片')
+  for (const [section, field, name] of [
+    ['智能卡片', '搜索名称', '店长名片'],
+    ['自动化列表', '搜索规则名称', '问到茶歇就打标签'],
+    ['自动触达', '搜索计划名称', '中秋直播的提问'],
+    ['顾客', '搜索顾客', '林知夏'],
+  ] as const) {
+    await press(program, section)
+    await page.getByLabel(field).fill(`${name}\t`)
+    await page.getByLabel(field).press('Enter')
+    await expect.poll(() => page.locator('tbody tr').allInnerTexts()).toEqual([expect.stringContaining(name)])
+  }
+})
+
 journey('a quick reply with colour, emoji and a picture is stored once', patient, async ({ program }) => {
   const { page, cloud } = program
   await program.signIn()

@@ -4,6 +4,7 @@ import {
   type CommentFilter,
   type CommentPlatform,
 } from '#common/channels/comments.ts'
+import { searchedText } from '#common/checks.ts'
 
 const DAY_END = 86_399
 
@@ -40,8 +41,11 @@ export const defaultCommentFilter = (platform: CommentPlatform): CommentFilter =
  * The search request. The tab for videos has no date inputs, so it always searches the current day, even in a window
  * left open overnight.
  */
-export const searchOf = (filter: CommentFilter): CommentFilter =>
-  filter.platform === 'wx_video' ? { ...filter, ...today() } : filter
+export const searchOf = (filter: CommentFilter): CommentFilter => ({
+  ...filter,
+  q: searchedText(filter.q),
+  ...(filter.platform === 'wx_video' && today()),
+})
 
 export function replyStateLabel(platform: CommentPlatform, data: CommentData): string {
   if (platform === 'xiaohongshu') {

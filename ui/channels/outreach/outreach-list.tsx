@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import type { OutreachKind, OutreachPageAnswer, OutreachRecord } from '#common/channels/outreach.ts'
+import { searchedText } from '#common/checks.ts'
 import { usePageSize } from '#ui/console/shared/lists/record-table.tsx'
 import { usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
@@ -22,7 +23,7 @@ export const useOutreachResources = () =>
 export function useOutreachList(kind: OutreachKind, filter = noOutreachFilter) {
   const [size, setSize] = usePageSize()
   const { q, plan_type, channel_id, status } = filter
-  const words = `q=${encodeURIComponent(q)}&plan_type=${plan_type}&channel_id=${channel_id}&status=${status}`
+  const words = `q=${encodeURIComponent(searchedText(q))}&plan_type=${plan_type}&channel_id=${channel_id}&status=${status}`
   const list = usePagedList<OutreachRecord, OutreachPageAnswer>({
     key: ['outreach', kind, filter, size],
     read: offset => customerRequest('GET', `/outreach/${kind}?${words}&offset=${offset}&limit=${size}`),

@@ -1,5 +1,6 @@
 import './customers.css'
 import { useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import type { Customer, CustomerCondition, CustomerPage, ExportTask } from '#common/console/customers.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, FailedFace, SearchInput, Spinner } from '#ui/kit/parts/index.ts'
@@ -32,7 +33,7 @@ export function CustomerCenter() {
   const [applied, setApplied] = useState<CustomerCondition[]>([])
   const resources = useCustomerResources()
   const columns = useCustomerColumns(resources.data?.workspace_id, userId)
-  const { q } = name.applied
+  const q = searchedText(name.applied.q)
   // The cloud searches either by name or by conditions.
   const filters = { q, conditions: q ? [] : applied }
 

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import type { SmartCard } from '#common/console/cards.ts'
 import {
   Button,
@@ -31,7 +32,7 @@ type Editing = { card: SmartCard | null; opening: number }
 const readCards = ({ q, channel_id }: typeof noFilter, offset: number) =>
   customerRequest(
     'GET',
-    `/smart-cards?q=${encodeURIComponent(q)}&channel_id=${channel_id}&offset=${offset}&limit=${PAGE}`,
+    `/smart-cards?q=${encodeURIComponent(searchedText(q))}&channel_id=${channel_id}&offset=${offset}&limit=${PAGE}`,
   )
 
 export function SmartCardsPage() {

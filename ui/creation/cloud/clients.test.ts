@@ -29,6 +29,11 @@ const requests: [string, () => Promise<unknown>, Partial<CloudRequest>][] = [
     () => creationApi.platformPortraits({ country: '中国', page: 1, search: '', gender: '', age: '' }),
     { path: `/v1/commerce/platform-portraits?page=1&country=${encodeURIComponent('中国')}` },
   ],
+  [
+    'a keyword copied from a spreadsheet',
+    () => cloudApi.libraryItems({ keyword: '红\t茶\t' }),
+    { path: `/v1/library/items?keyword=${encodeURIComponent('红')}+${encodeURIComponent('茶')}` },
+  ],
   ['no filters', () => cloudApi.libraryItems({}, true), { path: '/v1/library/favorites' }],
   [
     'a title knows nothing of the business',

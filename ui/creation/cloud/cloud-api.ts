@@ -1,6 +1,6 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import type { BrandImageCategory } from '#common/bridge/records.ts'
-import { isHash, isRecord, type PlainRecord } from '#common/checks.ts'
+import { isHash, isRecord, type PlainRecord, searchedText } from '#common/checks.ts'
 import type { CopyVariant, SourceOrder } from '#common/cloud/answers/texts.ts'
 import type { CloudBody } from '#common/cloud/contract.ts'
 import type { DefaultSettingKey } from '#common/creation/default-settings.ts'
@@ -95,8 +95,8 @@ export type Filters = Readonly<Record<string, string | number | boolean | null |
 
 /** The filters that are set, as a query string. */
 export function queryOf(filters: Filters): '' | `?${string}` {
-  const set = Object.entries(filters).filter(([, value]) => value !== undefined && value !== null && value !== '')
-  const query = new URLSearchParams(set.map(([name, value]) => [name, String(value)])).toString()
+  const texts = Object.entries(filters).map(([name, value]) => [name, searchedText(String(value ?? ''))])
+  const query = new URLSearchParams(texts.filter(([, text]) => text !== '')).toString()
   return query === '' ? '' : `?${query}`
 }
 

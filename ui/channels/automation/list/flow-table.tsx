@@ -1,6 +1,7 @@
 import { Ellipsis, GripVertical } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { AutomationResources, FlowPage, StoredFlow } from '#common/channels/flows/records.ts'
+import { searchedText } from '#common/checks.ts'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { customerRequest, saveRecord } from '#ui/console/shared/requests/request.ts'
@@ -20,7 +21,7 @@ export function useFlows() {
     read: offset =>
       customerRequest(
         'GET',
-        `/automations?q=${encodeURIComponent(q)}&offset=${offset}&limit=${PAGE}${enabledBy[status] ?? ''}`,
+        `/automations?q=${encodeURIComponent(searchedText(q))}&offset=${offset}&limit=${PAGE}${enabledBy[status] ?? ''}`,
       ),
     size: PAGE,
   })

@@ -1,3 +1,4 @@
+import { searchedText } from '#common/checks.ts'
 import type { CallerOf } from '#common/cloud/contract.ts'
 import { type CloudError, type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
 import type { ConsoleRequests } from '#common/cloud/policies/private-customer-policy.ts'
@@ -73,13 +74,10 @@ export const customerRequest = (async (
   throw new CustomerRequestError(message, status || 0, code)
 }) as ConsoleCall
 
-/**
- * Builds a query string in the given order, without empty values. Control characters become blanks: text copied from a
- * spreadsheet contains tabs.
- */
+/** Builds a query string in the given order, without empty values. */
 export function queryOf(fields: Record<string, string | number | undefined>): '' | `?${string}` {
   const parts = Object.entries(fields)
-    .map(([name, value = '']) => [name, `${value}`.replace(/\p{Cc}/gu, ' ')] as const)
+    .map(([name, value = '']) => [name, searchedText(`${value}`)] as const)
     .filter(([, value]) => value !== '')
   return parts.length ? `?${parts.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join('&')}` : ''
 }

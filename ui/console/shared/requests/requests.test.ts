@@ -72,6 +72,6 @@ test('a request that is sent again and not let in may have been done the first t
 })
 
 test('what is copied from a sheet can be searched for, and what is empty stays away', () =>
-  expect(queryOf({ q: '林\t知夏', offset: 0, member_id: '', spoken: undefined })).toBe(
+  expect(queryOf({ q: '林\t知夏\t', offset: 0, member_id: '', spoken: undefined })).toBe(
     `?q=${encodeURIComponent('林 知夏')}&offset=0`,
   ))

@@ -1,3 +1,4 @@
+import { searchedText } from '#common/checks.ts'
 import { lacksService } from '#common/cloud/exchange.ts'
 import { MAX_KEYWORD } from '../search/discovery.ts'
 import { historyFor, readSearchHistory } from '../search/history.ts'
@@ -32,7 +33,7 @@ export function createHistoryList({ store, read, set, userId, isPreview, isBusy,
     const isWanted = historyOpen && !isPreview && userId !== null && !single && typed.length <= MAX_KEYWORD
     if (asking?.typed === (isWanted ? typed : undefined)) return
     clearTimeout(asking?.timer)
-    asking = isWanted ? { typed, timer: setTimeout(() => ask(typed.trim()), TYPING_MS) } : undefined
+    asking = isWanted ? { typed, timer: setTimeout(() => ask(searchedText(typed)), TYPING_MS) } : undefined
     set({ historyStatus: isWanted ? 'loading' : 'ready' })
   })
 

@@ -95,6 +95,12 @@ test('an answer that comes after the user has moved on is dropped, and the keywo
   expect([read().results.keyword, cloud.searchTopics.mock.calls.length]).toEqual(['草', 3])
 })
 
+test('a keyword copied from a spreadsheet is searched for without its tabs', async () => {
+  const { screen, read, cloud } = setUp()
+  await screen.searchFor('面包\t店\t')
+  expect([cloud.searchTopics.mock.lastCall?.[0], read().results.keyword]).toEqual(['面包 店', '面包 店'])
+})
+
 test('a search that never ends is given up with a sentence', async () => {
   const { screen, read, cloud, project } = setUp()
   cloud.searchTopics.mockImplementation(never)

@@ -1,3 +1,4 @@
+import { searchedText } from '#common/checks.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { parseShareLink } from '#ui/creation/pieces/reference-video/share-link.ts'
@@ -91,7 +92,7 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
   }
 
   async function submitSearch(input = read().typed): Promise<void> {
-    const text = input.trim()
+    const text = searchedText(input)
     const { pending, transcribing, handingOver, appending } = read()
     if (!text) {
       set({ error: '' })

@@ -40,7 +40,7 @@ test('every search can be sent, a cut through a character included', () => {
   expect(worksPageUrl(37.9, ' 热 茶 ', 'completed', 50)).toBe(
     '/v1/works?limit=50&offset=37&status=completed&keyword=%E7%83%AD%20%E8%8C%B6',
   )
-  for (const keyword of ['', `${'茶'.repeat(79)}😀`, '&status=x'])
+  for (const keyword of ['', `${'茶'.repeat(79)}😀`, '&status=x', '红\t茶'])
     validateRequest({ method: 'GET', path: worksPageUrl(-1, keyword) })
 })
 

@@ -1,4 +1,5 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
+import { searchedText } from '#common/checks.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import { WORKS_FILE_KINDS, type WorksFile, type WorksFileKind, type WorksItem } from '#common/creation/works.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
@@ -21,7 +22,7 @@ export function worksPageUrl(
   status: WorksStatusFilter = 'all',
   limit = 20,
 ): `/v1/works?${string}` {
-  const searched = encodeURIComponent(withoutHalfPair(keyword.trim().slice(0, 80)))
+  const searched = encodeURIComponent(withoutHalfPair(searchedText(keyword).slice(0, 80)))
   const from = Math.max(0, Math.floor(offset))
   return `/v1/works?limit=${limit === 50 ? 50 : 20}&offset=${from}&status=${status}&keyword=${searched}`
 }
