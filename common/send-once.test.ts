@@ -43,8 +43,8 @@ describe('sending once', () => {
 
   test('told to, it asks what became of a request only when resumed', async () => {
     const { orders, sent, cloud } = setUp({ asks: 'when resumed', find: undefined })
-    cloud.answer = () => Promise.reject(new Error('no network'))
-    expect(await orders.send('save', { a: 1 })).toMatchObject({ state: 'unclear' })
+    cloud.answer = () => Promise.reject(new Error("Error invoking remote method 'x': Error: 网络中断"))
+    expect(await orders.send('save', { a: 1 })).toMatchObject({ state: 'unclear', error: { message: '网络中断' } })
     expect(await orders.send('save', { a: 2 })).toMatchObject({ state: 'unclear' })
     expect(sent).toHaveLength(1)
     cloud.answer = async key => ({ id: key })

@@ -1,7 +1,7 @@
 import { accountScope, type SnapshotSource } from './account.ts'
 import { isRecord } from './checks.ts'
 import { type CloudError, isCloudError } from './cloud/exchange.ts'
-import { codeOf, messageOf } from './failure.ts'
+import { codeOf, messageOf, withoutTransportPrefix } from './failure.ts'
 import { serialQueue, singleFlight } from './queues.ts'
 
 /** A request whose outcome isn't certain yet: its idempotency key and the exact body that was sent. */
@@ -87,7 +87,7 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
 
   const readFailure = (error: unknown): CloudError => {
     const { status, details } = error as Partial<CloudError>
-    return { status: status ?? 0, message: messageOf(error), code: codeOf(error), details }
+    return { status: status ?? 0, message: withoutTransportPrefix(messageOf(error)), code: codeOf(error), details }
   }
 
   const settles = options.settles ?? (error => settlementBy(settling, error))

@@ -5,7 +5,7 @@ import type { ConsoleRequests } from '#common/cloud/policies/private-customer-po
 import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { consoleRoot } from '#common/console/access.ts'
 import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
-import { statusOf } from '#common/failure.ts'
+import { statusOf, withoutTransportPrefix } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 
 /** All requests of the console are sent from here, with the id of the open enterprise. */
@@ -68,7 +68,13 @@ export const customerRequest = (async (
     ...(body !== undefined && { body }),
     ...(idempotencyKey && { idempotencyKey }),
   }
-  const answer = await getDesktopBridge().privateCustomerRequest(request)
+  const answer = await getDesktopBridge()
+    .privateCustomerRequest(request)
+    .catch((error: unknown) => {
+      // The console's screens show an error's message as it is.
+      if (error instanceof Error) error.message = withoutTransportPrefix(error.message)
+      throw error
+    })
   if (!isCloudError(answer)) return answer
   const { message, status, code } = answer.cloudError
   throw new CustomerRequestError(message, status || 0, code)

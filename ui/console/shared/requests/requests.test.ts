@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fetchCatalogPages } from './catalog.ts'
-import { CustomerRequestError, isUnclear, type OutcomeRule, queryOf, settlesBy } from './request.ts'
+import { CustomerRequestError, customerRequest, isUnclear, type OutcomeRule, queryOf, settlesBy } from './request.ts'
 
 const rows = (from: number, count: number) => Array.from({ length: count }, (_, place) => ({ id: `${from + place}` }))
 
@@ -69,6 +69,14 @@ test('a request that is sent again and not let in may have been done the first t
   const settled = (status: number, resent: boolean) =>
     settlesBy('with time-out')({ status }, resent, new CustomerRequestError('', status))
   expect([settled(401, false), settled(401, true), settled(409, true)]).toEqual(['refused', 'unclear', 'refused'])
+})
+
+test('what the main process refuses is told in its own words', async () => {
+  const refusal = new Error("Error invoking remote method 'x': Error: 正在安装更新，请稍候")
+  vi.stubGlobal('window', { dovrelDesktop: { privateCustomerRequest: () => Promise.reject(refusal) } })
+  const error = await customerRequest('GET', '/channels').catch((error: Error) => error)
+  expect(error).toMatchObject({ message: '正在安装更新，请稍候' })
+  expect(isUnclear('standard', error)).toBe(true)
 })
 
 test('what is copied from a sheet can be searched for, and what is empty stays away', () =>

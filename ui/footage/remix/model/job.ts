@@ -1,4 +1,5 @@
 import type { RemixCandidate, RemixJob, RemixShot, RemixVideo } from '#common/creation/remix.ts'
+import { cleanBridgeError } from '#common/failure.ts'
 import { isExpired, type RemixAsset, type RemixDraft } from './draft.ts'
 
 /** The provider may have accepted the job or not: it is only looked up again, never ordered anew. */
@@ -17,8 +18,7 @@ const remixErrors: Record<string, string> = {
 export const remixErrorMessages = (error: string | null | undefined): string =>
   error ? (remixErrors[error] ?? error) : ''
 
-export const remixFailureText = (error: unknown): string =>
-  error instanceof Error && error.message ? error.message : '操作未完成，请查询原任务'
+export const remixFailureText = (error: unknown): string => cleanBridgeError(error, '操作未完成，请查询原任务')
 
 export const isUnderWay = ({ status }: Pick<RemixJob, 'status'>) => status === 'queued' || status === 'running'
 
