@@ -47,5 +47,8 @@ export type LocalURL = (
   session: { user: { id: string } | null; generation: number },
 ) => Promise<string> | string
 
+/** What the page is told about a body over its limit, which was never sent: a thrown error's code doesn't reach it. */
+export const BODY_TOO_LARGE = '请求内容过大'
+
 /** The longest JSON of a body, for paths without a limit of their own. */
 export const USUAL_BODY_LIMIT = 20_000

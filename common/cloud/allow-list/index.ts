@@ -1,5 +1,5 @@
 import { isId, isKey, isRecord } from '../../checks.ts'
-import { USUAL_BODY_LIMIT } from '../exchange.ts'
+import { BODY_TOO_LARGE, USUAL_BODY_LIMIT } from '../exchange.ts'
 import { validRequest as validDefaultSettings } from '../policies/default-settings-policy.ts'
 import { validRequest as validConsoleRequest } from '../policies/private-customer-policy.ts'
 import { type Family, type PathLimits, pathPattern, rowFinder, rowsOf } from '../request-rows.ts'
@@ -50,6 +50,6 @@ export function validateRequest(input: unknown): void {
   if (workspaceId !== undefined && !(ofConsole && isId(workspaceId))) throw new Error('企业范围无效')
   if (!row && !(ofConsole && validConsoleRequest(request))) throw new Error('不允许的云端请求')
   if (row?.refusesExtras && (body !== undefined || idempotencyKey !== undefined)) throw new Error(row.refusesExtras)
-  if (body && JSON.stringify(body).length > sizeLimit(path, body)) throw new Error('请求内容过大')
+  if (body && JSON.stringify(body).length > sizeLimit(path, body)) throw new Error(BODY_TOO_LARGE)
   if (idempotencyKey && !isKey(idempotencyKey)) throw new Error('请求标识无效')
 }

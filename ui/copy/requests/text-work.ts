@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
-import { USUAL_BODY_LIMIT } from '#common/cloud/exchange.ts'
+import { BODY_TOO_LARGE, USUAL_BODY_LIMIT } from '#common/cloud/exchange.ts'
 import { codeOf } from '#common/failure.ts'
 import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
@@ -44,7 +44,7 @@ export function requestTextOnce(userId: string, generation: number, storage = in
   })
   return async (path, body, ...rest) => {
     // The main process would refuse it without a status: the request would stay pending and block every other text.
-    if (JSON.stringify(body).length > USUAL_BODY_LIMIT) throw new Error('请求内容过大')
+    if (JSON.stringify(body).length > USUAL_BODY_LIMIT) throw new Error(BODY_TOO_LARGE)
     const answer = await write(path, body, ...rest)
     // The account may have changed while the text was being stored. A session that can't be read is no such change:
     // the text is paid for, and no request leads to it any more.

@@ -1,11 +1,11 @@
 import { searchedText } from '#common/checks.ts'
 import type { CallerOf } from '#common/cloud/contract.ts'
-import { type CloudError, type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
+import { BODY_TOO_LARGE, type CloudError, type CloudRequest, isCloudError } from '#common/cloud/exchange.ts'
 import type { ConsoleRequests } from '#common/cloud/policies/private-customer-policy.ts'
 import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { consoleRoot } from '#common/console/access.ts'
 import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
-import { statusOf, withoutTransportPrefix } from '#common/failure.ts'
+import { messageOf, statusOf, withoutTransportPrefix } from '#common/failure.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 
 /** All requests of the console are sent from here, with the id of the open enterprise. */
@@ -73,7 +73,8 @@ export const customerRequest = (async (
     .catch((error: unknown) => {
       // The console's screens show an error's message as it is.
       if (error instanceof Error) error.message = withoutTransportPrefix(error.message)
-      throw error
+      // As the cloud would refuse it: what was never sent has no unclear outcome, and its form can be shortened.
+      throw messageOf(error) === BODY_TOO_LARGE ? new CustomerRequestError(BODY_TOO_LARGE, 413) : error
     })
   if (!isCloudError(answer)) return answer
   const { message, status, code } = answer.cloudError

@@ -71,12 +71,15 @@ test('a request that is sent again and not let in may have been done the first t
   expect([settled(401, false), settled(401, true), settled(409, true)]).toEqual(['refused', 'unclear', 'refused'])
 })
 
-test('what the main process refuses is told in its own words', async () => {
-  const refusal = new Error("Error invoking remote method 'x': Error: 正在安装更新，请稍候")
+test.each([
+  ['正在安装更新，请稍候', true],
+  ['请求内容过大', false],
+])('“%s” is told in these words, and leaves a write open: %s', async (message, isOpen) => {
+  const refusal = new Error(`Error invoking remote method 'x': Error: ${message}`)
   vi.stubGlobal('window', { dovrelDesktop: { privateCustomerRequest: () => Promise.reject(refusal) } })
   const error = await customerRequest('GET', '/channels').catch((error: Error) => error)
-  expect(error).toMatchObject({ message: '正在安装更新，请稍候' })
-  expect(isUnclear('standard', error)).toBe(true)
+  expect(error).toMatchObject({ message })
+  expect(isUnclear('standard', error)).toBe(isOpen)
 })
 
 test('what is copied from a sheet can be searched for, and what is empty stays away', () =>
