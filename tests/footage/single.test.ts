@@ -117,4 +117,16 @@ hurriedJourney('every film has the sound that was asked for, and is paid for onc
   await press(program, '确认视频，前往特效包装')
   await press(program, '全自动')
   await toCover(program).waitFor()
+
+  // The cloud has deleted the clip since, but not its film.
+  const projects = await program.call('cloudRequest', { method: 'GET', path: '/v1/creation/projects' })
+  for (const { source } of projects as { source?: { id: string } }[])
+    if (source) cloud.order({ do: 'expire', id: source.id })
+  await program.restart()
+  await hurryPage(program)
+  await goTo(program, '实拍剪辑')
+  await choose(shop)
+  await press(program, '确认视频，前往特效包装')
+  await toCover(program).waitFor()
+  expect(cloud.counts.chargesByKind).toEqual({ effects: 2 })
 })

@@ -1,6 +1,9 @@
-import type { MediaAsset } from '#common/creation/media.ts'
+import { isLocalMediaId, type MediaAsset } from '#common/creation/media.ts'
 import { navigate } from '#ui/kit/navigation.ts'
+import { cloudApi } from '../cloud/cloud-api.ts'
+import { replaceMediaIds } from '../model/media/local-media.ts'
 import { hasCopyOfSource } from '../model/projects/binding.ts'
+import { packagedSources } from '../model/workflow/other-videos.ts'
 import { currentWorkflow, workspaceActions } from '../workspace/actions.ts'
 
 export type TakenVideo = {
@@ -11,10 +14,28 @@ export type TakenVideo = {
 }
 
 /**
+ * Uploads a clip that was packaged before if the cloud has deleted it since. It gets another id then, under which its
+ * settings and results would not be found, and be paid for again.
+ */
+async function renewClip(id: string): Promise<void> {
+  const workflow = currentWorkflow()
+  const sources = packagedSources(workflow.read())
+  const own = await cloudApi.localizeMedia(sources)
+  const before = sources.findLast((_, index) => own[index] === id)
+  if (before === undefined) return
+  const now = await cloudApi.uploadLocal(id)
+  if (sources.includes(now)) return
+  workflow.renameSource(before, now)
+  const { titleSourceCopy } = workspaceActions.openProject()?.draft ?? {}
+  workspaceActions.patchDraft({ titleSourceCopy: replaceMediaIds(titleSourceCopy, new Map([[before, now]])) })
+}
+
+/**
  * Makes a video the project's source and opens the effects screen. A video that was packaged before comes back with its
  * settings and results.
  */
 export async function takeToPackaging({ asset: { id, url }, copy }: TakenVideo): Promise<void> {
+  if (isLocalMediaId(id)) await renewClip(id)
   const { otherVideos = {} } = currentWorkflow().read()
   const project = await workspaceActions.confirm(id)
   const sourceId = project.source?.id ?? ''

@@ -44,3 +44,14 @@ export function exchangePackaging(previous: WorkflowState, next: WorkflowState):
     ...(found?.orderErrors && { orderErrors: { ...next.orderErrors, ...found.orderErrors } }),
   }
 }
+
+/** The source videos that the workflow has packaging of; the present one comes last. */
+export const packagedSources = ({ otherVideos = {}, artifacts: { source } }: WorkflowState): string[] => [
+  // `switchSound` adds the sound to the id.
+  ...Object.keys(otherVideos).map(key => key.slice(0, 32)),
+  ...(source ? [source.id] : []),
+]
+
+/** The workflow after a source has got another id. The id also stands in keys and fingerprints. */
+export const withSourceRenamed = (state: WorkflowState, before: string, now: string): WorkflowState =>
+  JSON.parse(JSON.stringify(state).replaceAll(before, now))

@@ -236,3 +236,21 @@ test('media are copied to this machine once, however often the state changes', a
   expect(failures).toEqual(['部分工程媒体未能保存在本机，请检查网络后重新打开工程重试'])
   expect(archiveProjectMedia.mock.calls).toEqual([[{ ownerId: user, assetId: idOf('9'), kind: 'audio' }]])
 })
+
+test('a clip that was uploaded again keeps what was made of it, also when another clip came between', () => {
+  const withClip = (id: string, source_revision: number) =>
+    projectOf({ mode: 'live', source: { id: idOf(id), kind: 'video', name: id, created_at: 1 }, source_revision })
+  for (const between of [[], [withClip('b', 4)]]) {
+    const { read, update, followProject, renameSource } = workflowWith(withClip('a', 3))
+    const cover = artifact('cover', idOf('d'), { reference_id: idOf('a') })
+    update(state => ({ ...state, artifacts: { ...state.artifacts, video: artifact('video', idOf('c')), cover } }))
+    between.forEach(followProject)
+    renameSource(idOf('a'), idOf('e'))
+    followProject(withClip('e', 5))
+    expect(read()).toMatchObject({
+      videoStale: false,
+      artifacts: { source: { id: idOf('e') }, video: { id: idOf('c') } },
+    })
+    expect(read().artifacts.cover?.snapshot.reference_id).toBe(idOf('e'))
+  }
+})

@@ -7,6 +7,7 @@ import { createMediaKeeper } from '../../model/projects/digital.ts'
 import { type KeyValueStore, storageKeys, withoutDataUrls, workflowBrowserKey } from '../../model/projects/storage.ts'
 import { clearDownstream, commitWorkflow } from '../../model/workflow/changes.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
+import { withSourceRenamed } from '../../model/workflow/other-videos.ts'
 import {
   type ArtifactKind,
   defaultWorkflowState,
@@ -47,6 +48,8 @@ export type WorkflowOperations = {
   isTextTaskBusy(): boolean
   /** Called when the project has changed in the cloud or in its draft. */
   followProject(project: CreationProject): void
+  /** Called when a source has got another id in the cloud, where it was uploaded again. Its results stay. */
+  renameSource(before: string, now: string): void
   /** The ids of videos that the publishing screen has already downloaded. */
   publishDownloads: Set<string>
 }
@@ -241,6 +244,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     acquireTextTask: textLock.acquire,
     isTextTaskBusy: textLock.isBusy,
     followProject,
+    renameSource: (before, now) => publish(withSourceRenamed(read(), before, now)),
     publishDownloads: new Set(),
   }
 
