@@ -1,21 +1,15 @@
 import { expect } from 'vitest'
-import type { ConversationListPage, MessagePage } from '#common/console/conversations.ts'
 import { journey } from '../support/journey-shared.ts'
 import { press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { openConsole } from './moves.ts'
+import { messagesOf, openConsole } from './moves.ts'
 
 const API = '/v1/private-customer'
 const names = ['赶路的人', '等车的人', '排队的人', '加班的人', '早起的人']
 
-/** All messages of the shop's people to a customer, as the cloud has stored them. */
-async function saidTo(program: RunningProgram, name: string) {
-  const read = (path: string) => program.call('privateCustomerRequest', { method: 'GET', path: API + path })
-  const { items } = (await read('/conversations?filter=all&limit=100&offset=0')) as ConversationListPage
-  const id = items.find(conversation => conversation.name === name)?.id
-  const page = (await read(`/conversations/${id}/messages?limit=100`)) as MessagePage
-  return page.items.filter(({ data }) => data.actor_name).map(({ content }) => content)
-}
+/** All messages of the shop's people to a customer. */
+const saidTo = async (program: RunningProgram, name: string) =>
+  (await messagesOf(program, name)).filter(({ data }) => data.actor_name).map(({ content }) => content)
 
 // Sends twenty answers one after another, with several requests each.
 journey(

@@ -1,3 +1,4 @@
+import type { ConversationListPage, MessagePage } from '#common/console/conversations.ts'
 import { press } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
@@ -8,4 +9,13 @@ export async function openSettings(program: RunningProgram, section: string): Pr
   await openConsole(program)
   await press(program, '设置')
   await press(program, section)
+}
+
+/** All messages of a customer's conversation, as the cloud has stored them. */
+export async function messagesOf(program: RunningProgram, customer: string): Promise<MessagePage['items']> {
+  const read = (path: string) =>
+    program.call('privateCustomerRequest', { method: 'GET', path: `/v1/private-customer${path}` })
+  const { items } = (await read('/conversations?filter=all&limit=100&offset=0')) as ConversationListPage
+  const id = items.find(({ name }) => name === customer)?.id
+  return ((await read(`/conversations/${id}/messages?limit=100`)) as MessagePage).items
 }

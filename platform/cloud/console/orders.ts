@@ -55,6 +55,7 @@ function colleagueActs(workspaces: Workspaces, order: OrderTo<'colleague'>) {
   }
   const row = records.list(order.kind).find(({ name }) => name === order.record)
   if (!row) throw refusal(404, 'No record of this kind has this name')
+  if ('action' in order) return records.remove(row)
   records.save(row, row.version, { name: order.rename ?? row.name, data: { ...row.data, ...order.data } })
 }
 

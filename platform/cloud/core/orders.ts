@@ -38,6 +38,7 @@ export type ConsoleOrder =
   | ({ do: 'colleague'; name?: string } & (
       | { conversation: string; action: 'takeover' | 'end' | 'pause' }
       | { record: string; kind: string; rename?: string; data?: PlainRecord }
+      | { record: string; kind: string; action: 'delete' }
     ))
   | { do: 'console-access'; access?: string; menus?: readonly string[] }
 
@@ -69,7 +70,7 @@ export type DesktopOrder = { do: 'desktop'; code?: number }
  * In the workspace of the customer-service console that was opened last:
  * customer        a customer, known by the name or new, writes on an account, with a picture or a file if wished,
  *                 or a comment "below" a note or video
- * colleague       ends or takes a conversation, or changes a record, as the other people of the shop do
+ * colleague       ends or takes a conversation, or changes or deletes a record, as the other people of the shop do
  * console-access  who sees the console ("internal_test", "intro_only"), and with which menus
  */
 export type Order =

@@ -1,0 +1,135 @@
+import { expect } from 'vitest'
+import type { ChannelAccount } from '#common/channels/accounts.ts'
+import type { RecordPage } from '#common/console/records.ts'
+import { messagesOf, openConsole, openSettings } from '../console/moves.ts'
+import { hurriedJourney, patient } from '../support/journey-shared.ts'
+import { button, press, said } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
+
+/** Whom the cloud is told to write to, to answer and to connect is whom the screen has shown. */
+
+const API = '/v1/private-customer'
+type Told = { data: Record<string, unknown>; form: Record<string, unknown> }
+const told = ({ cloud }: RunningProgram, path: string): Told[] =>
+  cloud.requests.flatMap(({ method, path: to, body }) =>
+    method !== 'GET' && to.startsWith(API + path) ? [body as Told] : [],
+  )
+
+/** Opens a mass message to the shop's WeCom customers, without recipients yet. */
+async function writeToCustomers(program: RunningProgram, text: string) {
+  const { page } = program
+  await openSettings(program, '企微群发任务')
+  await press(program, '新增任务')
+  await page.getByLabel('任务名称').fill(text)
+  await press(program, '请选择账号')
+  await page.getByLabel(/企微/).check()
+  await page.keyboard.press('Escape')
+  await press(program, '添加内容')
+  await page.getByRole('menuitem', { name: '文本内容' }).click()
+  await page.getByPlaceholder('请输入群发文本内容').fill(text)
+}
+async function copy(program: RunningProgram, task: string) {
+  await press(program, `操作 ${task}`)
+  await program.page.getByRole('menuitem', { name: '复制' }).click()
+}
+async function send(program: RunningProgram, recipients: string) {
+  await press(program, '保存')
+  const question = program.page.getByRole('alertdialog')
+  await question.getByText(`将立即发送给${recipients}，发出后不能撤回`).waitFor()
+  await question.getByRole('button', { name: '发送' }).click()
+  await said(program, '任务已提交，等待渠道回执')
+}
+
+hurriedJourney('a mass message goes to as many customers as it says', patient, async ({ program }) => {
+  const { page } = program
+  const boxes = page.getByRole('dialog').getByRole('checkbox')
+  await writeToCustomers(program, '周六上桂花吐司')
+  await press(program, '指定用户')
+  await press(program, '加载更多联系人')
+  await press(program, '请选择要群发的用户')
+  await expect.poll(() => boxes.count()).toBe(200)
+  for (const place of [0, 150, 151]) await boxes.nth(place).check()
+  await page.keyboard.press('Escape')
+  await send(program, '所选的 3 位顾客')
+
+  // Another day only the first customers have a name here.
+  await page.reload()
+  await openSettings(program, '企微群发任务')
+  await copy(program, '周六上桂花吐司')
+  await press(program, '请选择要群发的用户：已选3项')
+  await expect.poll(() => boxes.count()).toBe(100)
+  await boxes.nth(0).uncheck()
+  await boxes.nth(1).check()
+  await page.keyboard.press('Escape')
+  await send(program, '所选的 3 位顾客')
+  const recipients = told(program, '/records/mass_send').map(({ data }) => data.customer_ids as string[])
+  expect(recipients.map(({ length }) => length)).toEqual([3, 3])
+  expect(recipients[1]?.filter(id => recipients[0]?.includes(id))).toHaveLength(2)
+})
+
+hurriedJourney('who is left out by a tag gets nothing after the tag is gone', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await writeToCustomers(program, '新客半价')
+  await press(program, '添加条件')
+  await page.getByLabel('条件运算 1').selectOption({ label: '不包含' })
+  await press(program, '请选择标签')
+  await page.getByLabel('会员', { exact: true }).check()
+  await page.keyboard.press('Escape')
+  await send(program, '所有符合条件的顾客')
+
+  await copy(program, '新客半价')
+  cloud.order({ do: 'colleague', kind: 'tag', record: '会员', action: 'delete' })
+  for (const _ of ['the tag went while the form was open', 'it was gone before']) {
+    await press(program, '保存')
+    await said(program, '“顾客标签”条件里有标签已失效，请换掉它或删除这个条件')
+    await button(program, '请选择标签：标签已失效').waitFor()
+    await press(program, '企微群发任务')
+    await press(program, '不保存，继续')
+    await copy(program, '新客半价')
+  }
+  expect(told(program, '/records/mass_send')).toHaveLength(1)
+})
+
+hurriedJourney('the AI answers while its switch says so, pressed on any tab', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const isAnswered = async (customer: string) =>
+    (await messagesOf(program, customer)).some(({ role }) => role === 'assistant')
+  await openConsole(program)
+  await press(program, 'AI员工')
+  await press(program, /^查看 小麦/)
+  await press(program, '智能任务')
+  for (const [enabled, customer] of [
+    [false, '夜里的人'],
+    [true, '早上的人'],
+  ] as const) {
+    await page.getByRole('switch', { name: '接待' }).setChecked(enabled)
+    await press(program, '保存')
+    await button(program, '保存').waitFor({ state: 'detached' })
+    cloud.order({ do: 'customer', name: customer, text: '吐司还有吗', account: 'douyin' })
+  }
+  await expect.poll(() => isAnswered('早上的人')).toBe(true)
+  expect(await isAnswered('夜里的人')).toBe(false)
+})
+
+hurriedJourney('the account that is connected is the one that the dialog shows', patient, async ({ program }) => {
+  const { page } = program
+  await openSettings(program, '新媒体平台')
+  await press(program, '新增授权')
+  await page.getByRole('button', { name: /接入个人微信/ }).click()
+  await press(program, '从视频号关联授权')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('radio', { name: '小满的烤箱' }).check()
+  await dialog.getByLabel('搜索账号名称').fill('另一家店')
+  expect(await dialog.getByRole('radio').count()).toBe(1)
+  await dialog.getByRole('radio', { name: '小满的烤箱', checked: true }).waitFor()
+  await press(program, '关联授权')
+  await said(program, '授权成功')
+  const { items } = (await program.call('privateCustomerRequest', {
+    method: 'GET',
+    path: `${API}/records/channel?limit=100&offset=0`,
+  })) as RecordPage<ChannelAccount>
+  const connected = told(program, '/channel-authorizations').map(({ form }) => form.channel_id)
+  expect(connected).toEqual(
+    items.flatMap(({ id, name, data }) => (name === '小满的烤箱' && data.platform === 'wx_video' ? [id] : [])),
+  )
+})
