@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
@@ -23,6 +24,14 @@ async function findByName(program: RunningProgram, name: string) {
   await box.fill(name)
   await box.press('Enter')
   await expect.poll(() => rows(program).allInnerTexts()).toEqual([expect.stringContaining(name)])
+}
+
+async function deleteAsColleague(program: RunningProgram, kind: RecordKind, name: string) {
+  const request = (method: 'GET' | 'DELETE', path: string) =>
+    program.call('privateCustomerRequest', { method, path: `${API}/records/${kind}${path}` })
+  const { items } = (await request('GET', '?limit=100&offset=0')) as RecordPage<ConsoleRecord>
+  const record = items.find(each => each.name === name)
+  await request('DELETE', `/${record?.id}?version=${record?.version}`)
 }
 
 journey(
@@ -61,6 +70,10 @@ journey(
     expect(lines.every(line => line.includes('会员'))).toBe(true)
 
     await press(program, '顾客中心')
+    await deleteAsColleague(program, 'tag', '会员')
+    await press(program, '过滤选项')
+    await button(program, '顾客标签 1：标签已失效').waitFor()
+    await page.keyboard.press('Escape')
     await findByName(program, '林知夏')
     await rows(program).click()
     await press(program, '对话记录')

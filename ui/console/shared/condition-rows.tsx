@@ -39,6 +39,8 @@ type ConditionRowsProps<Value> = {
   removeLabel?: string
   /** Shown while no field is chosen. */
   placeholder?: string
+  /** The name of a chosen field that no longer exists. */
+  missing?: string
   /** Accessible names by the position from 1. */
   labels?(place: number): { field: string; operator: string; remove: string }
 }
@@ -60,6 +62,7 @@ export function ConditionRows<Value>({
   errors = {},
   removeLabel = '删除条件',
   placeholder,
+  missing,
   labels = place => ({ field: `条件字段 ${place}`, operator: `条件运算符 ${place}`, remove: removeLabel }),
 }: ConditionRowsProps<Value>) {
   const put = (index: number, condition: Condition<Value>) => onChange(conditions.toSpliced(index, 1, condition))
@@ -79,7 +82,9 @@ export function ConditionRows<Value>({
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be equal, so only the position identifies one
             <li key={index}>
               <NativeSelect aria-label={names.field} value={field} onChange={event => changeField(event.target.value)}>
-                {!fields.some(({ key }) => key === field) && <option value={field}>{field || placeholder}</option>}
+                {!fields.some(({ key }) => key === field) && (
+                  <option value={field}>{field ? (missing ?? field) : placeholder}</option>
+                )}
                 {fields.map(({ key, name }) => (
                   <option key={key} value={key}>
                     {name}

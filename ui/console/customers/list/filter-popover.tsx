@@ -57,7 +57,8 @@ const dates: ConditionKind<Value> = {
   },
 }
 
-const several = (label: string, options: readonly { id: string; name: string }[], ops: Operators) =>
+/** `missing` is the name of chosen options that no longer exist. */
+const several = (label: string, options: readonly { id: string; name: string }[], ops: Operators, missing?: string) =>
   ({
     operators: ops,
     fresh: () => [],
@@ -67,6 +68,7 @@ const several = (label: string, options: readonly { id: string; name: string }[]
         options={options}
         value={textsOf(value)}
         most={100}
+        missing={missing}
         onChange={onChange}
       />
     ),
@@ -137,13 +139,13 @@ export function conditionKind(
     case 'select':
       return choice(options)
     case 'tags':
-      return several('顾客标签', tag, operators('contain', 'not_contain'))
+      return several('顾客标签', tag, operators('contain', 'not_contain'), '标签已失效')
     case 'multi': {
       const named = options.map(name => ({ id: name, name }))
       return several(field.name, named, operators('contain', 'not_contain'))
     }
     case 'channel':
-      return several('渠道', channel, operators('eq', 'neq', 'contain', 'not_contain'))
+      return several('渠道', channel, operators('eq', 'neq', 'contain', 'not_contain'), '账号已失效')
     default:
       return text
   }
@@ -209,6 +211,7 @@ export function CustomerFilterPopover(props: CustomerFilterPopoverProps) {
           <ConditionRows
             conditions={conditions}
             fields={resources.fields}
+            missing="字段已失效"
             kindOf={key =>
               conditionKind(
                 resources.fields.find(field => field.key === key),
