@@ -164,6 +164,18 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   await page.keyboard.press('Enter')
   await expect.poll(() => birthday.innerText()).toBe('10月1日')
 
+  // What is being typed outlives its field.
+  await birthday.click()
+  await page.getByLabel('编辑生日').fill('11月11日')
+  await deleteAsColleague(program, 'field', '生日')
+  await press(program, '复制已写内容')
+  await said(program, '已复制')
+  await panel.getByRole('button', { name: '添加更多信息' }).click()
+  await page.getByRole('menuitem', { name: '描述' }).click()
+  await page.getByLabel('编辑描述').press('ControlOrMeta+v')
+  await page.keyboard.press('Enter')
+  await panel.getByRole('button', { name: '11月11日' }).waitFor()
+
   cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: `${API}/customers/<id>/block` })
   await panel.getByRole('button', { name: '屏蔽该顾客' }).click()
   await press(program, '确认')

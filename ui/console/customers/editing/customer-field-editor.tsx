@@ -1,6 +1,6 @@
 import './editing.css'
 import { Plus } from 'lucide-react'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { Customer, CustomerFieldDefinition } from '#common/console/customers.ts'
 import {
   Button,
@@ -12,6 +12,7 @@ import {
   onEnter,
   Textarea,
 } from '#ui/kit/parts/index.ts'
+import { offerText } from '../../shared/requests/refused-form.ts'
 import { newRequestKey } from '../../shared/requests/request.ts'
 import { CheckNotice, UnsavedNotice } from './check-notice.tsx'
 import { type Change, type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'
@@ -39,8 +40,8 @@ type CustomerFieldEditorProps = CustomerWidgetProps & {
 /** The customer's fields, each of which is edited in place. */
 export const CustomerFieldEditor = (props: CustomerFieldEditorProps) => <Editor key={widgetKey(props)} {...props} />
 
-/** `base` is the customer's record when the editing began. */
-type Editing = { id: string; key: string; row: number; text: string; base: Customer }
+/** `name` is the field's name, and `base` the customer's record when the editing began. */
+type Editing = { id: string; key: string; name: string; row: number; text: string; base: Customer }
 type Fields = { fields: Record<string, FieldValue> }
 
 const fieldChange = (
@@ -68,6 +69,18 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
   const known = visibleTo(customer, definitions)
   const isShown = (definition: CustomerFieldDefinition) =>
     showAll || filledIn(customer, definition) || added.includes(keyOf(definition)) || editing?.key === keyOf(definition)
+  // The value may yet be stored while it is being saved.
+  const isGone = editing !== null && !busy && !known.some(definition => keyOf(definition) === editing.key)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when a colleague has deleted or hidden the field
+  useEffect(() => {
+    if (!isGone || !editing) return
+    const { key, name, row, text, base } = editing
+    if (text.trim() && typedValue(base, key, row, text) !== null)
+      offerText(text, `“${name}”已不在顾客资料里，刚写的内容没有保存`)
+    write.drop(editing)
+    setEditing(null)
+  }, [isGone])
+
   const addable = known.filter(definition => isContact(keyOf(definition)) || !isShown(definition))
 
   // A change whose text is still in its input needs no offer to retry.
@@ -95,8 +108,8 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
     const isOvertaken = !isContact(key) && wordsOf(was) !== wordsOf(fieldValue(customer, key))
     void save(change, isOvertaken ? base : customer)
   }
-  const start = (key: string, row: number, text: string) =>
-    setEditing({ id: newRequestKey(), key, row, text, base: customer })
+  const start = (definition: CustomerFieldDefinition, row: number, text: string) =>
+    setEditing({ id: newRequestKey(), key: keyOf(definition), name: definition.name, row, text, base: customer })
   /** Called when the menu has closed: it would otherwise take the focus back. */
   function startAdded(event: Event) {
     const definition = chosen.current
@@ -106,7 +119,7 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
     setAdded(keys => [...keys, key])
     if (isChoice(definition)) return
     event.preventDefault()
-    start(key, isContact(key) ? listOf(fieldValue(customer, key)).length : 0, '')
+    start(definition, isContact(key) ? listOf(fieldValue(customer, key)).length : 0, '')
   }
 
   function rowsOf(definition: CustomerFieldDefinition) {
@@ -166,7 +179,7 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
             text={text}
             typed={isOpen ? editing.text : null}
             disabled={locked}
-            onStart={() => start(key, row, text)}
+            onStart={() => start(definition, row, text)}
             onType={typed => setEditing(now => now && { ...now, text: typed })}
             onLeave={commit}
             onCancel={() => {

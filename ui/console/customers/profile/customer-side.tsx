@@ -113,12 +113,11 @@ function Profile({ customer, resources, history, onSaved, onToggleHistory }: Pro
       </section>
       <DouyinVirtualNumbers customer={customer} />
       <XiaohongshuProfileCard customer={customer} />
-      {own.length > 0 && (
-        <section className="customer-panel">
-          <h3>自定义信息</h3>
-          <CustomerFieldEditor customer={customer} onSaved={onSaved} definitions={own} showAll allowAdd={false} />
-        </section>
-      )}
+      {/* Stays mounted without fields: a value may have been typed into the last one. */}
+      <section className="customer-panel" hidden={own.length === 0}>
+        <h3>自定义信息</h3>
+        <CustomerFieldEditor customer={customer} onSaved={onSaved} definitions={own} showAll allowAdd={false} />
+      </section>
       <CustomerVisitInfo customer={customer} channels={channel} />
     </>
   )

@@ -34,6 +34,13 @@ type Refused = { message: string; status: number }
 /** Long enough for the user to press the toast's button. */
 const TIME_TO_COPY = 60_000
 
+/** Says why a text can't be saved any more, with a button that copies it. */
+export function offerText(text: string, message: string): void {
+  const run = () => void copyText(text).then(() => void toast.success('已复制'), toastFailure)
+  // A second attempt is refused for the same reason, so it reuses the toast.
+  toast.error(message, { id: 'outdated-form', duration: TIME_TO_COPY, action: { label: '复制已写内容', run } })
+}
+
 /**
  * After a colleague has changed or deleted the same record, a form can't be saved any more. Shows a toast with a button
  * that copies what the user has typed, to add it to the newer record. False if there is nothing to copy.
@@ -45,11 +52,8 @@ export function offerWritten(
   message = '写好的内容可以先复制',
 ): boolean {
   const text = isOutdated(failure) ? writtenIn(form, before) : ''
-  if (!text) return false
-  const run = () => void copyText(text).then(() => void toast.success('已复制'), toastFailure)
-  // A second attempt is refused for the same reason, so it reuses the toast.
-  toast.error(message, { id: 'outdated-form', duration: TIME_TO_COPY, action: { label: '复制已写内容', run } })
-  return true
+  if (text) offerText(text, message)
+  return text !== ''
 }
 
 /** Reports why a form wasn't saved, with a button that copies its texts if it is outdated. */
