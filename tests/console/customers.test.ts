@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
@@ -24,14 +23,6 @@ async function findByName(program: RunningProgram, name: string) {
   await box.fill(name)
   await box.press('Enter')
   await expect.poll(() => rows(program).allInnerTexts()).toEqual([expect.stringContaining(name)])
-}
-
-async function deleteAsColleague(program: RunningProgram, kind: RecordKind, name: string) {
-  const request = (method: 'GET' | 'DELETE', path: string) =>
-    program.call('privateCustomerRequest', { method, path: `${API}/records/${kind}${path}` })
-  const { items } = (await request('GET', '?limit=100&offset=0')) as RecordPage<ConsoleRecord>
-  const record = items.find(each => each.name === name)
-  await request('DELETE', `/${record?.id}?version=${record?.version}`)
 }
 
 journey(
@@ -70,7 +61,7 @@ journey(
     expect(lines.every(line => line.includes('会员'))).toBe(true)
 
     await press(program, '顾客中心')
-    await deleteAsColleague(program, 'tag', '会员')
+    cloud.order({ do: 'colleague', kind: 'tag', record: '会员', action: 'delete' })
     await press(program, '过滤选项')
     await button(program, '顾客标签 1：标签已失效').waitFor()
     await page.keyboard.press('Escape')
@@ -167,7 +158,7 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   // What is being typed outlives its field.
   await birthday.click()
   await page.getByLabel('编辑生日').fill('11月11日')
-  await deleteAsColleague(program, 'field', '生日')
+  cloud.order({ do: 'colleague', kind: 'field', record: '生日', action: 'delete' })
   await press(program, '复制已写内容')
   await said(program, '已复制')
   await panel.getByRole('button', { name: '添加更多信息' }).click()
