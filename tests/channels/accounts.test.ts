@@ -1,8 +1,9 @@
+import { join } from 'node:path'
 import { expect } from 'vitest'
 import { openSettings } from '../console/moves.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
-import type { RunningProgram } from '../support/program.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
 
 const API = '/v1/private-customer'
 
@@ -75,6 +76,30 @@ hurriedJourney(
     expect(await page.getByRole('button', { name: '添加卡片' }).isEnabled()).toBe(true)
   },
 )
+
+hurriedJourney('a card whose picture is only picked can be left, but not saved', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openAccounts(program)
+  await choose(program, '抖音 · 小满面包房', '管理卡片')
+  await press(program, '添加卡片')
+  const form = page.getByRole('dialog', { name: '新建' })
+  await form.getByLabel('卡片类型*').selectOption('留资卡片')
+  await form.getByLabel('引导语*').fill('留个电话，店长回您')
+  await form.getByLabel('手机号').check()
+  const choosing = page.waitForEvent('filechooser')
+  await form.getByRole('button', { name: '选择图片' }).click()
+  await (await choosing).setFiles(join(samples, 'photo.jpg'))
+  await form.getByText('图片还没有保存').waitFor()
+  expect(await form.getByRole('button', { name: '完成' }).isDisabled()).toBe(true)
+
+  await page.keyboard.press('Escape')
+  const question = page.getByRole('dialog', { name: '有未保存的更改' })
+  await question.getByRole('button', { name: '保存后，继续' }).click()
+  await page.locator('.toast', { hasText: '图片还没有保存' }).waitFor()
+  await question.getByRole('button', { name: '不保存，继续' }).click()
+  await form.waitFor({ state: 'detached' })
+  expect(cloud.requests.some(({ method, path }) => method === 'POST' && path.includes('card-operations'))).toBe(false)
+})
 
 hurriedJourney(
   'a lost revocation is asked about under its own key, from a page that was opened anew',

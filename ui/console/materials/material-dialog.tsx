@@ -12,6 +12,7 @@ import {
   RemoveTool,
   Textarea,
 } from '#ui/kit/parts/index.ts'
+import { UnsavedFile } from '../shared/files/unsaved-file.tsx'
 import { Options } from '../shared/options.tsx'
 import { FIELD_TYPES, hasOptions, isFieldKey, MATERIALS, MOST_OPTIONS, TAG_COLORS } from './materials.ts'
 import { type MaterialEditor, type MaterialEditorProps, useMaterialEditor } from './use-material-editor.ts'
@@ -154,6 +155,7 @@ export const ActionRow = ({ editor, confirm }: { editor: MaterialEditor; confirm
         回执未确认，请重试原保存请求。
       </p>
     )}
+    {editor.isWaiting && <UnsavedFile />}
     <Button variant="outline" disabled={editor.locked} onClick={editor.cancel}>
       取消
     </Button>

@@ -94,6 +94,8 @@ export function useMaterialEditor(props: MaterialEditorProps) {
     locked: busy || unclear,
     busy,
     unclear,
+    /** A picture is chosen but not uploaded. */
+    isWaiting,
     canSave: isReady && !isWaiting,
     save,
     cancel() {

@@ -3,8 +3,10 @@ import { useEffect, useState } from 'react'
 import type { ChannelAccount, ChannelCard } from '#common/channels/accounts.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { UnsavedFile, unsavedFile } from '#ui/console/shared/files/unsaved-file.tsx'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   DialogBody,
@@ -64,7 +66,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
   const { phase, busy } = operation
   const isUnknown = phase === 'unknown'
   const isReady = deletes || stored !== undefined
-  const blocked = open && (busy || imageBusy || isUnknown)
+  const blocked = open && (busy || isUnknown)
 
   useEffect(() => {
     onBlockedChange(blocked)
@@ -72,7 +74,12 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
   }, [blocked, onBlockedChange])
 
   async function submit(): Promise<boolean> {
-    if (busy || imageBusy || !isReady) return false
+    if (busy || !isReady) return false
+    if (imageBusy) {
+      // Reached only by saving from the question about unsaved changes: the form's own button is disabled.
+      toast.error(unsavedFile.picture)
+      return false
+    }
     if (isUnknown) return operation.query()
     if (deletes && card)
       return operation.submit({
@@ -93,7 +100,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
     )
   }
   useGuardedEditor({
-    dirty: open && (isUnknown || (!deletes && draft.dirty)),
+    dirty: open && (isUnknown || imageBusy || (!deletes && draft.dirty)),
     locked: blocked,
     save: submit,
     discard: onClose,
@@ -131,6 +138,7 @@ export function ChannelCardForm(props: ChannelCardFormProps) {
         <p role="status">{isUnknown ? '操作结果尚未确认，请查询原请求。' : operation.message}</p>
       )}
       <DialogFooter>
+        {imageBusy && <UnsavedFile />}
         <Button variant="outline" disabled={blocked} onClick={onClose}>
           取消
         </Button>
