@@ -53,6 +53,19 @@ journey('a name copied from a spreadsheet, tab included, is found in every list'
     await page.getByLabel(field).press('Enter')
     await expect.poll(() => page.locator('tbody tr').allInnerTexts()).toEqual([expect.stringContaining(name)])
   }
+
+  await press(program, '设置')
+  await press(program, '企微群发任务')
+  await press(program, '新增任务')
+  await press(program, '请选择账号')
+  await page.getByLabel(/企微/).check()
+  await page.keyboard.press('Escape')
+  await page.getByText('指定用户', { exact: true }).click()
+  await page.getByLabel('搜索联系人').fill('林知夏\t')
+  const contacts = () => sent(program, 'POST', '/outreach/contacts').at(-1)?.body
+  await expect.poll(contacts).toMatchObject({ q: '林知夏' })
+  await press(program, '企微群发任务')
+  await press(program, '不保存，继续')
 })
 
 journey('a quick reply with colour, emoji and a picture is stored once', patient, async ({ program }) => {

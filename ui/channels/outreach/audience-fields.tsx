@@ -7,6 +7,7 @@ import {
   massLimits,
   type OutreachResources,
 } from '#common/channels/outreach.ts'
+import { searchedText } from '#common/checks.ts'
 import type { RecordPage } from '#common/console/records.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
@@ -101,7 +102,8 @@ type ContactsProps = {
 
 /** Selects customers of the given accounts. Needs a new `key` when the accounts change. */
 export function Contacts({ channelIds, value, onChange }: ContactsProps) {
-  const [q, setQ] = useState('')
+  const [typed, setTyped] = useState('')
+  const q = searchedText(typed)
   const hasAccounts = channelIds.length > 0
   const list = useGrowingList<Contact, RecordPage<Contact>>({
     key: ['outreach', 'contacts', channelIds, q],
@@ -121,8 +123,8 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
         placeholder="搜索联系人"
         maxLength={100}
         disabled={!hasAccounts}
-        value={q}
-        onChange={event => setQ(event.target.value)}
+        value={typed}
+        onChange={event => setTyped(event.target.value)}
       />
       <OutreachPicker
         label={hasAccounts ? '请选择要群发的用户' : '请先选择账号'}
