@@ -15,7 +15,11 @@ test('a new user is walked through the program, also when a menu gets in between
     await heading('完善我的资料')
     await tip.getByRole('button', { name: '先填写上下文' }).click()
     await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('context-name')
-    await page.getByRole('button', { name: '继续引导' }).click()
+    // The way back into the tour lies below the form, whose own button is at the same corner.
+    const goOn = page.getByRole('button', { name: '继续引导' })
+    const [form, below] = await Promise.all([page.getByRole('main').boundingBox(), goOn.boundingBox()])
+    expect(below?.y).toBeGreaterThanOrEqual((form?.y ?? Infinity) + (form?.height ?? 0))
+    await goOn.click()
     await heading('视频获客')
     await next.click()
 

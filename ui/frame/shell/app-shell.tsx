@@ -119,7 +119,7 @@ export function AppShell({ children }: { children: ReactNode }) {
         </main>
 
         {tour.editing && (
-          <Button className="continue-tour" disabled={shellBusy} onClick={tour.continue}>
+          <Button variant="outline" className="continue-tour" disabled={shellBusy} onClick={tour.continue}>
             继续引导
           </Button>
         )}
