@@ -1,7 +1,7 @@
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import type { AiStaff } from '#common/staff/records.ts'
 import { useConsoleRefresh, useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
-import { deleteRecord, saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { deleteRecord, isOutdated, saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-record-writes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
@@ -28,8 +28,7 @@ export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void
       } catch (error) {
         if (!isCurrent()) return false
         toast.error(cleanBridgeError(error, '操作失败'))
-        // The change may have been stored all the same: the switch must not show "off" while the AI answers.
-        await refreshOf('catalog', 'staff')
+        if (isOutdated(error)) void refresh()
         return false
       }
     })
@@ -37,7 +36,9 @@ export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void
     busy,
     async receive(record: AiStaff, enabled: boolean) {
       if (enabled && !mayReceive(record.data)) return onBlank(record)
-      await operate(() => saveRecord('staff', record.name, { ...record.data, enabled }, record))
+      const isSaved = await operate(() => saveRecord('staff', record.name, { ...record.data, enabled }, record))
+      // It may have been stored all the same: the switch must not show "off" while the AI answers.
+      if (!isSaved) await refreshOf('catalog', 'staff')
     },
     copy(record: AiStaff) {
       const { name, data } = copyOf(record)
