@@ -2,14 +2,15 @@ import disk, { mkdir, readdir, rm, truncate, utimes, writeFile } from 'node:fs/p
 import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { encodeManifest, sha } from './contract.ts'
+import { manifestOf } from './fixture.ts'
 import { type Files, setUp } from './store/fixture.ts'
 
-/** Makes reading any release's file fail, until the returned function is called or the test ends. */
-function tooManyOpen(): () => void {
+/** Makes reading files with this in their path fail, until the returned function is called or the test ends. */
+function tooManyOpen(part: string): () => void {
   const { readFile } = disk
   const spy = vi.spyOn(disk, 'readFile').mockImplementation(async (...all) => {
-    if (String(all[0]).includes('revisions'))
-      throw Object.assign(new Error('EMFILE: too many open files'), { code: 'EMFILE' })
+    if (String(all[0]).includes(part)) throw Object.assign(new Error('EMFILE: too many open files'), { code: 'EMFILE' })
     return readFile(...all)
   })
   // Updates the named imports of this module.
@@ -87,7 +88,7 @@ test('a release that can not be read for the moment is not banned, neither at a 
   await adopt(place, store, 2)
   publish(3, { 'index.html': 'three' })
   await store.check(feed)
-  const freed = tooManyOpen()
+  const freed = tooManyOpen('revisions')
   expect((await start(store)).revision).toBe('builtin')
   await expect(store.begin()).rejects.toThrow('EMFILE')
   freed()
@@ -107,6 +108,26 @@ test.each([
   expect((await start(next)).revision).toBe('builtin')
   await expect(next.check(place.feed)).rejects.toThrow('REPLAYED_RELEASE')
   expect((await next.status()).highest).toBe(7)
+})
+
+test('what an update that failed or a lock kept from being read runs again afterwards', async () => {
+  const place = await setUp()
+  const { store, open, config } = place
+  await adopt(place, store, 2)
+  const archive = { url: `${config.artifactBase}r.zip`, bytes: 1, sha256: sha(Buffer.alloc(0)) }
+  const builtin = [{ path: 'index.html', bytes: Buffer.from('builtin') }]
+  const newer = encodeManifest(manifestOf(builtin, { revision: 'newer', sequence: 9, archive }))
+  const updated = open({ builtinEnvelope: newer })
+  expect((await start(updated)).revision).toBe('newer')
+  await updated.prune()
+  expect((await start(open())).revision).toBe('r2')
+
+  const locked = open()
+  const freed = tooManyOpen('state.json')
+  expect((await start(locked)).revision).toBe('builtin')
+  await locked.prune()
+  freed()
+  expect((await start(open())).revision).toBe('r2')
 })
 
 test('a start needs no folder that can be written; a damaged built-in interface is no start', async () => {

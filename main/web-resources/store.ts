@@ -129,10 +129,12 @@ export function createResourceStore(
       try {
         return await inOrder(async () => {
           const state = await folder.load()
+          const loaded = JSON.stringify(state)
           let source = builtinOnly ? await folder.resource(null, { fast: true }) : null
           if (!stableOnly && !builtinOnly) source = await nextTrial(state)
           source ??= await standing(state, stableOnly)
-          await folder.save(state)
+          // A rebuilt state stays unsaved: once a lock or a failed update is over, the stored one can be read again.
+          if (JSON.stringify(state) !== loaded) await folder.save(state)
           return pinned(source, source.id === state.pending?.id)
         })
       } catch (error) {
@@ -181,9 +183,11 @@ export function createResourceStore(
       })
     },
 
+    /** Removes nothing while the stored state can't be read, which may name releases that run again later. */
     prune: () =>
       inOrder(async () => {
         const { active, pending, previous } = await folder.load()
+        if (folder.isUnread()) return
         const revisions = new Set([
           ...[active, pending, ...previous].flatMap(ref => ref?.revision ?? []),
           ...pins.keys(),

@@ -2,7 +2,7 @@ import { lstat, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isHash, isRecord, isWhole } from '#common/checks.ts'
 import { codeOf } from '#common/failure.ts'
-import { privateFolder, type writeAtomic } from '#platform/node/index.ts'
+import { privateFolder, retryWhileLocked, type writeAtomic } from '#platform/node/index.ts'
 import { requireThat } from '../../releases.ts'
 import {
   type ContractConfig,
@@ -116,7 +116,7 @@ export function createStoreFolder(options: {
   const objects = join(epoch, 'objects')
   let builtin: WebRelease | undefined
   let ready = false
-  /** The stored state was unreadable: it is kept as damaged when the next one is written. */
+  /** The stored state couldn't be read: it is kept as damaged when the next one is written. */
   let unread = false
 
   function builtinRelease(): WebRelease {
@@ -185,13 +185,18 @@ export function createStoreFolder(options: {
     async load(): Promise<ResourceState> {
       await init()
       try {
-        return await readState()
+        const state = await retryWhileLocked(readState)
+        unread = false
+        return state
       } catch (error) {
         unread = codeOf(error) !== 'ENOENT'
         const sequences = (await manifests()).map(({ sequence }) => sequence)
         return emptyState(config.epoch, Math.max(builtinRelease().sequence, ...sequences))
       }
     },
+
+    /** Whether the last `load` has found a state that it couldn't read. */
+    isUnread: () => unread,
 
     async save(state: ResourceState): Promise<void> {
       await write(stateFile, `${JSON.stringify(state)}\n`, { damaged: unread })
