@@ -43,3 +43,19 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   await press(program, '重试')
   await expect.poll(() => button(program, '切换企业').innerText()).toBe(own)
 })
+
+journey('a page that breaks leaves the rest of the console alone, and opens again', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await program.signIn()
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '设置')
+  cloud.order({ do: 'answer', when: 'before', status: 200, body: {}, path: `${API}/roles` })
+  await press(program, '角色权限')
+  await said(program, '页面没有打开')
+  await press(program, '客服排序与权重')
+  await page.getByRole('heading', { name: '客服排序与权重' }).waitFor()
+  await press(program, '角色权限')
+  await said(program, '页面没有打开')
+  await press(program, '重试')
+  await page.getByRole('navigation', { name: '角色列表' }).waitFor()
+})

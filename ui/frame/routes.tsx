@@ -1,26 +1,10 @@
 import { createRoute, lazyRouteComponent, redirect } from '@tanstack/react-router'
 import type { GrowthPlace } from '#ui/articles/wechat-growth-page.tsx'
-import type { OtherPages } from '#ui/console/shell/pages.tsx'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/editor.ts'
 import { rootRoute } from './root/root-route.tsx'
 import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
 import { HomeScreen, ofMode, screen } from './root/screens.tsx'
-
-/** Pages of other folders that the console shows. */
-const consolePages: OtherPages = {
-  channels: lazyRouteComponent(() => import('#ui/channels/accounts/index.tsx'), 'ChannelAccountsPage'),
-  comments: lazyRouteComponent(() => import('#ui/channels/comments/comments-page.tsx'), 'CommentsPage'),
-  staff: lazyRouteComponent(() => import('#ui/staff/ai-staff-page.tsx'), 'AiStaffPage'),
-  knowledge: lazyRouteComponent(() => import('#ui/staff/knowledge/knowledge-page.tsx'), 'KnowledgePage'),
-  api: lazyRouteComponent(() => import('#ui/channels/open-platform/api-key-page.tsx'), 'ApiKeyPage'),
-  outreach: lazyRouteComponent(() => import('#ui/channels/outreach/outreach-page.tsx'), 'OutreachPage'),
-  automation: lazyRouteComponent(() => import('#ui/channels/automation/automation-page.tsx'), 'AutomationPage'),
-  role: lazyRouteComponent(() => import('#ui/channels/team/roles-page.tsx'), 'RolesPage'),
-  members: lazyRouteComponent(() => import('#ui/channels/team/members-page.tsx'), 'MembersPage'),
-  team: lazyRouteComponent(() => import('#ui/channels/team/team-settings-page.tsx'), 'TeamSettingsPage'),
-  webhook: lazyRouteComponent(() => import('#ui/channels/open-platform/webhooks-page.tsx'), 'WebhooksPage'),
-}
 
 /** All routes. A screen's code is loaded when the user is about to open it. */
 
@@ -62,19 +46,12 @@ const AccountRoute = createRoute({
   component: lazyRouteComponent(() => import('./account/account-page.tsx'), 'AccountPage'),
 })
 
-const CustomerConsolePage = screen(
-  lazyRouteComponent(async () => {
-    const console = await import('#ui/console/shell/customer-console.tsx')
-    console.fetchFirstPage()
-    return console
-  }, 'CustomerConsolePage'),
-  () => ({ others: consolePages }),
-)
+const ConsoleScreen = lazyRouteComponent(() => import('./root/console-screen.tsx'), 'ConsoleScreen')
 
 const AiCustomerRoute = createRoute({
   ...child,
   path: '/ai-customer',
-  component: CustomerConsolePage,
+  component: ConsoleScreen,
 })
 
 const AvatarRoute = createRoute({
@@ -224,7 +201,7 @@ const MyVideosRoute = createRoute({
 const PrivateConversionRoute = createRoute({
   ...child,
   path: '/private-conversion',
-  component: CustomerConsolePage,
+  component: ConsoleScreen,
 })
 
 const ProductVideoRoute = createRoute({

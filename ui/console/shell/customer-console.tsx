@@ -26,7 +26,8 @@ import {
 import { EditorGuardProvider, useEditorGuard } from '../shared/editors/editor-guard.tsx'
 import { useWaitingNotices } from '../shared/requests/use-pending-request.ts'
 import { UsageLinkContext } from '../shared/usage-link.ts'
-import { ConsoleSettingsRouter, consolePart, type OtherPages } from './pages.tsx'
+import { consolePart } from './console-part.tsx'
+import { ConsoleSettingsRouter, type OtherPages } from './pages.tsx'
 import { useConsole, useWorkspaces } from './use-console.ts'
 
 const CustomerIntroPage = consolePart(async () => (await import('../intro/customer-intro-page.tsx')).CustomerIntroPage)

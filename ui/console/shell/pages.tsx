@@ -1,9 +1,7 @@
-import { CatchBoundary } from '@tanstack/react-router'
-import { type ComponentType, useState } from 'react'
+import type { ComponentType } from 'react'
 import type { SmartTask } from '#common/staff/tasks.ts'
-import { lazyPart } from '#ui/kit/lazy-part.tsx'
-import { FailedFace } from '#ui/kit/parts/index.ts'
 import type { SettingsSection } from '../places.ts'
+import { consolePart } from './console-part.tsx'
 
 /** Pages of other folders. The frame passes them in, so that the console doesn't import those folders. */
 export type OtherPages = {
@@ -18,32 +16,6 @@ export type OtherPages = {
   webhook: ComponentType
   role: ComponentType
   members: ComponentType
-}
-
-/**
- * A page with a chunk of its own. If it can't be loaded or rendered, an error is shown in its place, and the console's
- * navigation keeps working.
- */
-export function consolePart<Props extends object>(load: () => Promise<ComponentType<Props>>) {
-  let Part = lazyPart(load)
-
-  // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, when its module loads
-  function ConsolePart(props: Props) {
-    const [tries, setTries] = useState(0)
-    const again = () => {
-      Part = lazyPart(load)
-      setTries(tries + 1)
-    }
-    return (
-      <CatchBoundary
-        getResetKey={() => tries}
-        errorComponent={() => <FailedFace title="页面没有打开" text="请重试，其他页面仍可使用" onRetry={again} />}
-      >
-        <Part {...props} />
-      </CatchBoundary>
-    )
-  }
-  return Object.assign(ConsolePart, { fetch: () => Part.fetch() })
 }
 
 const ConversationSettingsPage = consolePart(
