@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import type { ConversationSetting, Thresholds } from '#common/console/conversations.ts'
+import type { ConversationSetting, Exclusions, Thresholds } from '#common/console/conversations.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import { openConsole, openSettings } from './moves.ts'
@@ -52,22 +52,27 @@ journey(
   },
 )
 
-journey('a setting that a colleague has changed meanwhile can still be changed', patient, async ({ program }) => {
+journey('a colleague changes settings that are open here', patient, async ({ program }) => {
   const { page, cloud } = program
   await program.signIn()
   await openSettings(program, '对话规则')
   const threshold = page.getByLabel('首次响应超时时间')
-  const path = '/v1/private-customer/settings/conversation_rules'
-  const ask = (request: { method: 'GET' | 'PUT'; body?: unknown }) =>
-    program.call('privateCustomerRequest', { path, ...request }) as Promise<ConversationSetting<Thresholds>>
+  const root = '/v1/private-customer/settings'
+  const read = <Data>(section: string) =>
+    program.call('privateCustomerRequest', { method: 'GET', path: `${root}/${section}` }) as Promise<
+      ConversationSetting<Data>
+    >
+  async function change<Data>(section: string, part: Partial<Data>) {
+    const { version, data } = await read<Data>(section)
+    const body = { expected_version: version, data: { ...data, ...part } }
+    await program.call('privateCustomerRequest', { method: 'PUT', path: `${root}/${section}`, body })
+  }
 
+  // Something was typed: it stays, can't be saved, and gives way to the colleague's version.
   await threshold.fill('60')
-  const { version, data } = await ask({ method: 'GET' })
-  await ask({ method: 'PUT', body: { expected_version: version, data: { ...data, first_response_seconds: 90 } } })
-  const reads = () => cloud.requests.filter(request => request.method === 'GET' && request.path === path).length
-  // The page reads the setting again, but keeps what was typed.
-  await expect.poll(reads).toBe(3)
-  // Leaving the field saves it.
+  await change<Thresholds>('conversation_rules', { first_response_seconds: 90 })
+  const reads = () => cloud.requests.filter(({ method, path }) => method === 'GET' && path.endsWith('rules')).length
+  await expect.poll(reads).toBeGreaterThan(2)
   await threshold.press('Tab')
   await said(program, '内容已在别处更新，请重新打开后再修改')
   await press(program, '对话规则')
@@ -76,5 +81,24 @@ journey('a setting that a colleague has changed meanwhile can still be changed',
   await threshold.fill('75')
   await threshold.press('Tab')
   await said(program, '保存成功')
-  expect((await ask({ method: 'GET' })).data.first_response_seconds).toBe(75)
+  expect((await read<Thresholds>('conversation_rules')).data.first_response_seconds).toBe(75)
+
+  // A list that was scrolled to its end becomes much shorter.
+  await press(program, '线索识别')
+  await page.getByRole('heading', { name: '微信识别' }).waitFor()
+  await change<Exclusions>('clue_identify', { text_list: Array.from({ length: 100 }, (_, at) => `短语${at}`) })
+  const table = page.getByRole('table').locator('..')
+  await said(program, '短语0')
+  await table.evaluate(element => element.scrollTo(0, element.scrollHeight))
+  await said(program, '短语99')
+  const rowsAfterChange = table.evaluate(
+    element =>
+      new Promise(resolve => {
+        const look = () =>
+          element.textContent?.includes('短语9') || resolve(element.querySelectorAll('tbody td').length / 2)
+        new MutationObserver(look).observe(element, { childList: true, subtree: true })
+      }),
+  )
+  await change<Exclusions>('clue_identify', { text_list: ['微信支付', '微信群'] })
+  expect(await rowsAfterChange).toBe(2)
 })

@@ -13,7 +13,9 @@ type PhrasesProps = { list: readonly string[]; disabled: boolean; onChange(list:
 export function Phrases({ list, disabled, onChange }: PhrasesProps) {
   const [adding, setAdding] = useState<string | null>(null)
   const [importing, setImporting] = useState(false)
-  const [first, setFirst] = useState(0)
+  const [scrolled, setScrolled] = useState(0)
+  // The list may have become shorter since it was scrolled.
+  const first = Math.min(scrolled, Math.max(0, list.length - SHOWN))
   const shown = list.slice(first, first + SHOWN)
 
   function addPhrases(entries: readonly string[]): boolean {
@@ -34,7 +36,7 @@ export function Phrases({ list, disabled, onChange }: PhrasesProps) {
       {/* Virtual scrolling: of up to 20,000 rows only the visible ones are rendered. */}
       <div
         className="record-table"
-        onScroll={({ currentTarget }) => setFirst(Math.max(0, Math.floor(currentTarget.scrollTop / ROW) - 3))}
+        onScroll={({ currentTarget }) => setScrolled(Math.max(0, Math.floor(currentTarget.scrollTop / ROW) - 3))}
       >
         <table className="table">
           <thead>
