@@ -33,11 +33,15 @@ journey(
     cloud.order({ do: 'platform', as: 'fail', kind: 'comment' })
     await dialog.getByRole('button', { name: '确定' }).click()
     await said(program, '渠道操作失败')
-    cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/comments/<id>/actions` })
+    const answered = { when: 'after', method: 'POST', path: `${API}/comments/<id>/actions` } as const
+    cloud.order({ do: 'answer', status: 408, ...answered })
     await dialog.getByRole('button', { name: '确定' }).click()
     await dialog.getByText('提交回执未知，请查询原提交请求。').waitFor()
     await page.keyboard.press('Escape')
     expect(await dialog.getByRole('button', { name: '取消' }).isDisabled()).toBe(true)
+    const lost = cloud.order({ do: 'lose', ...answered })
+    await dialog.getByRole('button', { name: '查询原提交请求' }).click()
+    await lost.met
     await dialog.getByRole('button', { name: '查询原提交请求' }).click()
     await said(program, '已提交，等待渠道回执')
     const actions = cloud.requests.filter(({ path }) => path.endsWith('/actions'))

@@ -53,7 +53,7 @@ function Answer({ answering, open, mutex, onClose, onSent }: AnswerProps) {
   const [text, setText] = useState('')
   const key = useRef(answering.key)
   const { unclear, locked, submit } = useOpenedRequest<CommentAction, CommentReceipt>({
-    rule: 'standard',
+    rule: 'with time-out',
     mutex,
     async send(body) {
       const receipt = await sendAction(comment.id, body, key.current)
