@@ -24,8 +24,8 @@ export type WorksItem = {
   /** Absent: completed. */
   status?: 'queued' | 'running' | 'completed' | 'failed'
   job_id?: string | null
-  /** The cover that the user selected. */
-  cover_asset_id?: string
+  /** The cover that the user selected. Null, which only this computer knows: the covers are all of earlier films. */
+  cover_asset_id?: string | null
   files: readonly WorksFile[]
   /** The error code of a failed work. */
   error?: string

@@ -41,6 +41,12 @@ hurriedJourney(
     await program.page.getByLabel('人物来源').getByText('沿用当前封面人物').waitFor({ state: 'attached' })
 
     await filmAgain(program, repair)
+    // The first film's cover isn't saved with the second film.
+    await program.page.getByRole('link', { name: '我的作品' }).click()
+    await press(program, /^下载(?!设置)/)
+    await program.page.getByRole('radio', { name: /^全部下载\s*1 个文件$/ }).waitFor()
+    await press(program, '取消')
+    await goTo(program, '数字人视频')
     await goTo(program, '封面设计')
     const second = await makeCover(program)
     expect(second).toMatchObject({

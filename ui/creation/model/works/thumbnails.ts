@@ -36,9 +36,21 @@ const otherArtifacts = ({ otherVideos }: PlainRecord): PlainRecord[] =>
     ...recordOf(recordOf(packaging).artifacts),
   }))
 
+/** The project's films and clips with these results: a cover is made from one of them, depending on the mode. */
+const filmsIn = ({ source, avatar, video }: PlainRecord) => [source, avatar, video].map(film => recordOf(film).id)
+
+/** The work's file that is the cover among these results, unless it was made for another film. */
+function coverAmong(artifacts: PlainRecord, { id, files }: WorksItem): string | undefined {
+  const { cover } = artifacts
+  if (!isRecord(cover) || cover.kind !== 'cover' || cover.demo === true || cover.downloadable !== true) return undefined
+  const { project_id: project = id, reference_id: subject } = recordOf(cover.snapshot)
+  const fits = project === id && (subject === undefined || filmsIn(artifacts).includes(subject))
+  return fits ? files.find(file => file.kind === 'cover' && file.id === cover.id)?.id : undefined
+}
+
 /**
  * The work with the cover from the project's local draft, which the cloud may not know yet. It is that of the film that
- * the work plays and downloads; while that has none, that of the project's present film.
+ * the work plays and downloads; null if that film has none. Where the draft lacks the film, it is the present one's.
  */
 export function localCoverOverride(
   work: WorksItem,
@@ -49,18 +61,10 @@ export function localCoverOverride(
   const stored = parseStoredDraft(text && text.length <= LONGEST_DRAFT ? text : null)
   const workflow = recordOf(stored.state === 'read' && stored.draft.workflow)
   const present = recordOf(workflow.artifacts)
-  const film = preferredFile(work, 'video')?.id
-  const isOfFilm = ({ video, cover }: PlainRecord) =>
-    film !== undefined && recordOf(video).id === film && isRecord(cover)
-  const artifacts = [present, ...otherArtifacts(workflow)].find(isOfFilm) ?? present
-  const { cover } = artifacts
-  if (!isRecord(cover)) return work
-  const { project_id: project, reference_id: subject } = recordOf(cover.snapshot)
-  // The cover of a digital human is made from `avatar`, that of a heartfelt video from `video`.
-  const videos = [artifacts.source, artifacts.avatar, artifacts.video].map(video => recordOf(video).id)
-  const isOtherSource = subject !== undefined && !videos.includes(subject)
-  const isShown = cover.kind === 'cover' && cover.demo !== true && cover.downloadable === true
-  const file = work.files.find(({ kind, id }) => kind === 'cover' && id === cover.id)
-  const fits = isShown && !isOtherSource && (project === undefined || project === work.id)
-  return fits && file ? { ...work, cover_asset_id: file.id } : work
+  const film = preferredFile(work, 'video') ?? preferredFile(work, 'avatar')
+  const ofFilm = [present, ...otherArtifacts(workflow)].filter(each => film && filmsIn(each).includes(film.id))
+  const cover = (ofFilm.length > 0 ? ofFilm : [present]).map(each => coverAmong(each, work)).find(isId)
+  if (cover) return { ...work, cover_asset_id: cover }
+  const hasOthers = ofFilm.length > 0 && preferredFile(work, 'cover') !== undefined
+  return hasOthers ? { ...work, cover_asset_id: null } : work
 }

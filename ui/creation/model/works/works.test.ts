@@ -100,6 +100,12 @@ test("a card shows the cover of the draft only when it is this work's and of its
   }
   expect(shown({ artifacts: first, otherVideos: { [idOf('a2')]: { artifacts: second } } }, films)).toBe(idOf('c2'))
   expect(shown({ artifacts: first, otherVideos: { [idOf('a2')]: {} } }, films)).toBe(idOf('c1'))
+
+  // The second film has no cover yet: that of the first isn't its own.
+  const { cover: _, ...bare } = second
+  expect(shown({ artifacts: first, otherVideos: { [idOf('a2')]: { artifacts: bare } } }, films)).toBeNull()
+  expect(shown({ artifacts: { ...bare, cover } }, films)).toBeNull()
+  expect(shown({ artifacts: bare }, films.slice(covers.length))).toBeUndefined()
 })
 
 test('pictures of works come from secure addresses only', () => {

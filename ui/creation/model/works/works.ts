@@ -60,9 +60,11 @@ export const preferredFile = ({ files, cover_asset_id }: WorksItem, kind: WorksF
   (kind === 'cover' ? files.find(file => file.kind === 'cover' && file.id === cover_asset_id) : undefined) ??
   files.findLast(file => file.kind === kind)
 
-/** The preferred file of each kind. */
+const isOfEarlierFilm = (work: WorksItem, kind: WorksFileKind) => kind === 'cover' && work.cover_asset_id === null
+
+/** The preferred file of each kind. `all` leaves out the cover of an earlier film. */
 export const preferredFiles = (work: WorksItem, kind: WorksFileKind | 'all' = 'all', accepts = any): WorksFile[] =>
-  WORKS_FILE_KINDS.filter(name => kind === 'all' || name === kind)
+  WORKS_FILE_KINDS.filter(name => (kind === 'all' ? !isOfEarlierFilm(work, name) : name === kind))
     .flatMap(name => preferredFile(work, name) ?? [])
     .filter(accepts)
 
@@ -129,7 +131,8 @@ export function downloadChoices(work: WorksItem, availability: Availability): Do
     ...downloadKindsOf(work).map(kind => {
       const files = filesOf(kind)
       const missing = preferredFile(work, kind) ? '已过期' : '未生成'
-      return { value: kind, label: worksKindLabel(kind), note: files.length > 0 ? '' : missing, files }
+      const label = `${isOfEarlierFilm(work, kind) ? '较早的' : ''}${worksKindLabel(kind)}`
+      return { value: kind, label, note: files.length > 0 ? '' : missing, files }
     }),
     ...earlierFilms(work, availability.now).map(file => {
       const made = formatLocalDateTime(file.created_at).slice(0, 'YYYY-MM-DD HH:MM'.length)

@@ -78,6 +78,13 @@ test('films that newer ones have replaced can be had as long as the cloud keeps 
   ])
 })
 
+test('the cover of an earlier film is saved by itself only', () => {
+  const item = work([file('cover', 'c1', null), file('video', 'e2', null)], { cover_asset_id: null })
+  const notes = downloadChoices(item, availability()).map(({ label, note }) => `${label} ${note}`)
+  expect(notes).toEqual(['全部下载 1 个文件', '视频原片 未生成', '剪辑成片 ', '较早的封面图 '])
+  expect(describeWork(item, availability('e2'), [], []).status.text).toBe('已下载')
+})
+
 test('of the failed posters only a paid one that could not be fetched can be had again', () => {
   const failed = work([], { status: 'failed', retryable: false, job_id: idOf('b1'), job_kind: 'poster' })
   const able = (error?: string) => describeWork({ ...failed, error }, availability(), [], [])

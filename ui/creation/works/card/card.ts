@@ -5,6 +5,7 @@ import { generationFailureMessage, isPortraitAuthorizationRequired } from '../..
 import {
   type Availability,
   allFilesExpired,
+  downloadChoices,
   firstPreviewableFile,
   isAvailable,
   preferredFile,
@@ -64,6 +65,6 @@ export function describeWork(
     hasProject: work.job_kind !== 'poster',
     canEdit: reopenRouteFor(work.id, projects, work) !== undefined,
     needsAuthorisation,
-    canDownload: preferredFiles(work, 'all', isAvailable(availability)).length > 0,
+    canDownload: downloadChoices(work, availability).some(({ files: available }) => available.length > 0),
   }
 }
