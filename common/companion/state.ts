@@ -109,6 +109,8 @@ type Creation = {
   projectId: string
   variant?: CreationVariant
   version?: number
+  /** The deleted project or article that this one takes the place of. */
+  replaces?: string
 }
 
 /** The store's actions and their inputs. All except "read" write, and return the new state. */

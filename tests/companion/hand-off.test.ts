@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { press } from '../packaging/moves.ts'
+import { hurryPage, press } from '../packaging/moves.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 
 const title = '第一次来门店，先看哪三个细节？'
@@ -14,7 +14,8 @@ const topic = {
 }
 
 hurriedJourney('one topic becomes two videos and an article, each once', patient, async ({ program }) => {
-  const { page, cloud } = program
+  const { cloud } = program
+  let { page } = program
   await program.call('mentorAgent', { operation: 'companion', action: 'save_topic', input: { topic } })
 
   /** Presses "去生成" in the calendar and returns the text of the opened screen's field. */
@@ -43,4 +44,25 @@ hurriedJourney('one topic becomes two videos and an article, each once', patient
   expect((await make('公众号图文', /#\/wechat-growth\/write/, '写作指令')).address).toBe(article.address)
   const made = cloud.requests.filter(({ method, path }) => method === 'POST' && path === '/v1/creation/projects')
   expect(made.map(({ body }) => body?.name).filter(name => name === title)).toHaveLength(2)
+
+  // Both projects are deleted on another computer: one while the program runs, the one that is open while it doesn't.
+  const projects = async (mode: string) => {
+    const all = await program.call('cloudRequest', { method: 'GET', path: '/v1/creation/projects' })
+    return (all as { id: string; mode: string }[]).filter(project => project.mode === mode).map(({ id }) => id)
+  }
+  const remove = async (mode: string) => {
+    for (const id of await projects(mode))
+      await program.call('cloudRequest', { method: 'DELETE', path: `/v1/works/${id}` })
+  }
+  await remove('creative')
+  for (const _ of ['begun again', 'opened again'])
+    expect(await (await make('创意视频', /#\/creative/, '你的创意需求')).box.inputValue()).toContain('从门口拍起')
+  expect(await projects('creative')).toHaveLength(1)
+  await make('探店视频', /#\/store-visit/, '描述你的门店服务')
+  await remove('store_visit')
+  await program.restart()
+  page = program.page
+  await hurryPage(program)
+  await make('探店视频', /#\/store-visit/, '描述你的门店服务')
+  expect(await projects('store_visit')).toHaveLength(1)
 })

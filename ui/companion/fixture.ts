@@ -43,7 +43,7 @@ export function companionFixture(stored: Partial<CompanionState> = {}) {
     mentor: { generator: () => null, checkPrompt: () => {}, forget: () => {} },
     handOff: {
       start: async () => {},
-      openOutput: async () => {},
+      openOutput: async () => true,
       syncOutputs: async companion => companion,
       chat: async () => {},
     },

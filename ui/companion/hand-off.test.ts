@@ -64,10 +64,10 @@ function setUp(more: Partial<CompanionTopic> = {}) {
         }))
         return structuredClone(state)
       }
-      const creation = input as unknown as CreationLink
+      const { replaces, ...creation } = input as unknown as CreationLink & { replaces?: string }
       const isSame = (link: CreationLink) => link.target === creation.target && variantOf(link) === variantOf(creation)
-      const stored = state.creationLinks.find(isSame)
-      if (!stored) state.creationLinks.push({ ...creation, phase: 'prepared' })
+      const stored = state.creationLinks.findLast(isSame)
+      if (!stored || stored.projectId === replaces) state.creationLinks.push({ ...creation, phase: 'prepared' })
       else if (action === 'link_creation') stored.phase = 'ready'
       return structuredClone(state)
     },
@@ -112,7 +112,7 @@ function setUp(more: Partial<CompanionTopic> = {}) {
     ...createOutputs(needs),
     start: (target: CreationTargetId, variant?: 'rewrite') => start(state.topics[0] ?? topic, target, variant),
     draftOf: (target: CreationTargetId) => {
-      const link = state.creationLinks.find(each => each.target === target)
+      const link = state.creationLinks.findLast(each => each.target === target)
       return readProjectDraft(storage, account.ownerId, link?.projectId ?? '')
     },
     draft: (id: string, workflow: object) =>
@@ -140,6 +140,29 @@ test('what breaks off goes on with the same project, and a third press only open
   expect([...cloud.keys()]).toEqual([state.creationLinks[0]?.projectId])
   expect(opened).toEqual([{ to: '/creative' }, { to: '/creative' }])
 })
+
+test.each<CreationTargetId>(['creative', 'digital', 'wechat'])(
+  'a topic whose %s was deleted begins anew, once, and with what was written there',
+  async target => {
+    const { start, state, cloud, articles, opened, draft, draftOf, openOutput } = setUp()
+    const madeFor = () => state.creationLinks.at(-1)?.projectId ?? ''
+    await start(target)
+    const first = madeFor()
+    draft(first, { creationMode: 'digital', copy: '醒面的三个理由' })
+    cloud.delete(first)
+    articles.delete(first)
+    expect(await openOutput(target, first)).toBe(false)
+    await start(target)
+    await start(target)
+    expect(state.creationLinks.map(({ projectId, phase }) => [projectId, phase])).toEqual([
+      [first, 'ready'],
+      [madeFor(), 'ready'],
+    ])
+    expect([...cloud.keys(), ...articles.keys()]).toEqual([madeFor()])
+    expect(opened.at(-1)).toEqual(opened.at(-2))
+    if (target === 'digital') expect(draftOf(target)).toMatchObject({ workflow: { copy: '醒面的三个理由' } })
+  },
+)
 
 test('an article is given the topic once; what somebody has begun there stays', async () => {
   const { start, trouble, articles, calls, opened } = setUp()

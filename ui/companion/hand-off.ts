@@ -12,16 +12,23 @@ import {
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { Failure, messageOf, statusOf } from '#common/failure.ts'
+import { Failure, isGone, messageOf } from '#common/failure.ts'
 import type { GrowthState, requestWechatGrowth } from '#ui/articles/request.ts'
 import { accountIfAny, type ReadSession, signedIn } from '#ui/creation/cloud/account.ts'
 import type { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import { commerceBriefDefaults, creationFormDefaults } from '#ui/creation/model/form/form.ts'
 import { digitalProjectDraft } from '#ui/creation/model/projects/digital.ts'
-import { readProjectDraft, seedProjectDraft } from '#ui/creation/model/projects/drafts.ts'
+import {
+  knownProjects,
+  parseStoredDraft,
+  readProjectDraft,
+  seedProjectDraft,
+} from '#ui/creation/model/projects/drafts.ts'
 import { reopenRouteFor } from '#ui/creation/model/projects/routes.ts'
+import { storageKeys } from '#ui/creation/model/projects/storage.ts'
 import type { CompanionReference } from '#ui/creation/model/workflow/copy-records.ts'
 import type { CrashSafeStorage } from '#ui/creation/workspace/projects/crash-safe-storage.ts'
+import { restOfDeleted } from '#ui/creation/workspace/projects/deleted-elsewhere.ts'
 import type { WorkspaceOperations } from '#ui/creation/workspace/projects/projects.ts'
 import { leaveHandOff } from '#ui/helper/mentor-hand-off.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
@@ -126,6 +133,13 @@ function finishedCopyOf(draft: unknown): string | null {
   return isFinished ? String(result.id) : null
 }
 
+const isDeleted = (error: unknown) => isGone(error) || messageOf(error) === '文章不存在'
+
+/** For `catch`: undefined in place of a deleted project or article. */
+function unlessDeleted(error: unknown): undefined {
+  if (!isDeleted(error)) throw error
+}
+
 export function createOutputs({ session, operation, articles, projects, workspace, storage, navigate }: HandOffNeeds) {
   async function articleOutput({ projectId: articleId }: CreationLink, { tasks }: GrowthState): Promise<string | null> {
     const { blocks, revisionId } = await articles('read', { articleId })
@@ -142,7 +156,18 @@ export function createOutputs({ session, operation, articles, projects, workspac
     return single(finishedCopyOf(readProjectDraft(storage, ownerId, projectId) ?? project.draft))
   }
 
-  const isGone = (error: unknown) => statusOf(error) === 404 || messageOf(error) === '文章不存在'
+  async function openWork(target: CreationTargetId, projectId: string): Promise<void> {
+    if (target === 'wechat') {
+      await articles('read', { articleId: projectId })
+      return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article: projectId } })
+    }
+    await workspace.flush()
+    const project = await workspace.selectProject(projectId)
+    if (!project) throw new Failure('原工程暂时无法读取')
+    const to = reopenRouteFor(project.id, [project])
+    if (!to) throw new Failure('原工程类型无法识别')
+    await navigate({ to })
+  }
 
   return {
     /** Records the results of the linked projects on their topics. Resolves to the new state. */
@@ -166,23 +191,18 @@ export function createOutputs({ session, operation, articles, projects, workspac
           if (!isSame) latest = await own.operation('record_outputs', { topicId, target, projectId, outputs })
         } catch (error) {
           // A deleted project is skipped.
-          if (!isGone(error)) throw error
+          if (!isDeleted(error)) throw error
         }
       }
       return latest
     },
 
-    /** Opens the article or project in which a result was made. */
-    async openOutput(target: CreationTargetId, projectId: string): Promise<void> {
-      if (target === 'wechat')
-        return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article: projectId } })
-      await workspace.flush()
-      const project = await workspace.selectProject(projectId)
-      if (!project) throw new Failure('原工程暂时无法读取')
-      const to = reopenRouteFor(project.id, [project])
-      if (!to) throw new Failure('原工程类型无法识别')
-      await navigate({ to })
-    },
+    /** Opens the article or project in which a result was made. Resolves to false if it was deleted. */
+    openOutput: (target: CreationTargetId, projectId: string): Promise<boolean> =>
+      openWork(target, projectId).then(
+        () => true,
+        error => unlessDeleted(error) ?? false,
+      ),
   }
 }
 
@@ -226,12 +246,19 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
     if (target === 'xiaohongshu') throw new Failure('小红书创作模块正在规划中，选题已保留')
     const variant: CreationVariant = target === 'copy' ? wanted : 'default'
     const creation = { topicId: topic.id, target, variant, version: topic.version }
-    const fresh = target === 'wechat' ? newId() : newId().replaceAll('-', '')
-    const { creationLinks } = await operation('reserve_creation', { ...creation, projectId: fresh })
+    const freshId = () => (target === 'wechat' ? newId() : newId().replaceAll('-', ''))
     const isOwn = (link: CreationLink) => link.topicId === topic.id && link.target === target
-    const link = creationLinks.find(each => isOwn(each) && variantOf(each) === variant)
-    if (!link) throw new Failure('陪跑数据响应无效')
-    const isReady = link.phase === 'ready'
+    function linkIn({ creationLinks }: CompanionState): CreationLink {
+      const link = creationLinks.findLast(each => isOwn(each) && variantOf(each) === variant)
+      if (!link) throw new Failure('陪跑数据响应无效')
+      return link
+    }
+    const reserved = await operation('reserve_creation', { ...creation, projectId: freshId() })
+    const { creationLinks } = reserved
+    const link = linkIn(reserved)
+    /** Links the topic to another project or article, because its own was deleted. */
+    const relink = async (projectId: string) =>
+      linkIn(await operation('reserve_creation', { ...creation, projectId, replaces: link.projectId }))
     const finish = (projectId: string) => operation('link_creation', { ...creation, projectId })
 
     async function makeArticle(creationId: string): Promise<string> {
@@ -245,21 +272,39 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
 
     /** The copy written from the same topic, used as the script of a digital-human video. */
     async function writtenCopy(): Promise<string> {
-      const written = creationLinks.find(
+      const written = creationLinks.findLast(
         each => each.topicId === topic.id && each.target === 'copy' && variantOf(each) === 'original',
       )
       if (written?.phase !== 'ready') return ''
-      await projects.project(written.projectId)
+      await projects.project(written.projectId).catch(unlessDeleted)
       const draft = readProjectDraft(storage, ownerId, written.projectId)
       const copy = isRecord(draft?.workflow) ? draft.workflow.copy : undefined
       return finishedCopyOf(draft) && typeof copy === 'string' && copy.trim() ? copy : ''
     }
 
+    const draftOf = (id: string): PlainRecord | undefined => {
+      const stored = parseStoredDraft(storage.getItem(storageKeys.projectDraft(ownerId, id)))
+      return stored.state === 'read' ? stored.draft : undefined
+    }
+
+    /** The project in which the workspace goes on with what was written in the deleted one. */
+    const successorOf = (kind: ProjectTarget) =>
+      knownProjects(storage, ownerId).find(id => {
+        const { companionTopicId, workflow } = draftOf(id) ?? {}
+        if (companionTopicId !== topic.id || creationLinks.some(({ projectId }) => projectId === id)) return false
+        const { creationMode, companionReference } = isRecord(workflow) ? workflow : {}
+        const written = isRecord(companionReference) ? companionReference.mode : 'default'
+        return creationMode === modes[kind] && written === variant
+      })
+
     async function makeProject(kind: ProjectTarget, id: string): Promise<void> {
       const { draft } = await projects.create(modes[kind], id, workTitleOf(topic))
       const copy = sourceTextOf(topic) || (kind === 'digital' ? await writtenCopy() : '')
       await storage.ready
-      const seed = Object.keys(draft).length > 0 ? draft : seedOf(topic, kind, variant, copy)
+      // Texts that were written in a deleted project may be paid for.
+      const deleted = id === link.projectId ? undefined : draftOf(link.projectId)
+      const rest = deleted && restOfDeleted(deleted)?.draft
+      const seed = Object.keys(draft).length > 0 ? draft : (rest ?? seedOf(topic, kind, variant, copy))
       seedProjectDraft(storage, ownerId, id, seed)
       // The draft must be on disk before the link becomes "ready": a ready link is never seeded again.
       await storage.settled()
@@ -267,12 +312,23 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
     }
 
     if (target === 'wechat') {
-      const article = isReady ? link.projectId : await makeArticle(link.projectId)
+      const articleOf = async ({ phase, projectId }: CreationLink) =>
+        phase === 'ready' ? (await articles('read', { articleId: projectId })).articleId : makeArticle(projectId)
+      const article = (await articleOf(link).catch(unlessDeleted)) ?? (await articleOf(await relink(freshId())))
       return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article } })
     }
+
+    async function openLinked(kind: ProjectTarget, { phase, projectId }: CreationLink) {
+      if (phase !== 'ready') await makeProject(kind, projectId)
+      return workspace.selectProject(projectId)
+    }
     await workspace.flush()
-    if (!isReady) await makeProject(target, link.projectId)
-    const project = await workspace.selectProject(link.projectId)
+    let project = await openLinked(target, link).catch(unlessDeleted)
+    if (project !== null && project?.id !== link.projectId) {
+      const next = await relink(project?.id ?? successorOf(target) ?? freshId())
+      // An older main process keeps the link to the deleted project.
+      if (next.projectId !== link.projectId) project = await openLinked(target, next)
+    }
     if (!project) throw new Failure('原创作工程暂时无法打开，选题已保留')
     return open(target, variant, project)
   }

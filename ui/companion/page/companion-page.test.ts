@@ -162,6 +162,20 @@ test('a topic that is opened shows what has been finished meanwhile, and asks ab
   await expect.poll(() => page.store.read().companion).toMatchObject({ revision: 2, creationLinks: links })
 })
 
+test('the result of a deleted project leads to the next project of its topic, made in the same way', async () => {
+  onTestFinished(dismissAllToasts)
+  const { page, needs, set } = await opened()
+  const link: CreationLink = { topicId: 't1', target: 'copy', projectId: 'p1', version: 0, phase: 'ready' }
+  set({ topics: [topic], creationLinks: [{ ...link, variant: 'rewrite' }], revision: 2 })
+  await page.operate('read')
+  const start = vi.spyOn(needs.handOff, 'start')
+  await page.openOutput('copy', 'p1')
+  expect(start).not.toHaveBeenCalled()
+  needs.handOff.openOutput = async () => false
+  await page.openOutput('copy', 'p1')
+  expect(start).toHaveBeenCalledWith(topic, 'copy', 'rewrite')
+})
+
 test('what fails after the page was left is told to its user, and to nobody who signs in meanwhile', async () => {
   const { needs, account } = companionFixture()
   const page = createCompanionPage({ ...needs, operation: () => Promise.reject(new Error('没有保存')) })

@@ -1,4 +1,10 @@
-import type { CompanionState, CompanionTopic, CopyVariant, TopicInput } from '#common/companion/state.ts'
+import {
+  type CompanionState,
+  type CompanionTopic,
+  type CopyVariant,
+  type TopicInput,
+  variantOf,
+} from '#common/companion/state.ts'
 import type { CreationTargetId } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
 import { isSameJson } from '#common/merge-changes.ts'
@@ -14,7 +20,8 @@ import type { TopicBrief } from './topic-brief.ts'
 type HandOff = {
   /** Opens the topic's article or project, and creates it first if needed. */
   start(topic: CompanionTopic, target: CreationTargetId, variant?: CopyVariant): Promise<void>
-  openOutput(target: CreationTargetId, projectId: string): Promise<void>
+  /** Resolves to false if the result's article or project was deleted. */
+  openOutput(target: CreationTargetId, projectId: string): Promise<boolean>
   /** Records the results of the linked projects on their topics. Resolves to the new state. */
   syncOutputs(companion: CompanionState): Promise<CompanionState>
   /** Opens the mentor with a question in the composer, not sent. */
@@ -112,6 +119,17 @@ export function createCompanionPage(needs: CompanionNeeds) {
     set({ selected: topic, error: '' })
     const isMade = store.read().companion.creationLinks.some(({ topicId }) => topicId === topic.id)
     if (isMade && !syncing && isWorkspaceIdle()) void sync(topic.id)
+  }
+
+  /** Opens the project or article that takes the place of a deleted one. */
+  async function openNext(projectId: string) {
+    const { creationLinks, topics } = store.read().companion
+    const link = creationLinks.find(each => each.projectId === projectId)
+    const topic = topics.find(({ id }) => id === link?.topicId)
+    if (!link || !topic) throw new Failure('原作品已删除')
+    const variant = variantOf(link)
+    await handOff.start(topic, link.target, variant === 'default' ? undefined : variant)
+    toast.info('原作品已删除，可以在这里重新创作')
   }
 
   /** At midnight, dates that pointed to the former today move on to the new one. */
@@ -241,7 +259,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
     async openOutput(target: CreationTargetId, projectId: string) {
       await work(async () => {
         checkIdle()
-        await handOff.openOutput(target, projectId)
+        if (!(await handOff.openOutput(target, projectId))) await openNext(projectId)
         set({ selected: null })
       })
     },

@@ -8,7 +8,7 @@ import { currentHeartfeltOutput, heartfeltDraftOf } from '../heartfelt.ts'
 /** What the user has written and chosen, in the drafts of all modes but digital-human videos. */
 const own = [
   ...['heartfelt', 'intelligentRemix', 'liveEditor', 'keepSound', 'form', 'candidate', 'candidateFor'],
-  ...['commerceDirector', 'commerceStep', 'commerceContextPrefilled', 'commerceContextTouched'],
+  ...['commerceDirector', 'commerceStep', 'commerceContextPrefilled', 'commerceContextTouched', 'companionTopicId'],
 ]
 
 /** The members of those that belong to orders and results, which were deleted with the project. */
@@ -40,8 +40,10 @@ export function draftForNewProject(project: Pick<CreationProject, 'mode' | 'draf
     ...recordOf(without(spokenPartOf(project), results)),
     copyHistory,
   })
+  const { companionTopicId } = draft
   return {
     ...fresh,
+    ...(companionTopicId !== undefined && { companionTopicId }),
     digitalProject: { ...fresh.digitalProject, ...recordOf(without(draft.digitalProject, ['completedAt'])) },
   }
 }

@@ -158,19 +158,22 @@ const markPublished: Change = (state, { topicId, outputId, published }) => {
   return withOutputs(state, topic, topic.outputs.map(record))
 }
 
-/** The first reservation wins: later callers get its link and continue with that project. */
+/**
+ * The first reservation wins: later callers get its link and continue with that project, unless it was deleted. The
+ * last link counts then; the earlier ones keep their results.
+ */
 const linkCreation =
   (phase: CreationLink['phase']): Change =>
-  (state, { topicId, target, projectId, variant: given, version }) => {
+  (state, { topicId, target, projectId, variant: given, version, replaces }) => {
     const { creationLinks } = state
     const topic = findTopic(state, topicId)
     if (!topic || !isCreationTarget(target) || !isIdentity(projectId)) throw new Failure('创作关联无效')
     const variant = target === 'copy' ? (given ?? 'original') : 'default'
     if (!isVariant(variant)) throw new Failure('创作方式无效')
-    const stored = creationLinks.find(
+    const stored = creationLinks.findLast(
       link => link.topicId === topic.id && link.target === target && variantOf(link) === variant,
     )
-    if (!stored) {
+    if (!stored || stored.projectId === replaces) {
       const madeFrom = Number.isSafeInteger(version) ? (version as number) : 0
       const link: CreationLink = { topicId: topic.id, target, variant, projectId, version: madeFrom, phase }
       return { creationLinks: [...creationLinks, link] }

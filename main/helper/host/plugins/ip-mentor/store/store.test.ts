@@ -187,6 +187,15 @@ test('one project for each way of making something; what it has finished follows
   })
   expect(await publish(false)).toMatchObject({ status: 'generated' })
   expect(await record()).toMatchObject({ status: 'idea', outputs: [] })
+
+  // The first of two windows that find the project deleted links the next one.
+  await run('reserve_creation', { ...link, projectId: 'p4', replaces: 'p1' })
+  await run('reserve_creation', { ...link, projectId: 'p5', replaces: 'p1' })
+  const next = await run('link_creation', { ...link, projectId: 'p4' })
+  expect(next.creationLinks.map(({ projectId, phase }) => `${projectId} ${phase}`)).toEqual([
+    ...['p1 ready', 'p2 prepared', 'p3 prepared', 'p4 ready'],
+  ])
+  expect(await record('one')).toMatchObject({ outputs: [{ projectId: 'p1' }] })
 })
 
 test('what lies in the file is what was answered', async () => {
