@@ -21,13 +21,15 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await expect.poll(async () => (await page.evaluate(() => innerHeight)) === main().area[3]).toBe(true)
 
   await program.signIn()
+  await started.zoom(80)
   const helper = await openHelper(program)
   const title = await helper.page.title()
   await expect.poll(() => window(title).isShown).toBe(true)
   const place = await page.getByRole('region', { name: '生意帮手' }).boundingBox()
   const fromMain = () => window(title).area.map((length, index) => length - (index < 2 ? (main().area[index] ?? 0) : 0))
   // Only horizontal values: its title bar takes the top of the area.
-  await expect.poll(() => fromMain().filter((_, index) => index % 2 === 0)).toEqual([place?.x, place?.width])
+  const horizontal = [place?.x, place?.width].map(length => Math.round(Number(length) * 0.8))
+  await expect.poll(() => fromMain().filter((_, index) => index % 2 === 0)).toEqual(horizontal)
 
   // The view isn't hidden for a menu, as a nested one would be.
   await page.getByRole('button', { name: /我的/ }).last().click()

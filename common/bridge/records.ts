@@ -3,6 +3,7 @@
 export type DesktopSettings = { downloadDirectory?: string }
 export type SaveOutcome = { canceled: true } | { canceled: false; path: string }
 export type WorkflowDraft = Record<string, unknown>
+/** An area of the main window, in CSS pixels of its page. */
 export type Bounds = { x: number; y: number; width: number; height: number }
 
 export type UploadKind =

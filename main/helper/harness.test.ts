@@ -58,7 +58,7 @@ test('the last of several shows and hides wins', async () => {
   expect(seen.loads.every(url => /^http:\/\/127\.0\.0\.1:\d+\/$/.test(url))).toBe(true)
 
   harness.navigationTooltip({ label: '工作台', x: 150, y: 60 })
-  expect(seen.sent.at(-1)).toEqual(['morvia-harness:navigation-tooltip', { label: '工作台', x: 0, y: 20 }])
+  expect(seen.sent.at(-1)).toEqual(['morvia-harness:navigation-tooltip', { label: '工作台', x: 0, y: 20, width: 700 }])
   expect(() => harness.navigationTooltip({ label: '别的', x: 1, y: 1 })).toThrow('菜单提示无效')
 })
 

@@ -178,6 +178,7 @@ export interface Window {
   readonly state: 'normal' | 'minimised' | 'maximised' | 'fullscreen'
   readonly closed: boolean
   bounds(): Rect
+  /** In CSS pixels of the window's page, as the user has zoomed it. */
   contentSize(): { width: number; height: number }
   place(bounds: Rect): void
   limit(limits: Limits): void
@@ -197,6 +198,10 @@ export interface Window {
 
 export interface View {
   readonly page: Page
+  /**
+   * The area of the window's page that the view covers, in that page's CSS pixels: the view stays on it when the user
+   * zooms the page.
+   */
   place(bounds: Rect): void
   show(on: boolean): void
   destroy(): void

@@ -1,8 +1,11 @@
+import type { Locator } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { skipWithReason } from '#platform/shell/chromium/windows/fixture.ts'
 import { startOnScreen } from '../support/screen.ts'
 
-test('in a real window the helper keeps the keyboard, and gives way to a dialog', async ({ skip }) => {
+test('in a real window the helper covers its place at any zoom, keeps the keyboard, and gives way to a dialog', async ({
+  skip,
+}) => {
   const started = await startOnScreen()
   if (typeof started === 'string') return skipWithReason(skip, started)
   onTestFinished(async () => void (await started.stop()))
@@ -17,6 +20,7 @@ test('in a real window the helper keeps the keyboard, and gives way to a dialog'
   // Chromium sets the window's title a little later.
   const title = await helper.title()
   const view = () => screen.window(title)
+  const window = () => screen.window('Morvia AI')
   await expect.poll(() => xdotool('search', '--name', `^${title}$`)).not.toBe('')
   await expect.poll(() => view().isShown).toBe(true)
 
@@ -25,12 +29,43 @@ test('in a real window the helper keeps the keyboard, and gives way to a dialog'
   xdotool('mousemove', '--window', view().id, ...at)
   xdotool('click', 1)
   // Typing goes to the clicked field, although the pointer is over the main window's sidebar.
-  xdotool('mousemove', '--window', screen.window('Morvia AI').id, 20, 400)
+  xdotool('mousemove', '--window', window().id, 20, 400)
   xdotool('type', 'abc')
   await expect.poll(() => composer.inputValue()).toBe('abc')
+
+  // The view follows at once when the user zooms the page, and covers its place to the pixel.
+  const place = page.getByRole('region', { name: '生意帮手' })
+  const entry = page.getByRole('link', { name: '我的作品' })
+  const tooltip = helper.locator('#morvia-shell-navigation-tooltip')
+  for (const percent of [80, 150, 100]) {
+    await started.zoom(percent)
+    const uncovered = async () => {
+      const [wanted, covered] = [await areaOf(place, window()), view().area]
+      return Math.max(...wanted.map((length, at) => Math.abs(length - (covered[at] ?? 0))))
+    }
+    await expect.poll(uncovered, { message: `at ${percent} %` }).toBeLessThanOrEqual(1)
+    // The sidebar's tooltips are drawn in the view, each beside its entry.
+    await entry.hover()
+    const beside = async () => (await middleOf(tooltip, view())) - (await middleOf(entry, window()))
+    await expect.poll(beside, { message: `at ${percent} %` }).toBeCloseTo(0, -1)
+  }
 
   await page.getByRole('button', { name: /我的/ }).last().click()
   await expect.poll(() => view().isShown).toBe(false)
   await page.keyboard.press('Escape')
   await expect.poll(() => view().isShown).toBe(true)
 })
+
+/** The area of an element on the screen, in screen pixels. */
+async function areaOf(element: Locator, { area: [left = 0, top = 0] }: { area: number[] }) {
+  const lengths = await element.evaluate(shown => {
+    const { x, y, width, height } = shown.getBoundingClientRect()
+    return [x, y, width, height].map(length => length * devicePixelRatio)
+  })
+  return lengths.map((length, at) => length + ([left, top][at] ?? 0))
+}
+
+async function middleOf(element: Locator, window: { area: number[] }) {
+  const [, y = 0, , height = 0] = await areaOf(element, window)
+  return y + height / 2
+}

@@ -2,9 +2,10 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import { startScreen } from '#platform/shell/chromium/windows/fixture.ts'
-import { dist, startProgram } from './program.ts'
+import { dist, type RunningProgram, startProgram } from './program.ts'
 
 const NOBODY = 65_534
 
@@ -40,7 +41,7 @@ export async function startOnScreen({ plain = false } = {}) {
 
   try {
     const program = await startProgram({ folder, home, env, user })
-    return { program, screen, stop: () => program.stop().finally(clear) }
+    return { program, screen, ...handleWindow(program, screen), stop: () => program.stop().finally(clear) }
   } catch (error) {
     const bare = spawnSync(findChromium(), ['--headless=new', `--user-data-dir=${home}/bare`, '--dump-dom', 'data:,'], {
       uid: user,
@@ -52,5 +53,51 @@ export async function startOnScreen({ plain = false } = {}) {
     clear()
     if (bare.status === 0) throw error
     return `Chromium doesn't run for an ordinary user here: ${bare.error ?? String(bare.stderr).slice(0, 400)}`
+  }
+}
+
+type Screen = Exclude<Awaited<ReturnType<typeof startScreen>>, string>
+
+/** What a user does with the window itself, and sees of it. */
+function handleWindow({ page }: RunningProgram, { display, window, xdotool }: Screen) {
+  const main = () => window('Morvia AI')
+  return {
+    async resize(width: number, height: number) {
+      xdotool('windowsize', main().id, width, height)
+      await page.waitForFunction(
+        size =>
+          Math.hypot(innerWidth * devicePixelRatio - size.width, innerHeight * devicePixelRatio - size.height) < 3,
+        { width, height },
+      )
+    },
+
+    /** Zooms the page by its keys, in percent. The browser's steps are 50, 67, 75, 80, 90, 100, 110, 125, 150, 175, 200. */
+    async zoom(percent: number) {
+      // The keys go to what lies below the pointer: the helper's view mustn't.
+      xdotool('mousemove', '--window', main().id, 10, 10)
+      xdotool('windowfocus', '--sync', main().id)
+      for (;;) {
+        const scale = await page.evaluate(() => devicePixelRatio)
+        if (Math.round(scale * 100) === percent) return
+        xdotool('key', scale * 100 < percent ? 'ctrl+plus' : 'ctrl+minus')
+        await page.waitForFunction(before => devicePixelRatio !== before, scale, { timeout: 5000 }).catch(() => {})
+      }
+    },
+
+    /** A picture of the window with the views in it, as PNG. */
+    picture() {
+      const [x, y, width, height] = main().area
+      const from = [
+        '-f',
+        'x11grab',
+        '-draw_mouse',
+        0,
+        '-video_size',
+        `${width}x${height}`,
+        '-i',
+        `${display}+${x},${y}`,
+      ]
+      return ffmpeg([...from, '-frames:v', 1, '-f', 'image2pipe', '-c:v', 'png', '-'])
+    },
   }
 }

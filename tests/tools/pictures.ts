@@ -39,7 +39,7 @@ export async function takePictures(
 const helperPlace = '.agent-workspace'
 
 /** The business helper's page, if the current screen shows it. */
-async function shownHelper(program: RunningProgram): Promise<Page | null> {
+export async function shownHelper(program: RunningProgram): Promise<Page | null> {
   const place = program.page.locator(helperPlace)
   if ((await place.count()) === 0) return null
   const ready = program.page.locator(`${helperPlace}[data-onboarding-status="ready"]`)
@@ -67,7 +67,7 @@ async function withView(page: Page, helper: Page, picture: Buffer): Promise<Buff
 }
 
 /** Waits for the end of all requests and animations, at most a few seconds. */
-async function settled(page: RunningProgram['page']) {
+export async function settled(page: RunningProgram['page']) {
   await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
   for (const frame of await runningFrames(page)) await frameSettled(frame)
 }

@@ -15,7 +15,7 @@ const TITLE_BAR = 44
 
 const within = (value: number, low: number, high: number) => Math.max(low, Math.min(value, high))
 
-/** A rectangle of the window below its title bar. */
+/** A rectangle of the window below its title bar, in CSS pixels of the window's page, as all lengths of this file. */
 function normalizedBounds(input: unknown, size: { width: number; height: number }): Rect {
   const { x, y, width, height } = isRecord(input) ? input : {}
   const values = [x, y, width, height]
@@ -208,6 +208,7 @@ export function createHelperView(
         label: input.label,
         x: within(Number(input.x) - bounds.x, 0, bounds.width - 200),
         y: within(Number(input.y) - bounds.y, 20, bounds.height - 20),
+        width: bounds.width,
       }
     livePage(current())?.send('morvia-harness:navigation-tooltip', shown || null)
   }

@@ -131,7 +131,10 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const ownerOf = (page: Page) => windows.get(page)?.window ?? null
   const channels = createChannels({
     calls: {
-      '~size': (page, width, height) => windows.get(page)?.contentResized(Number(width), Number(height)),
+      '~size': (page, ...sizes) => {
+        const [width = 0, height = 0, scale = 1] = sizes.map(Number)
+        windows.get(page)?.contentResized(width, height, scale)
+      },
       '~press': page => page.focus(),
       '~boxes': page => boxes.view(page),
       '~box-drawn': (_, id) => boxes.drawn(String(id)),
@@ -278,7 +281,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       const isApart = plain && !headless
       const scripts: PageScript[] = isApart ? ['message-boxes', 'view-frame', 'apart-view'] : ['view-frame']
       const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, scripts)
-      const opened = isApart ? openApartView(handle, places) : openView(handle, displays.scale)
+      const opened = isApart ? openApartView(handle, places) : openView(handle)
       views.set(opened.view, opened)
       handle.page.on('closed', () => views.delete(opened.view))
       return opened.view

@@ -85,7 +85,8 @@ export default function bridge(host: BridgeHost): void {
   showNavigationTooltip(host)
 }
 
-type Tooltip = { label: string; x: number; y: number }
+/** `width`: the view's, in the unit of `x` and `y`. This page may be zoomed otherwise than the window's. */
+type Tooltip = { label: string; x: number; y: number; width?: number }
 
 /** The window's sidebar shows its tooltips in this page, because the view would cover them. */
 function showNavigationTooltip(host: BridgeHost) {
@@ -93,11 +94,12 @@ function showNavigationTooltip(host: BridgeHost) {
   function draw(tooltip: Tooltip | null) {
     document.getElementById(id)?.remove()
     if (!tooltip) return
+    const scale = tooltip.width ? innerWidth / tooltip.width : 1
     const element = document.createElement('div')
     element.id = id
     element.ariaHidden = 'true'
     element.textContent = tooltip.label
-    element.style.cssText = `position: fixed; left: ${tooltip.x}px; top: ${tooltip.y}px; transform: translateY(-50%);
+    element.style.cssText = `position: fixed; left: ${tooltip.x * scale}px; top: ${tooltip.y * scale}px; transform: translateY(-50%);
       z-index: 2147483647; pointer-events: none; max-width: 200px; overflow: hidden; text-overflow: ellipsis;
       white-space: nowrap; padding: 6px 12px; border-radius: 8px; background: #2b2622; color: #fff;
       font: 400 14px/20px system-ui, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", sans-serif`

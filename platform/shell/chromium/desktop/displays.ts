@@ -7,16 +7,13 @@ import { cursorPosition } from '../browser/x11.ts'
 /** The polling interval while there are listeners: the browser has no event for changed displays. */
 const WATCH_MS = 1500
 
-export function createDisplays(options: { canPoint: boolean; browser(): Promise<Browser> }): Pick<
-  DesktopShell,
-  'displays' | 'cursor' | 'onDisplays'
-> & {
-  read(): Promise<void>
-  /** Screen pixels per CSS pixel. */
-  scale(): number
-} {
+export function createDisplays(options: {
+  canPoint: boolean
+  browser(): Promise<Browser>
+}): Pick<DesktopShell, 'displays' | 'cursor' | 'onDisplays'> & { read(): Promise<void> } {
   const listeners = new Set<() => void>()
   let displays: Display[] = []
+  /** Screen pixels per CSS pixel. */
   let scale = 1
   let timer: NodeJS.Timeout | undefined
 
@@ -48,7 +45,6 @@ export function createDisplays(options: { canPoint: boolean; browser(): Promise<
   return {
     read,
     displays: () => displays,
-    scale: () => scale,
     /** The mouse position, or the first display's corner where it can't be read. */
     cursor() {
       if (!options.canPoint) return { x: displays[0]?.bounds.x ?? 0, y: displays[0]?.bounds.y ?? 0 }

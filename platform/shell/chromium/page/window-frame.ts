@@ -7,7 +7,7 @@ type Item = Exclude<MenuView['items'][number], 'separator'>
  * Adds to a window's page what its frame lacks: the menu with its shortcuts, text fields' context menu, resize events.
  */
 export default function windowFrame(host: BridgeHost) {
-  const tellSize = () => host.invoke('~size', innerWidth, innerHeight)
+  const tellSize = () => host.invoke('~size', innerWidth, innerHeight, devicePixelRatio)
   addEventListener('resize', tellSize)
   tellSize()
 

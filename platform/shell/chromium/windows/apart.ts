@@ -62,9 +62,9 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
     await session.tell('Page.bringToFront')
   }
   /** Retries, since a window ignores its new position while it is still being restored. */
-  async function placeOver({ contentOrigin }: ViewOwner) {
-    const { x, y } = contentOrigin()
-    const wanted = { left: x + area.x, top: y + area.y, width: area.width, height: area.height }
+  async function placeOver({ onScreen }: ViewOwner) {
+    const { x, y, width, height } = await onScreen(area)
+    const wanted = { left: x, top: y, width, height }
     for (let tries = 0; tries < PLACE.tries && !isPlaced; tries++) {
       await setBounds(wanted).catch(() => {})
       await wait(PLACE.ms)

@@ -6,13 +6,15 @@ import type { PageHandle } from '../pages/page.ts'
 export type ViewOwner = {
   page: Page
   system: SystemWindow | null
-  /** The screen position of the page's top left corner. */
-  contentOrigin(): { x: number; y: number }
+  /** Screen pixels per CSS pixel of the page: the display's scale times the page's zoom. */
+  scale(): number
+  /** An area of the page as bounds for another window of the browser. */
+  onScreen(area: Rect): Promise<Rect>
 }
 
 export type ViewHandle = {
   view: View
-  /** Adds the view to a window, or removes it. */
+  /** Adds the view to a window, or removes it. Called again when the window's scale has changed. */
   attach(owner: ViewOwner | null): void
 }
 
@@ -20,18 +22,14 @@ export type ViewHandle = {
  * A page over an area of a window. A visible run nests the page's own browser window in the other one; a headless run
  * only gives the page the area's size.
  */
-export function openView(
-  { page, session, system, destroy }: PageHandle,
-  /** Screen pixels per CSS pixel. */
-  scale: () => number,
-): ViewHandle {
+export function openView({ page, session, system, destroy }: PageHandle): ViewHandle {
   // Only the window's page is asked before closing.
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type === 'beforeunload') session.tell('Page.handleJavaScriptDialog', { accept: true })
   })
 
-  type Place = { owner: string | null; area: Rect; shown: boolean }
-  let wanted: Place = { owner: null, area: { x: 0, y: 0, width: 0, height: 0 }, shown: true }
+  type Place = { owner: string | null; scale: number; area: Rect; shown: boolean }
+  let wanted: Place = { owner: null, scale: 1, area: { x: 0, y: 0, width: 0, height: 0 }, shown: true }
   let current: Place = { ...wanted, shown: false }
   let moving = false
   /** The page of the view's last window. */
@@ -60,7 +58,7 @@ export function openView(
     const visible = next.shown && next.owner !== null
     const isNew = next.owner !== null && next.owner !== before.owner
     if (isNew && next.owner) await window.moveInto(next.owner)
-    if (isNew || next.area !== before.area) await window.place(next.area, scale())
+    if (isNew || next.area !== before.area || next.scale !== before.scale) await window.place(next.area, next.scale)
     if (visible) await window.show()
     else await window.hide()
   }
@@ -82,7 +80,7 @@ export function openView(
     },
     attach(owner) {
       around = owner?.page ?? around
-      change({ owner: owner?.system?.id ?? null })
+      change({ owner: owner?.system?.id ?? null, ...(owner && { scale: owner.scale() }) })
     },
   }
 }

@@ -21,8 +21,8 @@ const clamp = (value: number, low: number, high: number) => Math.min(Math.max(va
 export type WindowHandle = PageHandle & {
   window: Window
   isHidden: boolean
-  /** Called by the page's frame script at every resize, before the page's own listeners. */
-  contentResized(width: number, height: number): void
+  /** Called by the page's frame script at every resize and zoom, before the page's own listeners. */
+  contentResized(width: number, height: number, scale: number): void
   fillScreen(on: boolean): void
 }
 
@@ -45,6 +45,8 @@ export async function openWindow(
   let limits: Limits | null = options.limits ?? null
   let bounds = options.bounds
   let content = { width: bounds.width, height: bounds.height }
+  let scale = 1
+  const attached = new Set<View>()
   let state: State = 'normal'
   let mayClose: () => boolean | Promise<boolean> = () => false
   /** Counts the program's own changes: bounds that were requested before the latest one are outdated. */
@@ -111,10 +113,20 @@ export async function openWindow(
   const owner: ViewOwner = {
     page,
     system,
-    contentOrigin() {
+    scale: () => scale,
+    async onScreen(area) {
+      // Unlike the scale, it leaves out the display's: the browser's bounds do, too.
+      const { cssVisualViewport } = await session.send('Page.getLayoutMetrics')
+      const zoomed = (length: number) => Math.round(length * (cssVisualViewport.zoom ?? 1))
       // The frame's border is as wide at the bottom as at the sides; the title bar is on top.
-      const frame = Math.max(0, Math.round((bounds.width - content.width) / 2))
-      return { x: bounds.x + frame, y: bounds.y + Math.max(0, bounds.height - content.height - frame) }
+      const border = Math.max(0, Math.round((bounds.width - zoomed(content.width)) / 2))
+      const top = Math.max(0, bounds.height - zoomed(content.height) - border)
+      return {
+        x: bounds.x + border + zoomed(area.x),
+        y: bounds.y + top + zoomed(area.y),
+        width: zoomed(area.width),
+        height: zoomed(area.height),
+      }
     },
   }
   const window: Window = {
@@ -155,8 +167,14 @@ export async function openWindow(
       listeners[event].add(listener)
       return () => void listeners[event].delete(listener)
     },
-    add: view => options.views(view)?.attach(owner),
-    remove: view => options.views(view)?.attach(null),
+    add(view) {
+      attached.add(view)
+      options.views(view)?.attach(owner)
+    },
+    remove(view) {
+      attached.delete(view)
+      options.views(view)?.attach(null)
+    },
   }
 
   if (options.hidden) {
@@ -176,8 +194,11 @@ export async function openWindow(
     ...handle,
     window,
     isHidden: options.hidden === true,
-    contentResized(width, height) {
+    contentResized(width, height, next) {
       content = { width, height }
+      if (next === scale) return
+      scale = next
+      for (const view of attached) options.views(view)?.attach(owner)
     },
     fillScreen: on => void setState(on ? 'fullscreen' : 'normal'),
   }
