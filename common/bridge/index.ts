@@ -104,8 +104,8 @@ export interface DovrelDesktop {
   takeProgramNotices(): Answer<string[]>
   getDesktopRelayState(): Answer<Records.RelayState>
 
-  showBusinessHelper(bounds: Records.Bounds): Answer<unknown>
-  showMentorWorkspace(options: Records.Bounds & { sessionId?: string; prompt?: string }): Answer<unknown>
+  showBusinessHelper(place: Records.ViewPlace): Answer<unknown>
+  showMentorWorkspace(options: Records.ViewPlace & { sessionId?: string; prompt?: string }): Answer<unknown>
   hideBusinessHelper(): Answer<void>
   resizeBusinessHelper(bounds: Records.Bounds): Answer<void>
   setBusinessHelperTooltip(input: { label: string; x: number; y: number } | null): Answer<void>

@@ -5,6 +5,8 @@ export type SaveOutcome = { canceled: true } | { canceled: false; path: string }
 export type WorkflowDraft = Record<string, unknown>
 /** An area of the main window, in CSS pixels of its page. */
 export type Bounds = { x: number; y: number; width: number; height: number }
+/** `opening`: the user has just opened the screen, and types into the view next. */
+export type ViewPlace = Bounds & { opening?: boolean }
 
 export type UploadKind =
   | 'voice'

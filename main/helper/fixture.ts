@@ -46,7 +46,7 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
 
   const account = { id: 'user-1', generation: 1 }
   const seen = { failures: [] as string[], sent: [] as [string, unknown][], views: 0, loads: [] as string[] }
-  const screen = { view: null as View | null, area: null as Rect | null, visible: false }
+  const screen = { view: null as View | null, area: null as Rect | null, visible: false, keyboard: 0 }
   const page = {
     url: '',
     closed: false,
@@ -67,6 +67,7 @@ export function startHarness(change: Partial<AgentHostOptions> = {}, hostEntry =
     page,
     place: area => void Object.assign(screen, { area }),
     show: visible => void Object.assign(screen, { visible }),
+    takeKeyboard: () => void screen.keyboard++,
     destroy() {},
   }
   const window = {

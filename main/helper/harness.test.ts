@@ -54,6 +54,9 @@ test('the last of several shows and hides wins', async () => {
   expect([first.state, second.state]).toEqual(['hidden', 'ready'])
   // Below the title bar and inside the window.
   expect(screen).toMatchObject({ area: { x: 300, y: 44, width: 700, height: 500 }, visible: true })
+  expect(screen.keyboard).toBe(0)
+  await harness.showHelper({ ...area, x: 300, opening: true })
+  expect(screen.keyboard).toBe(1)
   expect(seen.views).toBe(1)
   expect(seen.loads.every(url => /^http:\/\/127\.0\.0\.1:\d+\/$/.test(url))).toBe(true)
 

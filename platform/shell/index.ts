@@ -204,6 +204,8 @@ export interface View {
    */
   place(bounds: Rect): void
   show(on: boolean): void
+  /** Passes the keyboard on from the view's window. Nothing happens while a dialog or another program has it. */
+  takeKeyboard(): void
   destroy(): void
 }
 

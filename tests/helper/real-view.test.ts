@@ -1,37 +1,44 @@
 import type { Locator } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { skipWithReason } from '#platform/shell/chromium/windows/fixture.ts'
+import { chooseInMenu } from '../support/moves.ts'
 import { startOnScreen } from '../support/screen.ts'
 
 test('in a real window the helper covers its place at any zoom, keeps the keyboard, and gives way to a dialog', async ({
   skip,
 }) => {
-  const started = await startOnScreen()
+  const started = await startOnScreen({ managed: true })
   if (typeof started === 'string') return skipWithReason(skip, started)
   onTestFinished(async () => void (await started.stop()))
   const { program, screen } = started
   const { page } = program
   const { xdotool } = screen
   await program.signIn()
+  const window = () => screen.window('Morvia AI')
+  await expect.poll(() => window().isShown).toBe(true)
+  xdotool('windowfocus', '--sync', window().id)
+  // The pointer rests on the main window's sidebar, as after the click that opens the screen.
+  const restOnSidebar = () => xdotool('mousemove', '--window', window().id, 20, 400)
+  restOnSidebar()
   await page.getByRole('link', { name: '生意帮手' }).click()
   const helper = await program.helperPage()
   const composer = helper.getByLabel('消息')
   await composer.waitFor()
-  // Chromium sets the window's title a little later.
   const title = await helper.title()
   const view = () => screen.window(title)
-  const window = () => screen.window('Morvia AI')
-  await expect.poll(() => xdotool('search', '--name', `^${title}$`)).not.toBe('')
-  await expect.poll(() => view().isShown).toBe(true)
+  await expect.poll(() => xdotool('getwindowfocus', '-f')).toBe(view().id)
+  xdotool('type', 'abc')
+  await expect.poll(() => composer.inputValue()).toBe('abc')
 
+  // Later it gets the keyboard by a click.
+  xdotool('windowfocus', '--sync', window().id)
   const { x = 0, y = 0, width = 0, height = 0 } = (await composer.boundingBox()) ?? {}
   const at = [x + width / 2, y + height / 2].map(Math.round)
   xdotool('mousemove', '--window', view().id, ...at)
   xdotool('click', 1)
-  // Typing goes to the clicked field, although the pointer is over the main window's sidebar.
-  xdotool('mousemove', '--window', window().id, 20, 400)
-  xdotool('type', 'abc')
-  await expect.poll(() => composer.inputValue()).toBe('abc')
+  restOnSidebar()
+  xdotool('type', 'def')
+  await expect.poll(() => composer.inputValue()).toBe('abcdef')
 
   // The view follows at once when the user zooms the page, and covers its place to the pixel.
   const place = page.getByRole('region', { name: '生意帮手' })
@@ -54,6 +61,14 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
   await expect.poll(() => view().isShown).toBe(false)
   await page.keyboard.press('Escape')
   await expect.poll(() => view().isShown).toBe(true)
+  expect(xdotool('getwindowfocus', '-f')).toBe(window().id)
+
+  // It gives the keyboard back when the user leaves it.
+  xdotool('windowfocus', '--sync', view().id)
+  await chooseInMenu(page, '我的资料')
+  await page.getByLabel('IP 名称').click()
+  xdotool('type', 'ghi')
+  await expect.poll(() => page.getByLabel('IP 名称').inputValue()).toBe('ghi')
 })
 
 /** The area of an element on the screen, in screen pixels. */

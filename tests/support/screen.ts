@@ -11,11 +11,12 @@ const NOBODY = 65_534
 
 /**
  * Starts the built program in a real window on a virtual screen, as an ordinary user with the browser's sandbox.
- * `plain`: with a window manager, but without the tools by which the program controls its windows.
+ * `managed`: with a window manager, which hands the keyboard on when a window goes.
+ * `plain`: also without the tools by which the program controls its windows.
  * Returns the reason as a text when this machine can't do that.
  */
-export async function startOnScreen({ plain = false } = {}) {
-  const screen = await startScreen({ managed: plain })
+export async function startOnScreen({ plain = false, managed = false } = {}) {
+  const screen = await startScreen({ managed: managed || plain })
   if (typeof screen === 'string') return screen
   const user = process.getuid?.() === 0 ? NOBODY : undefined
   // A copy in /tmp: other users may not be able to read the checkout or root's temporary folder.

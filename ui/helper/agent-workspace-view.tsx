@@ -1,6 +1,6 @@
 import { FileSpreadsheet, MessageCircle, Sparkles, Store } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import type { Bounds } from '#common/bridge/index.ts'
+import type { Bounds, ViewPlace } from '#common/bridge/index.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { getDesktopBridge, isDesktopShell } from '#ui/kit/desktop/bridge.ts'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
@@ -69,6 +69,8 @@ function keepShown(options: {
   let showing = false
   let shown = false
   let failed = false
+  /** Until the view was shown for the first time: then it gets the keyboard. */
+  let opening = true
   let last = ''
 
   function fail(text: string) {
@@ -82,19 +84,20 @@ function keepShown(options: {
   }
   const hide = () => void bridge.hideBusinessHelper?.().catch(() => {})
 
-  function open(area: Bounds): Promise<unknown> {
-    if (mode === 'helper') return bridge.showBusinessHelper(area)
+  function open(place: ViewPlace): Promise<unknown> {
+    if (mode === 'helper') return bridge.showBusinessHelper(place)
     if (!bridge.showMentorWorkspace) throw new Error('请使用支持完整导师工作区的桌面客户端')
-    return bridge.showMentorWorkspace({ ...area, ...handOff })
+    return bridge.showMentorWorkspace({ ...place, ...handOff })
   }
 
   async function show(area: Bounds) {
     showing = true
     try {
-      const answer = (await open(area)) as { state?: unknown }
+      const answer = (await open({ ...area, opening })) as { state?: unknown }
       showing = false
       if (!alive) return
       shown = answer?.state === 'ready'
+      if (shown) opening = false
       if (shown && handOff) {
         forgetHandOff(owner)
         handOff = null

@@ -148,6 +148,7 @@ export function createHelperView(
     state.view.place(bounds)
     target.add(state.view)
     state.view.show(true)
+    if (isRecord(rect) && rect.opening === true) state.view.takeKeyboard()
     return { ...answer, state: 'ready' }
   }
 

@@ -37,6 +37,7 @@ export async function findSystemWindow(title: string) {
     /** Activates the window; without a window manager it only gets the focus. */
     raise: () => xdotool('windowactivate', id).catch(() => xdotool('windowfocus', id)),
     takeKeyboard: () => xdotool('windowfocus', id),
+    hasKeyboard: async () => (await xdotool('getwindowfocus')) === id,
     /** Nests it in another window. */
     async moveInto(owner: string) {
       await xdotool('windowunmap', '--sync', id)

@@ -120,6 +120,8 @@ export function openApartView(handle: PageHandle, places: ReturnType<typeof crea
         shown = on
         follow()
       },
+      // The system gives it to a window that appears.
+      takeKeyboard() {},
       destroy,
     },
     attach(next) {

@@ -28,10 +28,11 @@ export function openView({ page, session, system, destroy }: PageHandle): ViewHa
     if (type === 'beforeunload') session.tell('Page.handleJavaScriptDialog', { accept: true })
   })
 
-  type Place = { owner: string | null; scale: number; area: Rect; shown: boolean }
+  type Place = { owner: SystemWindow | null; scale: number; area: Rect; shown: boolean }
   let wanted: Place = { owner: null, scale: 1, area: { x: 0, y: 0, width: 0, height: 0 }, shown: true }
   let current: Place = { ...wanted, shown: false }
   let moving = false
+  let wantsKeyboard = false
   /** The page of the view's last window. */
   let around: Page | null = null
 
@@ -46,7 +47,11 @@ export function openView({ page, session, system, destroy }: PageHandle): ViewHa
       current = next
     }
     moving = false
+    const isDue = wantsKeyboard && isVisible(current)
+    wantsKeyboard = false
+    if (isDue && (await current.owner?.hasKeyboard())) await system?.takeKeyboard()
   }
+  const isVisible = ({ shown, owner }: Place) => shown && owner !== null
   const resize = ({ width, height }: Rect) =>
     session.tell('Emulation.setDeviceMetricsOverride', {
       width: Math.max(1, width),
@@ -55,11 +60,10 @@ export function openView({ page, session, system, destroy }: PageHandle): ViewHa
       mobile: false,
     })
   async function moveSystemWindow(window: SystemWindow, before: Place, next: Place) {
-    const visible = next.shown && next.owner !== null
     const isNew = next.owner !== null && next.owner !== before.owner
-    if (isNew && next.owner) await window.moveInto(next.owner)
+    if (isNew && next.owner) await window.moveInto(next.owner.id)
     if (isNew || next.area !== before.area || next.scale !== before.scale) await window.place(next.area, next.scale)
-    if (visible) await window.show()
+    if (isVisible(next)) await window.show()
     else await window.hide()
   }
   const change = (part: Partial<Place>) => {
@@ -76,11 +80,15 @@ export function openView({ page, session, system, destroy }: PageHandle): ViewHa
       page,
       place: area => change({ area }),
       show: shown => change({ shown }),
+      takeKeyboard() {
+        wantsKeyboard = true
+        change({})
+      },
       destroy,
     },
     attach(owner) {
       around = owner?.page ?? around
-      change({ owner: owner?.system?.id ?? null, ...(owner && { scale: owner.scale() }) })
+      change({ owner: owner?.system ?? null, ...(owner && { scale: owner.scale() }) })
     },
   }
 }

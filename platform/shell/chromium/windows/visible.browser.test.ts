@@ -33,6 +33,24 @@ test('with a display, windows show themselves when told and hold their views', a
     await expect.poll(() => systemWindow('helper')).toMatchObject({ isShown: true, area: [680, 148, 1000, 800] })
     view.place({ x: 200, y: 100, width: 300, height: 200 })
     await expect.poll(() => view.page.run('[innerWidth, innerHeight]')).toEqual([300, 200])
+
+    // It takes the keyboard from its own window only.
+    const keyboard = () => screen.xdotool('getwindowfocus', '-f')
+    screen.xdotool('windowfocus', '--sync', systemWindow('workbench').id)
+    view.takeKeyboard()
+    await expect.poll(keyboard).toBe(systemWindow('helper').id)
+    const other = await shell.createWindow({ bounds })
+    await other.page.load('data:text/html,<title>other</title>')
+    await expect.poll(() => systemWindow('other').isShown).toBe(true)
+    screen.xdotool('windowfocus', '--sync', systemWindow('other').id)
+    view.takeKeyboard()
+    for (const width of [310, 300]) {
+      view.place({ x: 200, y: 100, width, height: 200 })
+      await expect.poll(() => view.page.run('innerWidth')).toBe(width)
+    }
+    expect(keyboard()).toBe(systemWindow('other').id)
+    other.destroy()
+
     window.remove(view)
     await expect.poll(() => systemWindow('helper').isShown).toBe(false)
 
