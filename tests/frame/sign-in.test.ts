@@ -94,6 +94,8 @@ journey(
     await page.evaluate(() => dispatchEvent(new Event('blur')))
     await chooseInMenu(page, '退出登录')
     await page.getByAltText('微信登录二维码').waitFor()
+    const ended = page.getByRole('alert').getByText('账号已在另一台电脑登录，或登录已失效，请重新登录')
+    expect(await ended.count()).toBe(0)
     cloud.order({ do: 'sign-in', status: 'needs_phone' })
     await page.getByRole('heading', { name: '绑定手机号' }).waitFor()
     await proveNumber(program, '13900000002')
@@ -103,5 +105,11 @@ journey(
     await page.getByRole('main').getByText('139****0002').waitFor()
     // The last user's notices are gone.
     expect(await failed.count()).toBe(0)
+
+    // As after a sign-in on another computer. Only the user's own sign-out needs no explanation.
+    cloud.order({ do: 'answer', path: '/v1/auth/refresh', when: 'before', status: 401 })
+    cloud.order({ do: 'expire', id: await program.owner() })
+    await program.call('getSession')
+    await ended.waitFor()
   },
 )

@@ -9,6 +9,8 @@ export type SignInTab = 'wechat' | 'sms'
 export type SessionState = {
   user: PublicUser | null
   generation: number
+  /** The cloud has ended the last session: the user has signed in on another computer, or was away for too long. */
+  expired: boolean
   /** The state of restoring the session of the last run. */
   restore: 'running' | 'failed' | 'done'
   /** The tab with which a newly mounted sign-in form starts. */
@@ -44,6 +46,7 @@ export function createSession({
   const store = createStore<SessionState>({
     user: null,
     generation: 0,
+    expired: false,
     restore: 'running',
     firstTab: 'wechat',
     testLogin: false,
@@ -55,11 +58,16 @@ export function createSession({
     return (incoming: unknown) => {
       const next = mounted === mount ? mergeSessionSnapshot(held, incoming) : null
       if (!next) return
-      const { user, generation } = next
+      const { user, generation, reason } = next
       const changed = generation !== held.generation || user?.id !== held.user?.id
       held = next
       if (changed) clearCache()
-      store.set({ ...(changed && { user, generation }), restore: 'done', firstTab: 'wechat' })
+      store.set({
+        ...(changed && { user, generation }),
+        expired: reason === 'expired',
+        restore: 'done',
+        firstTab: 'wechat',
+      })
     }
   }
 
