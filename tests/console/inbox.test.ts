@@ -134,34 +134,43 @@ journey('a colleague who ends the conversation frees the inbox from an open pict
   await page.getByRole('heading', { name: '等车的人', level: 2 }).waitFor()
 })
 
-journey('a screenshot that is pasted while a text is on its way waits for it', patient, async ({ program }) => {
+journey('a screenshot that is pasted while something else is on its way waits for it', patient, async ({ program }) => {
   const { page, cloud } = program
   await openInbox(program)
   cloud.order({ do: 'customer', name: '赶路的人', text: '店在哪里', account: 'wecom' })
   await open(program, '赶路的人')
-  await press(program, /激活输入框/)
-  await said(program, '您正在输入，AI员工已自动暂停')
-  const slow = cloud.order({ do: 'delay', method: 'POST', path: `${API}/conversations/<id>/messages` })
-  await box(program).fill('这是地图')
-  await page.keyboard.press('Enter')
-  await slow.met
+  await button(program, /激活输入框/).waitFor()
+
   const photo = readFileSync(join(samples, 'photo.jpg')).toString('base64')
-  await box(program).evaluate((element, photo) => {
-    const clipboardData = new DataTransfer()
-    const bytes = Uint8Array.from(atob(photo), letter => letter.charCodeAt(0))
-    clipboardData.items.add(new File([bytes], 'image.png', { type: 'image/png' }))
-    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  }, photo)
   const dialog = page.getByRole('dialog', { name: '发送图片' })
-  await dialog.getByRole('img').waitFor()
   const send = dialog.getByRole('button', { name: '发送图片' })
-  expect(await send.isDisabled()).toBe(true)
-  await page.keyboard.press('Enter')
-  slow.end()
-  await expect.poll(() => send.isDisabled()).toBe(false)
-  expect(posted(program, '/image-uploads')).toHaveLength(0)
-  // The button has kept the focus.
-  await page.keyboard.press('Enter')
-  await dialog.waitFor({ state: 'detached' })
-  await expect.poll(() => bubbles(program).allInnerTexts()).toEqual(['店在哪里', '这是地图', ''])
+  async function pasteDuring(work: { method: string; path: string }, start: () => Promise<void>) {
+    const slow = cloud.order({ do: 'delay', ...work })
+    await start()
+    await slow.met
+    await box(program).evaluate((element, photo) => {
+      const clipboardData = new DataTransfer()
+      const bytes = Uint8Array.from(atob(photo), letter => letter.charCodeAt(0))
+      clipboardData.items.add(new File([bytes], 'image.png', { type: 'image/png' }))
+      element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    }, photo)
+    await dialog.getByRole('img').waitFor()
+    expect(await send.isDisabled()).toBe(true)
+    const before = posted(program, '/image-uploads').length
+    await page.keyboard.press('Enter')
+    slow.end()
+    await expect.poll(() => send.isDisabled()).toBe(false)
+    expect(posted(program, '/image-uploads')).toHaveLength(before)
+    // The button has kept the focus.
+    await page.keyboard.press('Enter')
+    await dialog.waitFor({ state: 'detached' })
+  }
+
+  await pasteDuring({ method: 'PUT', path: `${API}/conversations/<id>/control` }, () => press(program, /激活输入框/))
+  await pasteDuring({ method: 'POST', path: `${API}/conversations/<id>/messages` }, async () => {
+    await box(program).fill('这是地图')
+    await page.keyboard.press('Enter')
+  })
+  const last = async () => (await bubbles(program).allInnerTexts()).slice(-3)
+  await expect.poll(last).toEqual(['', '这是地图', ''])
 })

@@ -21,6 +21,8 @@ export function Composer(props: ComposerProps) {
    * the takeover is still being requested.
    */
   const [entered, setEntered] = useState(false)
+  /** A chosen file, whose preview would vanish with the text field. */
+  const [hasFile, setHasFile] = useState(false)
   /** A draft is always visible, never hidden behind the takeover button. */
   const isWritten = usePicked(inbox.memory.typed.texts, texts => Boolean(texts[id]))
 
@@ -51,7 +53,7 @@ export function Composer(props: ComposerProps) {
           </Button>
         </div>
       )}
-      {isAi && !entered && !isWritten ? (
+      {isAi && !entered && !isWritten && !hasFile ? (
         <button
           type="button"
           className="input cover"
@@ -63,7 +65,7 @@ export function Composer(props: ComposerProps) {
           激活输入框，AI 员工自动暂停
         </button>
       ) : (
-        <Writing {...props} entered={entered} onEntered={setEntered} />
+        <Writing {...props} entered={entered} onEntered={setEntered} onFile={setHasFile} />
       )}
     </footer>
   )
@@ -112,9 +114,11 @@ type WritingProps = Omit<ComposerProps, 'control'> & {
   entered: boolean
   /** False when an empty text field has lost the focus. */
   onEntered(entered: boolean): void
+  /** True while a chosen file is waiting to be sent. */
+  onFile(chosen: boolean): void
 }
 
-function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered }: WritingProps) {
+function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, onFile }: WritingProps) {
   const { busy, memory, hold, refresh } = inbox
   const { conversation, channel, can_send, can_send_image, can_send_file, can_send_video } = detail
   const { id, version, data } = conversation
@@ -136,8 +140,9 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered }: 
     () => () => {
       hold('image', false)
       hold('attachment', false)
+      onFile(false)
     },
-    [hold],
+    [hold, onFile],
   )
 
   // Removing the text field during a composition fires no compositionend event.
@@ -173,8 +178,9 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered }: 
     version,
     platform: channel.data.platform,
     blocked: busy ? '上一步完成后就能发送' : isManual ? '' : '还没有接管对话，请取消后重试',
-    onChosen() {
-      if (!isManual) void takeOver()
+    onChosen(chosen: boolean) {
+      onFile(chosen)
+      if (chosen && !isManual) void takeOver()
     },
     onSent: refresh,
   }

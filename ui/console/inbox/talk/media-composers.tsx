@@ -91,15 +91,15 @@ export function ImageComposer({ ref, canImage, ...props }: ImageComposerProps) {
     if (trouble) toast.error(trouble)
     return !trouble
   }
-  function take(file: File | undefined) {
-    if (!file || held || !check(file)) return
+  function choose(file: File | null) {
     setChosen(file)
-    onChosen()
+    onChosen(file !== null)
   }
+  const take = (file: File | undefined) => file && !held && check(file) && choose(file)
   useImperativeHandle(ref, () => ({ paste: take }))
   useGuardedEditor({ dirty: held, save: async () => false, discard: () => {} })
 
-  const finish = (done: boolean) => done && setChosen(null)
+  const finish = (done: boolean) => done && choose(null)
   const resume = (
     <Button variant="outline" size="sm" disabled={sending} onClick={async () => finish(await media.resume())}>
       查询原图片请求
@@ -122,14 +122,14 @@ export function ImageComposer({ ref, canImage, ...props }: ImageComposerProps) {
         }}
       />
       {unclear && resume}
-      <MediaDialog title="发送图片" spokenTitle open={chosen !== null} held={held} onClose={() => setChosen(null)}>
+      <MediaDialog title="发送图片" spokenTitle open={chosen !== null} held={held} onClose={() => choose(null)}>
         <img className="chosen-picture" src={url} alt="粘贴的图片" />
         <SendFoot
           media={media}
           blocked={blocked}
           label="发送图片"
           resume={resume}
-          onCancel={() => setChosen(null)}
+          onCancel={() => choose(null)}
           onSend={async () => chosen && check(chosen) && finish(await media.send(chosen))}
         />
       </MediaDialog>
@@ -154,21 +154,22 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
   const held = sending || unclear
   const isOff = (kind: AttachmentKind) => held || !(kind === 'video' ? canVideo : canFile)
 
+  function choose(next: typeof chosen) {
+    setChosen(next)
+    onChosen(next !== null)
+  }
   function take(file: File | undefined, kind: AttachmentKind) {
     if (!file || isOff(kind)) return
     const trouble = attachmentTrouble(file, kind, platform)
     if (trouble) toast.error(trouble)
-    else {
-      setChosen({ file, kind })
-      onChosen()
-    }
+    else choose({ file, kind })
   }
   const clear = () => {
-    if (!held) setChosen(null)
+    if (!held) choose(null)
   }
   useGuardedEditor({ dirty: held || chosen !== null, save: async () => false, discard: clear })
 
-  const finish = (done: boolean) => done && setChosen(null)
+  const finish = (done: boolean) => done && choose(null)
   const resume = (
     <Button variant="outline" size="sm" disabled={sending} onClick={async () => finish(await media.resume())}>
       查询原附件请求

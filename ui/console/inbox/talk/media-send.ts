@@ -39,8 +39,8 @@ export type MediaComposerProps = {
   platform: string
   /** Why nothing can be sent right now; empty if it can. A file can be chosen all the same. */
   blocked: string
-  /** Called when a file was chosen. */
-  onChosen(): void
+  /** True while a chosen file is shown in its preview. */
+  onChosen(chosen: boolean): void
   /** True while something is being sent or has an unclear outcome. */
   onBusy(busy: boolean): void
   onSent(): void
