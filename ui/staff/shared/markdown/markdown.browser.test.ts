@@ -80,6 +80,10 @@ test('a clipboard brings what the dialect holds, and nothing that runs', async (
       '<p>价目</p><p>吐司</p><p>蛋糕<br>要提前订</p>',
     ],
     ['<ul><li><section>吐司</section> <section>12元</section></li></ul>', '<ul><li>吐司<br>12元</li></ul>'],
+    [
+      '<section><strong><section>吐司</section></strong><strong><section>蛋糕</section></strong></section>',
+      '<p><strong>吐司</strong><br><strong>蛋糕</strong></p>',
+    ],
     ['<script>x</script><img src=x onerror=y><a href="z"><b>c</b></a>', '<p><strong>c</strong></p>'],
     // Left open, every format would be repeated in all later paragraphs.
     [

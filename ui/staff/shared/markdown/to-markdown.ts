@@ -6,6 +6,9 @@ import { markdownToHtml } from './markdown-lite.ts'
 const blockNames = new Set(['P', 'DIV', 'UL', 'OL', 'BLOCKQUOTE', 'H2', 'H3', 'H4', 'H5', 'H6'])
 const isList = (node: Node) => node.nodeName === 'UL' || node.nodeName === 'OL'
 const isBlock = (node: Node) => blockNames.has(node.nodeName)
+/** Also for formats around paragraphs, as articles have them. */
+const isOwnLine = (node: Node): boolean =>
+  isBlock(node) || node.nodeName === 'LI' || [...node.childNodes].some(isOwnLine)
 
 const marks: Readonly<Record<string, readonly [opening: string, closing: string]>> = {
   STRONG: ['**', '**'],
@@ -42,10 +45,10 @@ function inlineOf(nodes: Iterable<Node>, around = '', isLeftOut = (_: Node) => f
   let isBehindBlock = false
   for (const node of nodes) {
     const next = isLeftOut(node) ? '' : inline(node, around)
-    const isOwnLine = isBlock(node) || node.nodeName === 'LI'
-    if (next && text && !text.endsWith('\n') && (isOwnLine || isBehindBlock)) text += '\n'
+    const isLine = isOwnLine(node)
+    if (next && text && !text.endsWith('\n') && (isLine || isBehindBlock)) text += '\n'
     text += next
-    isBehindBlock = isOwnLine
+    isBehindBlock = isLine
   }
   return text
 }
