@@ -144,6 +144,12 @@ journey('the switch shows whether the AI answers, whatever becomes of a save', p
   lose('after')
   await inList(false).click()
   await inList(true).waitFor()
+  lose('after')
+  cloud.order({ do: 'lose', when: 'before', method: 'GET', path: '/v1/private-customer/records/staff' })
+  await inList(true).click()
+  await said(program, '列表没有更新')
+  await press(program, '重试')
+  await inList(false).waitFor()
 })
 
 journey('the tour leads through the editor, and unsaved words end it', patient, async ({ program }) => {

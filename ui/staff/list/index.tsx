@@ -94,7 +94,17 @@ export function StaffListPage({ onCreate, onSelect, onBlank }: StaffListPageProp
           onChange={setView}
         />
       </header>
-      {staff.data && staff.error && <Failure title="列表没有更新" cause={staff.error.message} />}
+      {staff.data && staff.error && (
+        <Failure
+          title="列表没有更新"
+          cause={staff.error.message}
+          action={
+            <Button variant="outline" size="sm" busy={staff.isFetching} onClick={list.retry}>
+              重试
+            </Button>
+          }
+        />
+      )}
       {view === 'card' && list.rows.length > 0 ? (
         <StaffCards rows={list.rows} channelNames={channelNames} onSelect={onSelect} {...pieces} />
       ) : (
