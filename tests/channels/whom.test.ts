@@ -32,11 +32,14 @@ async function copy(program: RunningProgram, task: string) {
   await press(program, `操作 ${task}`)
   await program.page.getByRole('menuitem', { name: '复制' }).click()
 }
-async function send(program: RunningProgram, recipients: string) {
+async function confirm(program: RunningProgram, recipients: string) {
   await press(program, '保存')
   const question = program.page.getByRole('alertdialog')
   await question.getByText(`将立即发送给${recipients}，发出后不能撤回`).waitFor()
   await question.getByRole('button', { name: '发送' }).click()
+}
+async function send(program: RunningProgram, recipients: string) {
+  await confirm(program, recipients)
   await said(program, '任务已提交，等待渠道回执')
 }
 
@@ -75,6 +78,9 @@ hurriedJourney('who is left out by a tag gets nothing after the tag is gone', pa
   await press(program, '请选择标签')
   await page.getByLabel('会员', { exact: true }).check()
   await page.keyboard.press('Escape')
+  cloud.order({ do: 'lose', when: 'before', method: 'GET', path: `${API}/outreach/resources` })
+  await press(program, '保存')
+  await said(program, '标签暂时无法核对，任务没有发送，请稍后重试')
   await send(program, '所有符合条件的顾客')
 
   await copy(program, '新客半价')
@@ -88,6 +94,20 @@ hurriedJourney('who is left out by a tag gets nothing after the tag is gone', pa
     await copy(program, '新客半价')
   }
   expect(told(program, '/records/mass_send')).toHaveLength(1)
+
+  // What may have been sent can still be asked about, whatever has become of its tag.
+  await press(program, '请选择标签：标签已失效')
+  await page.getByLabel('标签已失效', { exact: true }).click()
+  await page.getByLabel('老顾客', { exact: true }).check()
+  await page.keyboard.press('Escape')
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/mass_send` })
+  await confirm(program, '所有符合条件的顾客')
+  await button(program, '查询原保存请求').waitFor()
+  cloud.order({ do: 'colleague', kind: 'tag', record: '老顾客', action: 'delete' })
+  await button(program, '请选择标签：标签已失效').waitFor()
+  await press(program, '查询原保存请求')
+  await button(program, '操作 新客半价 副本').waitFor()
+  expect(await button(program, '操作 新客半价 副本').count()).toBe(1)
 })
 
 hurriedJourney('the AI answers while its switch says so, pressed on any tab', patient, async ({ program }) => {
