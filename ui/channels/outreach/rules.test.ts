@@ -23,8 +23,10 @@ test.each<[string, MassCondition, MassAudience['selection'], string]>([
 ])('a task isn’t sent by a deleted tag: %s', (_, condition, selection, field) => {
   const resources = { channel: [], tag: [{ id: 'vip', name: '会员' }], wecom_tag: [{ id: 'old', name: '老顾客' }] }
   const usual: MassCondition = { field: 'customer_tag', op: 'contain', value: ['vip'] }
-  const trouble = tagTrouble(audienceOf({ selection, conditions: [usual, condition] }), resources)
-  expect(trouble).toBe(field && `“${field}”条件里有标签已失效，请换掉它或删除这个条件`)
+  const troubleWith = (condition: MassCondition) =>
+    tagTrouble(audienceOf({ selection, conditions: [usual, condition] }), resources)
+  expect(troubleWith(condition)).toBe(field && `“${field}”条件里有标签已失效，请换掉它或删除这个条件`)
+  if (field) expect(troubleWith({ ...condition, value: [] })).toContain(`“${field}”条件还没有选标签`)
 })
 
 test.each<[string, Partial<MassAudience>, number | null, string]>([

@@ -29,21 +29,28 @@ export function taskTrouble(name: string, task: MassSendTask, estimate: Outreach
 
 const tagLists: Readonly<Record<string, 'tag' | 'wecom_tag'>> = { customer_tag: 'tag', wecom_tag: 'wecom_tag' }
 
-/** The tags that decide who gets a task, with the list that each one must be in. */
-const tagsOf = ({ selection, conditions }: MassAudience) =>
+/** The conditions on tags that decide who gets a task, with the list that their tags must be in. */
+const tagConditions = ({ selection, conditions }: MassAudience) =>
   selection === 'specific'
     ? []
     : conditions.flatMap(({ field, value }) => {
         const list = tagLists[field]
-        return list && Array.isArray(value) ? value.map(id => ({ field, list, id })) : []
+        return list ? [{ name: MASS_CONDITION_FIELDS[field], list, ids: Array.isArray(value) ? value : [] }] : []
       })
 
-export const hasTags = (audience: MassAudience): boolean => tagsOf(audience).length > 0
+export const hasTags = (audience: MassAudience): boolean => tagConditions(audience).length > 0
 
-/** Why a task can't be sent with these tags: a condition on a deleted one lets through whom it should leave out. */
+/**
+ * Why a task can't be sent with these tags: a condition on a deleted tag, or on none, lets through whom it should leave
+ * out.
+ */
 export function tagTrouble(audience: MassAudience, resources: OutreachResources): string {
-  const gone = tagsOf(audience).find(({ list, id }) => !resources[list].some(tag => tag.id === id))
-  return gone ? `“${MASS_CONDITION_FIELDS[gone.field]}”条件里有标签已失效，请换掉它或删除这个条件` : ''
+  for (const { name, list, ids } of tagConditions(audience)) {
+    if (ids.length === 0) return `“${name}”条件还没有选标签，请选择标签或删除这个条件`
+    if (!ids.every(id => resources[list].some(tag => tag.id === id)))
+      return `“${name}”条件里有标签已失效，请换掉它或删除这个条件`
+  }
+  return ''
 }
 
 /** Who gets the task, for the question before sending. */
