@@ -49,12 +49,20 @@ journey(
     await entry.getByText('成功').waitFor()
     await button(program, 'Webhooks').last().click()
 
+    // The switch does what it says, though a colleague has pressed it, too, and the page hasn't heard of it.
+    const unheard = cloud.order({ do: 'delay', method: 'GET', path: `${API}/events*`, times: 'all' })
+    cloud.order({ do: 'colleague', kind: 'webhook', record: '会员系统同步', data: { enabled: true } })
+    const pushes = page.getByRole('switch', { name: '开启会员系统同步' })
+    await pushes.click()
+    await expect.poll(() => cloud.requests.findLast(({ method }) => method === 'PUT')?.body?.enabled).toBe(true)
+    unheard.end()
+
     // A colleague's change makes one deletion fail; the next attempt uses the new version.
     await press(program, '删除会员系统同步')
-    cloud.order({ do: 'colleague', kind: 'webhook', record: '会员系统同步', data: { enabled: true } })
+    cloud.order({ do: 'colleague', kind: 'webhook', record: '会员系统同步', data: { enabled: false } })
     const remove = page.getByRole('alertdialog').getByRole('button', { name: '确定' })
     await remove.click()
-    await page.locator('tr', { hasText: '会员系统同步' }).getByText('已开启').waitFor()
+    await page.locator('tr', { hasText: '会员系统同步' }).getByText('已关闭').waitFor()
     await remove.click()
     await said(program, '已删除')
     // A deletion whose answer was lost has taken place: the row disappears.

@@ -82,10 +82,12 @@ function WebhookList({ onLog }: { onLog(): void }) {
       setOpening(openingOf(null, { ...form, name: `${form.name}（副本）` }))
     })
   const reveal = ({ id }: Webhook) => run(async () => setSecret((await read(id, '?reveal=true')).secret ?? ''))
-  const toggle = ({ id }: Webhook) =>
+  const toggle = (shown: Webhook) =>
     run(async () => {
+      const { id } = shown
       const fresh = await read(id)
-      const body = { ...webhookFormOf(fresh), enabled: !isOn(fresh), expected_version: fresh.version }
+      // What the user has pressed, also if a colleague has switched it meanwhile.
+      const body = { ...webhookFormOf(fresh), enabled: !isOn(shown), expected_version: fresh.version }
       await customerRequest('PUT', `/webhooks/${id}`, body)
       list.retry()
     })
