@@ -39,6 +39,9 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
   restOnSidebar()
   xdotool('type', 'def')
   await expect.poll(() => composer.inputValue()).toBe('abcdef')
+  // There the zoom keys enlarge its letters, and the browser's other shortcuts do nothing.
+  xdotool('key', 'ctrl+p', 'ctrl+plus')
+  await expect.poll(() => helper.evaluate(() => devicePixelRatio)).toBeCloseTo(1.1)
 
   // The view follows at once when the user zooms the page, and covers its place to the pixel.
   const place = page.getByRole('region', { name: '生意帮手' })
