@@ -17,6 +17,8 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
   const window = () => screen.window('Morvia AI')
   await expect.poll(() => window().isShown).toBe(true)
   xdotool('windowfocus', '--sync', window().id)
+  // The helper's letters are as large as the window's from the start.
+  await started.zoom(125)
   // The pointer rests on the main window's sidebar, as after the click that opens the screen.
   const restOnSidebar = () => xdotool('mousemove', '--window', window().id, 20, 400)
   restOnSidebar()
@@ -29,11 +31,12 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
   await expect.poll(() => xdotool('getwindowfocus', '-f')).toBe(view().id)
   xdotool('type', 'abc')
   await expect.poll(() => composer.inputValue()).toBe('abc')
+  expect(await helper.evaluate(() => devicePixelRatio)).toBeCloseTo(1.25)
 
   // Later it gets the keyboard by a click.
   xdotool('windowfocus', '--sync', window().id)
   const { x = 0, y = 0, width = 0, height = 0 } = (await composer.boundingBox()) ?? {}
-  const at = [x + width / 2, y + height / 2].map(Math.round)
+  const at = [x + width / 2, y + height / 2].map(length => Math.round(length * 1.25))
   xdotool('mousemove', '--window', view().id, ...at)
   xdotool('click', 1)
   restOnSidebar()
@@ -41,7 +44,7 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
   await expect.poll(() => composer.inputValue()).toBe('abcdef')
   // There the zoom keys enlarge its letters, and the browser's other shortcuts do nothing.
   xdotool('key', 'ctrl+p', 'ctrl+plus')
-  await expect.poll(() => helper.evaluate(() => devicePixelRatio)).toBeCloseTo(1.1)
+  await expect.poll(() => helper.evaluate(() => devicePixelRatio)).toBeCloseTo(1.5)
 
   // The view follows at once when the user zooms the page, and covers its place to the pixel.
   const place = page.getByRole('region', { name: '生意帮手' })

@@ -93,6 +93,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     scheme: () => schemes.at(-1) ?? 'file',
     flags: ['--screen-info={1920x1080}', ...(options.flags ?? [])],
     debug: !!options.debug,
+    zoom: async () => shownWindows()[0]?.zoom() ?? 1,
     onLaunch: () => hasLaunched(),
     onGone(code, lastWords) {
       failed = code !== 0

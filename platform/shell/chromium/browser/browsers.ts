@@ -6,6 +6,7 @@ import { Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import { type BlankWindow, blankAddress, findBlankWindow } from './blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
+import { setZoom } from './zoom.ts'
 
 /**
  * How long a start is retried while an earlier browser still uses the profile. After a kill it ends within a second.
@@ -40,6 +41,8 @@ export function createBrowsers(options: {
   /** For headless browsers. */
   flags: readonly string[]
   debug: boolean
+  /** The zoom of the program's window. Browsers of partitions start with the same. */
+  zoom(): Promise<number>
   /** Called when a browser process has been spawned. */
   onLaunch(): void
   /** Called when the main browser has exited unexpectedly. */
@@ -74,6 +77,12 @@ export function createBrowsers(options: {
     }
   }
 
+  /** Without the answer of the window's page the browser keeps its last zoom. */
+  const zoomAlike = (profile: string) =>
+    within(ANSWER_MS, options.zoom(), () => new Error('The page is silent'))
+      .then(zoom => setZoom(profile, zoom))
+      .catch(error => console.warn('The zoom could not be set', error))
+
   type Launch = { partition: string; headless: boolean; profile: string; withWindow: boolean }
   function start(key: string, { withWindow, ...launch }: Launch) {
     const started = running.get(key)
@@ -88,6 +97,7 @@ export function createBrowsers(options: {
       const profile = join(options.userData(), launch.profile)
       // Removes the debugging port of the last run, which a test could connect to.
       if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
+      if (launch.partition) await zoomAlike(profile)
       const browser = await launchUntilAnswered(() =>
         launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null, plain }),
       ).catch(error => {

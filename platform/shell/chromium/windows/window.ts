@@ -23,6 +23,8 @@ export type WindowHandle = PageHandle & {
   isHidden: boolean
   /** Called by the page's frame script at every resize and zoom, before the page's own listeners. */
   contentResized(width: number, height: number, scale: number): void
+  /** CSS pixels of the page in the unit of the browser's bounds, which leaves out the display's scale. */
+  zoom(): Promise<number>
   fillScreen(on: boolean): void
 }
 
@@ -110,14 +112,14 @@ export async function openWindow(
   })
   const { close } = guardLeaving(handle, () => mayClose())
 
+  const zoom = async () => (await session.send('Page.getLayoutMetrics')).cssVisualViewport.zoom ?? 1
   const owner: ViewOwner = {
     page,
     system,
     scale: () => scale,
     async onScreen(area) {
-      // Unlike the scale, it leaves out the display's: the browser's bounds do, too.
-      const { cssVisualViewport } = await session.send('Page.getLayoutMetrics')
-      const zoomed = (length: number) => Math.round(length * (cssVisualViewport.zoom ?? 1))
+      const factor = await zoom()
+      const zoomed = (length: number) => Math.round(length * factor)
       // The frame's border is as wide at the bottom as at the sides; the title bar is on top.
       const border = Math.max(0, Math.round((bounds.width - zoomed(content.width)) / 2))
       const top = Math.max(0, bounds.height - zoomed(content.height) - border)
@@ -200,6 +202,7 @@ export async function openWindow(
       scale = next
       for (const view of attached) options.views(view)?.attach(owner)
     },
+    zoom,
     fillScreen: on => void setState(on ? 'fullscreen' : 'normal'),
   }
 }
