@@ -19,14 +19,15 @@ type Listing = {
   note?(asset: PosterBrandAsset): string
 }
 
-export function named(assets: readonly PosterBrandAsset[], search: string): PosterBrandAsset[] {
+/** The pictures with such a name, and the chosen one, which is the one that gets used. */
+export function named(assets: readonly PosterBrandAsset[], search: string, chosenId?: string): PosterBrandAsset[] {
   const wanted = search.toLocaleLowerCase()
-  return assets.filter(({ name }) => name.toLocaleLowerCase().includes(wanted))
+  return assets.filter(({ id, name }) => id === chosenId || name.toLocaleLowerCase().includes(wanted))
 }
 
 export const libraryCards = (assets: readonly PosterBrandAsset[], list: Listing): Markup =>
   html`<div class="media-grid" role="group" aria-label="图片资料" style="--least: 120px">${assets
-    .slice(0, list.limit)
+    .filter((asset, place) => place < list.limit || list.isChosen(asset))
     .map(
       asset => html`<div class="media-card" data-key="${asset.id}">
       <button type="button" data-action="${list.choose}" data-id="${asset.id}" aria-pressed="${String(list.isChosen(asset))}"

@@ -292,10 +292,10 @@ function localPicture({ selected, busy }: MaterialPicker): Markup {
 function materialLibrary(picker: MaterialPicker): Markup {
   if (picker.loading) return libraryLoading
   if (picker.libraryError) return libraryFailure(picker.libraryError, html`data-action="material-reload"`)
-  const found = named(state.brandAssets, picker.search)
-  if (found.length === 0) return html`<div class="face"><p>暂无匹配图片</p></div>`
   const { selected, pendingBrandId } = picker
-  const chosenId = pendingBrandId ?? (selected && !selected.local ? selected.brandId : null)
+  const chosenId = pendingBrandId ?? (selected && !selected.local ? selected.brandId : undefined)
+  const found = named(state.brandAssets, picker.search, chosenId)
+  if (found.length === 0) return html`<div class="face"><p>暂无匹配图片</p></div>`
   return libraryCards(found, {
     choose: 'material-library-image',
     more: 'material-more',

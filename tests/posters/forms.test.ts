@@ -48,6 +48,8 @@ hurriedJourney(
     await pressPoster(program, '我的资料')
     await pressPoster(program, '面包侧面')
     await expect.poll(() => posterButton(program, '添加').isEnabled()).toBe(true)
+    await frame.getByLabel('搜索名称').fill('蛋糕')
+    await frame.getByRole('button', { name: '面包侧面', pressed: true }).waitFor()
     const library = '/v1/brand-assets'
     const { items } = (await program.call('cloudRequest', { method: 'GET', path: library })) as {
       items: { id: string }[]

@@ -21,7 +21,7 @@ import {
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
-import { BRAND_IMAGE_CATEGORIES } from '../model/media/brand-images.ts'
+import { BRAND_IMAGE_CATEGORIES, foundBrandImages } from '../model/media/brand-images.ts'
 import { brandImageFiles } from './brand-image-files.ts'
 import { BrandImageThumbnail } from './pictures/brand-image-thumbnail.tsx'
 import { useBrandAssets } from './queries.ts'
@@ -80,9 +80,7 @@ function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
 
   // Drops images that were deleted meanwhile.
   const chosen = ids.flatMap(id => items.find(item => item.id === id) ?? [])
-  const listed = items.filter(
-    item => (category === 'all' || item.category === category) && item.name.toLowerCase().includes(text.toLowerCase()),
-  )
+  const listed = foundBrandImages(items, category, text, chosen)
   const choose = ({ id }: BrandAsset) => {
     setTrouble('')
     const others = ids.filter(other => other !== id)

@@ -14,6 +14,19 @@ export const BRAND_IMAGE_CATEGORIES: readonly { id: BrandImageCategory; label: s
   { id: 'other', label: '其它' },
 ]
 
+/** The images in a category, by a part of their name. The chosen ones always stay: they are the ones that get used. */
+export const foundBrandImages = (
+  images: readonly BrandAsset[],
+  category: string,
+  words: string,
+  chosen: readonly BrandAsset[],
+): readonly BrandAsset[] =>
+  images.filter(
+    image =>
+      chosen.includes(image) ||
+      ((category === 'all' || image.category === category) && image.name.toLowerCase().includes(words.toLowerCase())),
+  )
+
 const MAX_BYTES = 10 * 1024 * 1024
 const ending = /\.(?:png|jpe?g|webp)$/i
 const types = ['image/png', 'image/jpeg', 'image/webp']

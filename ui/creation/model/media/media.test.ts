@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import type { BrandAsset } from '#common/creation/media.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import {
   checkBrandImageFile,
   dataUrlToImageFile,
+  foundBrandImages,
   readBrandCatalogCache,
   writeBrandCatalogCache,
 } from './brand-images.ts'
@@ -195,4 +197,18 @@ test('brand images are checked as files and as they were cached', () => {
   expect(readBrandCatalogCache('v', storage, 0)).toBeUndefined()
   writeBrandCatalogCache('u', [{ ...item, asset: { ...item.asset, id: 'b'.repeat(32) } }], storage, 0)
   expect(readBrandCatalogCache('u', storage, 0)).toBeUndefined()
+})
+
+test('the brand image that gets used stays in the list, whatever is searched for', () => {
+  const [logo, door, bread] = [
+    ['门店标志', 'logo'],
+    ['门头', 'store'],
+    ['面包 A', 'product'],
+  ].map(([name, category]) => ({ name, category }) as BrandAsset) as [BrandAsset, BrandAsset, BrandAsset]
+  const found = (category: string, words: string, ...chosen: BrandAsset[]) =>
+    foundBrandImages([logo, door, bread], category, words, chosen)
+  expect(found('all', '面包 a')).toEqual([bread])
+  expect(found('store', '门')).toEqual([door])
+  expect(found('store', '门', bread)).toEqual([door, bread])
+  expect(found('all', '没有', logo)).toEqual([logo])
 })
