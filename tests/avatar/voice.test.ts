@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney as journey } from '../support/journey-shared.ts'
-import { addSample, button, hurryPage, press } from '../support/moves.ts'
+import { addSample, button, hurryPage, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 
 const editor = ({ page }: RunningProgram) => page.getByRole('region', { name: '配音文案' })
@@ -75,6 +75,11 @@ journey('a marked script is heard, dubbed and still there after a restart', asyn
   await page.getByRole('tab', { name: '试听', selected: true }).waitFor()
   await press(program, '播放配音')
   await button(program, '暂停配音').waitFor()
+  // A search hides the voice that speaks and costs, so its name is shown.
+  await press(program, '搜索声音')
+  await page.getByRole('searchbox', { name: '搜索声音' }).fill('店主')
+  await said(program, '当前声音：voice.wav')
+  await press(program, '收起声音搜索')
   // The computer is suspended for a minute, so the order's answer is lost.
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
   await press(program, '生成配音')

@@ -39,6 +39,7 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
   const current = effectiveAvatarId(state)
   const searching = search !== undefined
   const shown = assets.filter(({ name }) => name.includes(search ?? ''))
+  const hidden = assets.find(asset => asset.id === current && !shown.includes(asset))
 
   function choose(id: string) {
     if (id === current) return
@@ -85,6 +86,7 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
         </Menu>
       </header>
 
+      {hidden && <p className="small quiet cut">当前形象：{hidden.name}</p>}
       {shown.length > 0 ? (
         <MediaGrid label="形象" className="scrolls avatar-cards">
           {shown.map(asset => (

@@ -19,6 +19,7 @@ export function VoiceList({ library, sample, onAdd }: Props) {
   const { voiceId, voiceSearch } = state
   const [searching, setSearching] = useState(voiceSearch !== '')
   const found = findVoices(library.assets, voiceSearch)
+  const hidden = library.assets.find(voice => voice.id === voiceId && !found.includes(voice))
   const isLoaded = library.assets.length > 0
 
   function search(text: string) {
@@ -47,6 +48,7 @@ export function VoiceList({ library, sample, onAdd }: Props) {
           onChange={({ target }) => search(target.value)}
         />
       )}
+      {hidden && <p className="small quiet cut">当前声音：{hidden.name}</p>}
       {found.length > 0 && (
         <ul ref={oneStop} className="scrolls">
           {found.map(({ id, name }) => (
