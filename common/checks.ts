@@ -61,7 +61,7 @@ export function isFilledText(value: unknown, most: number): value is string {
 export const hasControlCharacters = (text: string) => /[\0-\x1f]/.test(text)
 
 /**
- * The text that a user searches for, as every search sends it. The cloud refuses control characters, and what is copied
+ * The text that a user searches for, as every search uses it. The cloud refuses control characters, and what is copied
  * from a spreadsheet contains tabs.
  */
 export const searchedText = (typed: string) => typed.replace(/\p{Cc}/gu, ' ').trim()

@@ -1,3 +1,4 @@
+import { searchedText } from '#common/checks.ts'
 import type { PosterBrandAsset } from '#common/posters/frame.ts'
 import { limiter } from '#common/queues.ts'
 import { brandImage, knownImage } from '../pictures/library.ts'
@@ -21,7 +22,7 @@ type Listing = {
 
 /** The pictures with such a name, and the chosen one, which is the one that gets used. */
 export function named(assets: readonly PosterBrandAsset[], search: string, chosenId?: string): PosterBrandAsset[] {
-  const wanted = search.toLocaleLowerCase()
+  const wanted = searchedText(search).toLocaleLowerCase()
   return assets.filter(({ id, name }) => id === chosenId || name.toLocaleLowerCase().includes(wanted))
 }
 

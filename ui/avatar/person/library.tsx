@@ -1,5 +1,6 @@
 import { Ellipsis, Maximize2, Plus, Search, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { useCloudAssets } from '#ui/creation/media/queries.ts'
 import { effectiveAvatarId } from '#ui/creation/model/workflow/photo-edits.ts'
@@ -38,7 +39,7 @@ export function AvatarLibrary({ library, onUpload, onManage }: LibraryProps) {
   const [wanted, setWanted] = useState('')
   const current = effectiveAvatarId(state)
   const searching = search !== undefined
-  const shown = assets.filter(({ name }) => name.includes(search ?? ''))
+  const shown = assets.filter(({ name }) => name.includes(searchedText(search ?? '')))
   const hidden = assets.find(asset => asset.id === current && !shown.includes(asset))
 
   function choose(id: string) {

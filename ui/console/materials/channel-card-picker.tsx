@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import {
   Button,
   Dialog,
@@ -42,7 +43,7 @@ export function ChannelCardPicker({ type, channelId, cardId, disabled, onChange 
     enabled: open && hasCards,
   })
   const cards = catalog.data?.items ?? []
-  const wanted = search.toLowerCase()
+  const wanted = searchedText(search).toLowerCase()
   const found = cards.filter(({ name, description = '' }) => `${name} ${description}`.toLowerCase().includes(wanted))
   const chosen = cards.find(({ id }) => id === cardId)
 

@@ -1,6 +1,6 @@
 import { bytesOfBase64 } from '#common/base64.ts'
 import type { BrandImageCategory } from '#common/bridge/records.ts'
-import { isId, isRecord, isWhole } from '#common/checks.ts'
+import { isId, isRecord, isWhole, searchedText } from '#common/checks.ts'
 import type { BrandAsset } from '#common/creation/media.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
 import { readCache, writeCache } from './catalog-cache.ts'
@@ -15,17 +15,17 @@ export const BRAND_IMAGE_CATEGORIES: readonly { id: BrandImageCategory; label: s
 ]
 
 /** The images in a category, by a part of their name. The chosen ones always stay: they are the ones that get used. */
-export const foundBrandImages = (
+export function foundBrandImages(
   images: readonly BrandAsset[],
   category: string,
   words: string,
   chosen: readonly BrandAsset[],
-): readonly BrandAsset[] =>
-  images.filter(
-    image =>
-      chosen.includes(image) ||
-      ((category === 'all' || image.category === category) && image.name.toLowerCase().includes(words.toLowerCase())),
-  )
+): readonly BrandAsset[] {
+  const wanted = searchedText(words).toLowerCase()
+  const fits = (image: BrandAsset) =>
+    (category === 'all' || image.category === category) && image.name.toLowerCase().includes(wanted)
+  return images.filter(image => chosen.includes(image) || fits(image))
+}
 
 const MAX_BYTES = 10 * 1024 * 1024
 const ending = /\.(?:png|jpe?g|webp)$/i

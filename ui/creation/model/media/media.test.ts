@@ -207,7 +207,7 @@ test('the brand image that gets used stays in the list, whatever is searched for
   ].map(([name, category]) => ({ name, category }) as BrandAsset) as [BrandAsset, BrandAsset, BrandAsset]
   const found = (category: string, words: string, ...chosen: BrandAsset[]) =>
     foundBrandImages([logo, door, bread], category, words, chosen)
-  expect(found('all', '面包 a')).toEqual([bread])
+  expect(found('all', '面包 a\t')).toEqual([bread])
   expect(found('store', '门')).toEqual([door])
   expect(found('store', '门', bread)).toEqual([door, bread])
   expect(found('all', '没有', logo)).toEqual([logo])

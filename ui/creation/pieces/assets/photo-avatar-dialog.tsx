@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { ModeDrawing } from '#ui/kit/drawings/index.ts'
@@ -182,7 +183,7 @@ function PhotoAvatarList({ photos, search, onSearch, onChosen }: PhotoAvatarList
   const work = useWork()
   const [leaving, setLeaving] = useState<{ asset: LibraryAsset; scope: string }>()
   const current = effectiveAvatarId(state)
-  const shown = assets.filter(({ name }) => name.includes(search))
+  const shown = assets.filter(({ name }) => name.includes(searchedText(search)))
 
   function choose({ id }: LibraryAsset) {
     update(now => rebuildPhotoEditChain(switchAvatar({ ...now, avatarMode: 'image' }, id), assets))

@@ -1,5 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -200,7 +201,7 @@ function VideoAvatarList({ search, onSearch }: { search: string; onSearch(text: 
   const [leaving, setLeaving] = useState<LibraryAsset>()
   const [deleting, setDeleting] = useState(false)
   const named = useLastShown(leaving)
-  const shown = videos.assets.filter(({ name }) => name.includes(search))
+  const shown = videos.assets.filter(({ name }) => name.includes(searchedText(search)))
 
   async function remove({ id }: LibraryAsset) {
     setDeleting(true)

@@ -1,5 +1,6 @@
 import { Check, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import { SearchInput } from '../fields/fields.tsx'
 import { oneStop } from '../fields/one-stop.ts'
 
@@ -18,7 +19,7 @@ export type TreeMenuProps = {
 }
 
 const matching = (groups: readonly TreeMenuGroup[], words: string) => {
-  const wanted = words.toLowerCase()
+  const wanted = searchedText(words).toLowerCase()
   if (!wanted) return groups
   return groups
     .map(group => ({ ...group, items: group.items.filter(({ name }) => name.toLowerCase().includes(wanted)) }))

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Check, X } from 'lucide-react'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import type { SpaceStaffBinding } from '#common/staff/knowledge.ts'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
@@ -94,7 +95,7 @@ function StaffPicker({ items, value, disabled, onChange }: StaffPickerProps) {
   const [words, setWords] = useState('')
   const [open, setOpen] = useState(false)
   const [at, setAt] = useState(-1)
-  const wanted = words.toLowerCase()
+  const wanted = searchedText(words).toLowerCase()
   const found = items.filter(({ name }) => name.toLowerCase().includes(wanted))
   const isOpen = open && found.length > 0 && !disabled
   const marked = isOpen ? found[at] : undefined

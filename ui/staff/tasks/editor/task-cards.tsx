@@ -1,5 +1,6 @@
 import { ChevronDown, Plus, X } from 'lucide-react'
 import { useState } from 'react'
+import { searchedText } from '#common/checks.ts'
 import { isConnected } from '#common/console/platforms.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import type { TaskCardRef } from '#common/staff/tasks.ts'
@@ -105,7 +106,7 @@ function TaskCardRow({ entry, index, channels, disabled, onChange, remove, type,
   const isLost = channel_id !== '' && !accounts.some(({ id }) => id === channel_id)
   const gone = channels.loading ? '…' : '暂不可用'
   const cards = catalog.data?.configured === false ? [] : (catalog.data?.items ?? [])
-  const found = cards.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase()))
+  const found = cards.filter(({ name }) => name.toLowerCase().includes(searchedText(search).toLowerCase()))
   const chosen = cards.find(({ id }) => id === card_id)?.name ?? (catalog.isLoading ? '…' : '暂不可用')
 
   function turn(next: boolean) {
