@@ -1,7 +1,7 @@
 import { ImagePlus } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { massLimits } from '#common/channels/outreach.ts'
-import { useKeyedUpload, useObjectUrl } from '#ui/console/shared/files/local-files.ts'
+import { uploadName, useKeyedUpload, useObjectUrl } from '#ui/console/shared/files/local-files.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/index.ts'
@@ -84,7 +84,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
           continue
         }
         open.current = file
-        if (!take(file, await upload.upload(file, { filename: file.name }))) return
+        if (!take(file, await upload.upload(file, { filename: uploadName(file) }))) return
       }
     })
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { uploadName } from '../shared/files/local-files.ts'
 import { formatBytes } from '../shared/thread/attachments.tsx'
 import { choose, isLate, isMarked, noFilter } from './list/conversations.ts'
 import { messageTextOf } from './talk/conversation-actions.ts'
@@ -26,6 +27,11 @@ test.each([
 ] as const)('the attachment %s of %i bytes as a %s on %s: "%s"', (name, size, kind, platform, trouble) =>
   expect(attachmentTrouble({ name, size }, kind, platform)).toBe(trouble),
 )
+
+test('a file name that is too long for the cloud keeps its beginning and its ending', () => {
+  expect(uploadName({ name: '价目.xlsx' })).toBe('价目.xlsx')
+  expect(uploadName({ name: `${'价'.repeat(200)}.xlsx` })).toBe(`${'价'.repeat(155)}.xlsx`)
+})
 
 test('sizes are told in their unit', () =>
   expect([1023, 1024, MB].map(formatBytes)).toEqual(['1023 B', '1.00 KB', '1.00 MB']))

@@ -7,7 +7,7 @@ import type {
   StaffPreview,
   StaffPreviewSent,
 } from '#common/staff/preview.ts'
-import { afterPaint, base64Of } from '#ui/console/shared/files/local-files.ts'
+import { afterPaint, base64Of, uploadName } from '#ui/console/shared/files/local-files.ts'
 import { CustomerRequestError, customerRequest } from '#ui/console/shared/requests/request.ts'
 import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
 
@@ -21,8 +21,6 @@ const unconfirmed = {
   image: '图片结果未确认，请查询原请求',
   event: '事件结果未确认，请查询原请求',
 }
-
-const LONGEST_FILE_NAME = 160
 
 /** The notices for final states of a request. Any other state means that it is still running. */
 const settled: Readonly<Record<string, string>> = {
@@ -201,7 +199,7 @@ export function useStaffPreview(staffId: string) {
     },
     /** The file is read before sending: if that fails, no request remains open. */
     async sendImage(file: File) {
-      await send({ kind: 'image', filename: file.name.slice(-LONGEST_FILE_NAME) }, async () => {
+      await send({ kind: 'image', filename: uploadName(file) }, async () => {
         await afterPaint()
         picture.current = await base64Of(file, '图片读取失败')
       })

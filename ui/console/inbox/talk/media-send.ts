@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
-import { pictureTrouble, useKeyedUpload } from '../../shared/files/local-files.ts'
+import { pictureTrouble, uploadName, useKeyedUpload } from '../../shared/files/local-files.ts'
 import { customerRequest, workspaceScopeKey } from '../../shared/requests/request.ts'
 import { orNothing, type Settled, tellWhenBack, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 
@@ -120,7 +120,7 @@ export function useMediaSend(
     send: (file: File, more: { media_type?: string } = {}) =>
       run(async () => {
         started.current = version
-        return post(await upload.upload(file, { filename: file.name, ...more }))
+        return post(await upload.upload(file, { filename: uploadName(file), ...more }))
       }),
     resume: () => run(async () => (message.unclear ? settle(await message.query()) : post(await upload.query()))),
   }

@@ -47,6 +47,14 @@ export function pictureTrouble({ name, size }: Pick<File, 'name' | 'size'>, most
   return fits && size > 0 && size <= most * 1_048_576 ? '' : `支持JPG、PNG${takesGif ? '、GIF' : ''}格式，最大${most}MB`
 }
 
+const LONGEST_NAME = 160
+
+/** The name under which a file is uploaded: the cloud refuses longer ones, and tells the file's type by the ending. */
+export function uploadName({ name }: Pick<File, 'name'>): string {
+  const ending = name.slice(name.lastIndexOf('.'))
+  return name.length > LONGEST_NAME ? name.slice(0, LONGEST_NAME - ending.length) + ending : name
+}
+
 type KeyedUploadOptions<Fields, Answer> = {
   rule: OutcomeRule
   /** The error message if the file can't be read from the disk. */

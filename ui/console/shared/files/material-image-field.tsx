@@ -8,7 +8,7 @@ import { useShown } from '#ui/kit/use-shown.ts'
 import { consoleKey } from '../requests/catalog.ts'
 import { customerRequest } from '../requests/request.ts'
 import { AssetImage } from './asset-image.tsx'
-import { pictureTrouble, useKeyedUpload, useObjectUrl } from './local-files.ts'
+import { pictureTrouble, uploadName, useKeyedUpload, useObjectUrl } from './local-files.ts'
 
 type MaterialImageFieldProps = {
   /** The id of the chosen picture; may be empty. */
@@ -61,7 +61,7 @@ export function MaterialImageField(props: MaterialImageFieldProps) {
   }
   async function save() {
     if (!file || held) return
-    take(await upload.upload(file, { filename: file.name, scope }))
+    take(await upload.upload(file, { filename: uploadName(file), scope }))
   }
 
   const usual = id || file ? '更换图片' : '选择图片'
