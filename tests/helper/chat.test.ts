@@ -225,6 +225,18 @@ test('many files leave the composer in sight, and one that failed is no message'
   expect(y + height).toBeLessThan(632)
 })
 
+test('a talk that is still being opened isn’t scrolled: a blank one would begin with half a portrait', async () => {
+  await page.setViewportSize({ width: 824, height: 444 })
+  const release = await holdCalls('session/page')
+  await page.goto(host.url)
+  await shown('正在打开对话').waitFor()
+  // The auto-scroll acts within two frames.
+  await page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))
+  expect(await page.locator('.talk-scroll').evaluate(element => element.scrollTop)).toBe(0)
+  release()
+  await page.locator('.hero').waitFor()
+})
+
 test('a long talk opens at its end, stays where it is read, and grows at the top on sight', async () => {
   const talk = host.talk('session-long', { title: '很长的对话', blank: false })
   for (let turn = 1; turn <= 120; turn++)

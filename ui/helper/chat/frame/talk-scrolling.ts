@@ -10,10 +10,10 @@ const motion = () =>
   matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : { damping: 0.7, stiffness: 0.08, mass: 1 }
 
 /**
- * Auto-scroll: keeps the end of the conversation in view until the reader scrolls up. A blank one starts at its top.
- * The `isBlank` of the first render is called at each change, so it must not depend on later props (stale closure).
+ * Auto-scroll: keeps the end of the conversation in view until the reader scrolls up. An empty one stays at its top.
+ * The `isEmpty` of the first render is called at each change, so it must not depend on later props (stale closure).
  */
-export function useAutoScroll(isBlank: () => boolean) {
+export function useAutoScroll(isEmpty: () => boolean) {
   // No smooth scrolling for content that arrives right after opening.
   const [opening, setOpening] = useState(true)
   useEffect(() => {
@@ -23,7 +23,7 @@ export function useAutoScroll(isBlank: () => boolean) {
   const following = useStickToBottom({
     initial: 'instant',
     resize: opening ? 'instant' : motion(),
-    targetScrollTop: end => (isBlank() ? 0 : end),
+    targetScrollTop: end => (isEmpty() ? 0 : end),
   })
   const { scrollRef, scrollToBottom, state } = following
 

@@ -46,7 +46,9 @@ export function TalkView({ talk }: { talk: Talk }) {
   const { conversations, drafts, remote } = usePage()
   const { phase, failure, items, running, hasOlder, loadingOlder } = useStore(talk.store)
   const blank = isBlank(talk)
-  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useAutoScroll(() => isBlank(talk))
+  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = useAutoScroll(
+    () => talk.store.read().items.length === 0,
+  )
   const older = useOlderTurns({ items, hasOlder }, scrollRef, talk.loadOlder)
   useSkippedRendering(older.list, items)
   const [dropping, setDropping] = useState(false)
