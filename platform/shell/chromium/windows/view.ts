@@ -45,11 +45,15 @@ export function openView({ page, session, system, destroy }: PageHandle): ViewHa
       if (system) await moveSystemWindow(system, current, next)
       else await resize(next.area)
       current = next
+      await passKeyboard()
     }
     moving = false
-    const isDue = wantsKeyboard && isVisible(current)
+  }
+  /** Only in the state that was wanted last, and before the next one: a hidden window can't have it. */
+  async function passKeyboard() {
+    if (!wantsKeyboard || current !== wanted) return
     wantsKeyboard = false
-    if (isDue && (await current.owner?.hasKeyboard())) await system?.takeKeyboard()
+    if (isVisible(current) && (await current.owner?.hasKeyboard())) await system?.takeKeyboard()
   }
   const isVisible = ({ shown, owner }: Place) => shown && owner !== null
   const resize = ({ width, height }: Rect) =>
