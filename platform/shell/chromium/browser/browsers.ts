@@ -14,6 +14,8 @@ import { setZoom } from './zoom.ts'
 const RELEASED_MS = 6000
 /** A cold start may take half a minute. A browser whose policies forbid remote debugging never answers. */
 const ANSWER_MS = 60_000
+/** How long the start of a partition's browser may wait for the zoom of the window, whose page may hang. */
+const ZOOM_MS = 5000
 
 /** The profile folder for a partition's visible pages. */
 export const profileOf = (partition: string): string =>
@@ -79,7 +81,7 @@ export function createBrowsers(options: {
 
   /** Without the answer of the window's page the browser keeps its last zoom. */
   const zoomAlike = (profile: string) =>
-    within(ANSWER_MS, options.zoom(), () => new Error('The page is silent'))
+    within(ZOOM_MS, options.zoom(), () => new Error('The page is silent'))
       .then(zoom => setZoom(profile, zoom))
       .catch(error => console.warn('The zoom could not be set', error))
 

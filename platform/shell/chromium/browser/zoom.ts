@@ -1,7 +1,7 @@
-import { mkdir, readFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isRecord } from '#common/checks.ts'
-import { writeAtomic } from '#platform/node/index.ts'
+import { readTextIfExists, writeAtomic } from '#platform/node/index.ts'
 
 /**
  * Sets the zoom of all pages that the user hasn't zoomed by himself. The browser has no command for it: it reads its
@@ -10,7 +10,7 @@ import { writeAtomic } from '#platform/node/index.ts'
 export async function setZoom(profile: string, zoom: number): Promise<void> {
   const file = join(profile, 'Default/Preferences')
   await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-  const known: unknown = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'))
+  const known: unknown = JSON.parse((await readTextIfExists(file)) ?? '{}')
   if (!isRecord(known)) return
   const partition = isRecord(known.partition) ? known.partition : {}
   // The browser counts in steps of a fifth; "x" is the profile's own storage.
