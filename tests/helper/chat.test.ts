@@ -89,6 +89,17 @@ test('lost answers and broken connections cost no word and no second order', asy
   await page.reload()
   await shown('老顾客').waitFor()
   await expect.poll(() => composer().inputValue()).toBe('那企业客户呢')
+
+  // After a look at another conversation the user writes on where he stopped.
+  await page.getByRole('button', { name: '新对话' }).click()
+  await expect.poll(() => composer().inputValue()).toBe('')
+  await page
+    .getByRole('button', { name: /端午礼盒/ })
+    .first()
+    .click()
+  await expect.poll(() => composer().inputValue()).toBe('那企业客户呢')
+  await page.keyboard.type('，要发票的')
+  expect(await composer().inputValue()).toBe('那企业客户呢，要发票的')
 })
 
 test('a refused message is written on, with a photo that a model can see', async () => {

@@ -60,7 +60,12 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const uploading = draft.attachments.some(({ part, failure }) => !part && !failure)
   const ready = (uploading || contentOf(draft).length > 0) && draft.phase === 'ready' && !pending
 
-  useEffect(() => focusComposer(), [])
+  useEffect(() => {
+    // The user writes on after a kept draft: the browser would put the caret before it.
+    const typing = field.current
+    typing?.setSelectionRange(typing.value.length, typing.value.length)
+    focusComposer()
+  }, [])
   if (!running && stopping) setStopping(false)
   const question = asked?.asked.kind === 'question' ? asked.key : null
   const message = () => {
