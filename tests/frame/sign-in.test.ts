@@ -111,5 +111,9 @@ journey(
     cloud.order({ do: 'expire', id: await program.owner() })
     await program.call('getSession')
     await ended.waitFor()
+    // Also in a low window, where the card scrolls.
+    const height = 512
+    await page.setViewportSize({ width: 911, height })
+    expect((await ended.boundingBox())?.y).toBeLessThan(height / 2)
   },
 )

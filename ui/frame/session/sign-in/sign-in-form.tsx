@@ -21,7 +21,7 @@ const deviceStorage: NoticeStorage = {
 
 /** The ways to sign in. Every session generation mounts a new form, so that nothing typed outlives a sign-out. */
 export function SignInForm({ session }: { session: Session }) {
-  const { testLogin, firstTab, expired } = useStore(session.store)
+  const { testLogin, firstTab } = useStore(session.store)
   const [signIn] = useState(() =>
     createSignIn({
       bridge: getDesktopBridge,
@@ -33,7 +33,6 @@ export function SignInForm({ session }: { session: Session }) {
   )
   useEffect(() => signIn.start(), [signIn])
   const { tab, binding, busy, qrAttempt, message } = useStore(signIn.store)
-  const text = message || (expired && !busy && '账号已在另一台电脑登录，或登录已失效，请重新登录')
   const { agreement } = signIn
   const { agreed, acknowledged, dialog, hideNextTime, termsFromNotice } = useStore(agreement.store)
 
@@ -86,7 +85,7 @@ export function SignInForm({ session }: { session: Session }) {
         <TabPanel value="sms" tabIndex={-1}>
           {phoneForm}
         </TabPanel>
-        <p className="message phrases">{text && <span role="alert">{text}</span>}</p>
+        <p className="message">{message && <span role="alert">{message}</span>}</p>
       </Tabs>
       <Suspense>
         <AgreementDialog

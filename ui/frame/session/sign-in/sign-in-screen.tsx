@@ -11,7 +11,7 @@ import { SignInForm } from './sign-in-form.tsx'
 
 /** Replaces the workbench while no user is signed in; the first screen that the program shows. */
 export function SignInScreen({ session }: { session: Session }) {
-  const { restore, generation } = useStore(session.store)
+  const { restore, generation, expired } = useStore(session.store)
   /** Undefined until the first click, which loads the dialog's code. */
   const [support, setSupport] = useState<boolean>()
   return (
@@ -22,6 +22,11 @@ export function SignInScreen({ session }: { session: Session }) {
           <span role="img" aria-label="Morvia AI">
             <ProductLogo size={56} />
           </span>
+          {expired && (
+            <p className="ended phrases" role="alert">
+              账号已在另一台电脑登录，或登录已失效，请重新登录
+            </p>
+          )}
           {restore === 'running' && (
             <p className="sign-in-restore" role="status">
               <Spinner />
