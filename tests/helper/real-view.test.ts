@@ -47,15 +47,15 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
   await expect.poll(() => helper.evaluate(() => devicePixelRatio)).toBeCloseTo(1.5)
 
   // The view follows at once when the user zooms the page, and covers its place to the pixel.
-  const place = page.getByRole('region', { name: '生意帮手' })
+  const uncovered = async () => {
+    const place = program.page.getByRole('region', { name: '生意帮手' })
+    const [wanted, covered] = [await areaOf(place, window()), view().area]
+    return Math.max(...wanted.map((length, at) => Math.abs(length - (covered[at] ?? 0))))
+  }
   const entry = page.getByRole('link', { name: '我的作品' })
   const tooltip = helper.locator('#morvia-shell-navigation-tooltip')
   for (const percent of [80, 150, 100]) {
     await started.zoom(percent)
-    const uncovered = async () => {
-      const [wanted, covered] = [await areaOf(place, window()), view().area]
-      return Math.max(...wanted.map((length, at) => Math.abs(length - (covered[at] ?? 0))))
-    }
     await expect.poll(uncovered, { message: `at ${percent} %` }).toBeLessThanOrEqual(1)
     // The sidebar's tooltips are drawn in the view, each beside its entry.
     await entry.hover()
@@ -75,6 +75,13 @@ test('in a real window the helper covers its place at any zoom, keeps the keyboa
   await page.getByLabel('IP 名称').click()
   xdotool('type', 'ghi')
   await expect.poll(() => page.getByLabel('IP 名称').inputValue()).toBe('ghi')
+
+  // The next start has the last zoom from its first moment.
+  await started.zoom(150)
+  await program.restart()
+  await program.signIn()
+  await program.page.evaluate(() => location.assign('#/business-helper'))
+  await expect.poll(uncovered).toBeLessThanOrEqual(1)
 })
 
 /** The area of an element on the screen, in screen pixels. */

@@ -9,6 +9,8 @@ type Item = Exclude<MenuView['items'][number], 'separator'>
 export default function windowFrame(host: BridgeHost) {
   const tellSize = () => host.invoke('~size', innerWidth, innerHeight, devicePixelRatio)
   addEventListener('resize', tellSize)
+  // A new window's page gets its stored zoom after this script has run, and without a resize event.
+  addEventListener('load', tellSize)
   tellSize()
 
   let menus: MenuView[] = []
