@@ -115,5 +115,12 @@ journey(
     const height = 512
     await page.setViewportSize({ width: 911, height })
     expect((await ended.boundingBox())?.y).toBeLessThan(height / 2)
+    await page.getByRole('tab', { name: '验证码登录' }).click()
+    await page.getByLabel('手机号').fill('13900000002')
+    cloud.order({ do: 'answer', path: '/v1/auth/sms/send', when: 'before', status: 503 })
+    await page.getByRole('button', { name: '获取验证码' }).click()
+    const unsent = page.locator('.message > [role=alert]')
+    await unsent.waitFor()
+    expect((await unsent.boundingBox())?.y).toBeLessThan(height - 40)
   },
 )

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { Button, Checkbox, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
+import { Button, Checkbox, intoView, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
 import type { NoticeStorage } from '../../agreement/agreement-gate.ts'
 import type { Session, SignInTab } from '../session-controller.ts'
@@ -85,7 +85,13 @@ export function SignInForm({ session }: { session: Session }) {
         <TabPanel value="sms" tabIndex={-1}>
           {phoneForm}
         </TabPanel>
-        <p className="message">{message && <span role="alert">{message}</span>}</p>
+        <p className="message">
+          {message && (
+            <span ref={intoView} role="alert">
+              {message}
+            </span>
+          )}
+        </p>
       </Tabs>
       <Suspense>
         <AgreementDialog
