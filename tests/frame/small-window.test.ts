@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { journey } from '../support/journey-shared.ts'
 import { addSample } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { barriers } from '../tools/audit.ts'
+import { audit, barriers } from '../tools/audit.ts'
 import { sizes } from '../tools/pictures.ts'
 
 const navigation = (page: Page) => page.getByRole('navigation', { name: '主导航' })
@@ -19,8 +19,8 @@ async function openVoiceStep({ page, signIn }: RunningProgram, prepare: () => Pr
 }
 
 /** The heading and controls of the work area that are outside the window or covered. Items of lists may be. */
-const outOfReach = (page: Page) =>
-  page.locator('main :is(h1, button, a, input, summary):not(ul *, .media-grid *):visible').evaluateAll(all =>
+const outOfReach = (page: Page, which = 'h1, button, a, input, summary') =>
+  page.locator(`main :is(${which}):not(ul *, .media-grid *):visible`).evaluateAll(all =>
     all
       .filter(control => {
         const { left, right, top, bottom } = control.getBoundingClientRect()
@@ -72,6 +72,41 @@ journey('in a small window nothing of the two steps is covered, by a download or
   await press('满意，前往剪辑')
   await expect.poll(() => outOfReach(page)).toEqual([])
   expect(cloud.counts.charges).toBe(1)
+})
+
+/** The steps that fill the window, and the last button of each. */
+const steps = [
+  ['/copy', '满意，前往配音'],
+  ['/voice', '生成配音'],
+  ['/avatar', '满意，前往剪辑'],
+  ['/effects', '下一步：标题与封面'],
+  ['/cover', '生成封面'],
+  ['/product-video', '下一步：AI导演'],
+  ['/store-visit', '下一步：AI导演'],
+  ['/creative', '生成短视频'],
+  ['/replica', '生成动作迁移视频'],
+  ['/live', '确认视频，前往特效包装'],
+  ['/heartfelt', '确认文案，开始制作'],
+  ['/heartfelt-make', '前往发布'],
+] as const
+
+journey('with larger letters on a small laptop the next button is in view', async ({ program }) => {
+  const { page } = program
+  // 1366 × 768 at 150 %.
+  await page.setViewportSize({ width: 910, height: 512 })
+  await program.signIn()
+  for (const [route, next] of steps) {
+    await page.evaluate(to => location.assign(to), `#${route}`)
+    await page.locator('main').getByText(next, { exact: true }).waitFor()
+    const faults = async () => [
+      ...(await page.evaluate(audit)),
+      ...(await outOfReach(page, 'h1, [role="tab"], .step-footer .button, .button.lg')),
+      ...(await page.evaluate(() =>
+        document.scrollingElement?.scrollHeight === innerHeight ? [] : ['two scrollbars'],
+      )),
+    ]
+    await expect.poll(faults, { message: route }).toEqual([])
+  }
 })
 
 journey('the first screen fills the window, and no card of it is too low for what it holds', async ({ program }) => {
