@@ -150,6 +150,7 @@ export function MaterialTable({ kind, list, writes, onEdit, onDelete }: Material
     {
       title: '操作',
       width: '64px',
+      className: 'at-hand',
       cell: row => !isFixed(row) && <RowMenu row={row} onEdit={onEdit} onDelete={onDelete} />,
     },
   ]

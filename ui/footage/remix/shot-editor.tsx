@@ -67,7 +67,7 @@ export function ShotEditor({ remix, state, candidate, onClose }: ShotEditorProps
           <SideSheetTitle className="paper-title">调整镜头</SideSheetTitle>
           <SideSheetDescription className="quiet">只修改画面安排，保留已确认声音；原视频保留。</SideSheetDescription>
         </SideSheetHeader>
-        <ScriptTable label="混剪镜头编排" columns={columns} minWidth={900}>
+        <ScriptTable label="混剪镜头编排" columns={columns} minWidth={810}>
           {shots.map((shot, index) => (
             <ShotRow
               key={shot.start}

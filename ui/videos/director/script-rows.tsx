@@ -34,7 +34,7 @@ export function ScriptRows({ script, refs, disabled, onEdit }: ScriptRowsProps) 
     onEdit({ ...script, shots: script.shots.map((shot, index) => (index === at ? { ...shot, ...fields } : shot)) })
 
   return (
-    <ScriptTable label="导演脚本编排" columns={columns} minWidth={720}>
+    <ScriptTable label="导演脚本编排" columns={columns} minWidth={620}>
       {script.shots.map((shot, index) => {
         const name = `镜头 ${index + 1}`
         return (
