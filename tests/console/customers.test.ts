@@ -142,7 +142,7 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   await expect.poll(() => birthday.innerText()).toBe('9月2日')
 
   // The screen hasn't polled the colleague's change yet.
-  cloud.order({ do: 'delay', method: 'GET', path: `${API}/events` })
+  const unheard = cloud.order({ do: 'delay', method: 'GET', path: `${API}/events` })
   cloud.order({ do: 'colleague', kind: 'customer', record: '林知夏', data: { remark_name: '林姐' } })
   await birthday.click()
   await page.getByLabel('编辑生日').fill('10月1日')
@@ -154,6 +154,8 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   await page.getByLabel('编辑生日').fill('10月1日')
   await page.keyboard.press('Enter')
   await expect.poll(() => birthday.innerText()).toBe('10月1日')
+
+  unheard.end()
 
   // What is being typed outlives its field.
   await birthday.click()
