@@ -140,6 +140,7 @@ export type HostServices = {
     readonly names: readonly PermissionPreset[]
     current(session: Session): PermissionPreset
     set(session: Session, preset: PermissionPreset): void
+    /** Whether the user may be asked: `never` in every conversation that his list doesn't show. */
     policy(session: Session): ApprovalPolicy
   }
   /** Asks the user in the middle of a turn. Resolves to `dropped` when the turn ends first. */

@@ -101,10 +101,16 @@ export function createSessionControl({
     return live
   }
 
+  /** Whether the user finds the conversation in his list. Elsewhere a question would wait for ever. */
+  const isListed = ({ id, state }: LiveSession) => !limited(state.preset) && !workspaces.archived.includes(id)
+
   const permissions: HostServices['permissionPresets'] = {
     names: permissionPresets,
     current: session => liveOf(session).state.permission,
-    policy: session => liveOf(session).state.policy,
+    policy(session) {
+      const live = liveOf(session)
+      return isListed(live) ? live.state.policy : 'never'
+    },
     set(session, preset) {
       if (!permissionPresets.includes(preset)) throw bad('权限无效')
       const live = liveOf(session)

@@ -1,7 +1,8 @@
+import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { MENTOR_PRESET } from '#common/agent/names.ts'
+import { builtIn, MENTOR_PRESET } from '#common/agent/names.ts'
 import type { MentorReceipt } from '#common/agent/receipts.ts'
 import { createMentorHostService } from '#main/helper/host/mentor.ts'
 import type { HostPlugin } from '#platform/agent/contract.ts'
@@ -9,11 +10,13 @@ import { startTestHost } from '#platform/agent/testing/host.ts'
 import { type Said, testModel } from '#platform/agent/testing/model.ts'
 import { onStoredDamage } from '#platform/node/stored-file.ts'
 
-/** The mentor's agents without her tools: the service knows them by their preset. */
+/** The mentor's agents with two of her tools, which ask the user: the service knows them by their preset. */
 const preset: HostPlugin = {
   inject: ['agentPresets'],
-  apply: ctx =>
-    ctx.use('agentPresets').register({ id: MENTOR_PRESET, name: 'Kessa老师', order: 1, description: '', plugins: [] }),
+  apply(ctx) {
+    const plugins = ['tool-ask-user', 'tool-fs'].map(id => ({ id, name: builtIn(`vav-${id}`) }))
+    ctx.use('agentPresets').register({ id: MENTOR_PRESET, name: 'Kessa老师', order: 1, description: '', plugins })
+  },
 }
 
 const ends: (() => unknown)[] = []
@@ -133,6 +136,22 @@ test('what only screens have asked stays off the user’s list, also what an ear
   await host.say(earlier, '第三条再讲讲')
   await host.settled(earlier)
   expect(await listed()).toEqual([earlier, talk])
+})
+
+test('what a screen has asked waits for no answer or approval that nobody could give; the user’s own talk does', async () => {
+  const asks = [
+    { name: 'ask_user', arguments: { question: '你卖什么？' } },
+    { name: 'write', arguments: { path: 'INSTRUCTIONS.md', content: '回答简短' } },
+  ]
+  const { ask, receipt, begin, host } = await start(call => (call === 2 ? '十条选题' : { calls: asks }))
+  const id = await begin()
+  await ask(id, 'question-1')
+  await expect.poll(() => receipt('question-1')).toEqual({ status: 'succeeded', answer: '十条选题' })
+  expect(existsSync(join(host.home, 'workspace/INSTRUCTIONS.md'))).toBe(false)
+
+  await host.say(id, '第三条再讲讲')
+  const row = async () => (await host.ctx.use('sessionController').list({})).items[0]
+  await expect.poll(row).toMatchObject({ sessionId: id, archived: false, waiting: true })
 })
 
 test('a talk whose log is damaged keeps nobody from the mentor, and ends the wait for its answer', async () => {

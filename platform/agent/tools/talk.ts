@@ -37,7 +37,9 @@ export const toolAskUser: HostPlugin = {
         },
         async execute({ question, choices = [], multiple = false }, exec) {
           if (ctx.use('permissionPresets').policy(exec.agent.session) === 'never')
-            throw new Failure('这段对话设置为不询问。请按最稳妥的假设继续，并在回答中写明假设')
+            throw new Failure(
+              '这段对话不能提问。请按最稳妥的假设继续，并在回答中写明假设；要求了格式的，仍按那个格式回答',
+            )
           const asked = { kind: 'question' as const, question, choices, multiple }
           const answer = await ctx.use('interactions').ask(exec, asked)
           if (answer.kind !== 'question') throw new Failure('用户没有回答')
