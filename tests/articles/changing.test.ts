@@ -41,6 +41,15 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   expect(changed[1]).not.toBe(lines[1])
   expect([changed[0], changed[2], changed.length]).toEqual([lines[0], lines[2], 3])
 
+  // The result has taken the place of the selected text.
+  const again = '选中的这一段再写得具体一点'
+  await ask(program, again)
+  await said(program, '请先在正文里选中要修改的段落')
+  expect([await texts(program), await page.getByRole('textbox', { name: '写作指令' }).inputValue()]).toEqual([
+    changed,
+    again,
+  ])
+
   const late = cloud.order({ do: 'delay', path: '/v1/assistant/messages' })
   await ask(program, '改得更轻松')
   await late.met

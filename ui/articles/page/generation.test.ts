@@ -61,7 +61,7 @@ const written = { title: '新文章', blocks: text('写好的正文') }
 test('the next instruction is typed while the article is written, and both stay', async () => {
   const { page, generation, finish, stored, article, saving } = await open()
   saving.editArticle({ writing: { ...article()?.writing, composer: '写早餐' } })
-  await generation.send(() => [])
+  await generation.send()
   saving.editArticle({ writing: { ...article()?.writing, composer: '再短一点' } })
   finish({ ...written, sources: [] }, written)
   // The autosave runs before the next poll and is refused because of the new revision.
@@ -77,11 +77,11 @@ test('an instruction that was done leaves its field; one that failed stays to be
   const { fake, generation, finish, article, saving } = await open()
   const composer = () => article()?.writing?.composer
   saving.editArticle({ writing: { ...article()?.writing, composer: '写早餐' } })
-  await generation.send(() => [])
+  await generation.send()
   fake.advance({ status: 'failed', message: '没写成' })
   await generation.ask()
   expect([composer(), told()]).toEqual(['写早餐', ['没写成']])
-  await generation.send(() => [])
+  await generation.send()
   finish({ ...written, sources: [] }, written)
   await generation.ask()
   expect(composer()).toBe('')
@@ -95,13 +95,43 @@ test.each([
   async (next, left) => {
     const { generation, finish, article, comeBack, saving } = await open()
     saving.editArticle({ writing: { ...article()?.writing, title: '早餐', composer: '写早餐' } })
-    await generation.send(() => [])
+    await generation.send()
     saving.editArticle({ writing: { ...article()?.writing, composer: next } })
     await vi.advanceTimersByTimeAsync(1000)
     finish({ ...written, sources: [] }, written)
     expect((await comeBack()).saving.store.read().article).toMatchObject({ ...written, writing: { composer: left } })
   },
 )
+
+test('an instruction about selected text changes that part, or nothing: never the whole article', async () => {
+  const { fake, page, generation, article, saving } = await open()
+  const scopes = () => fake.asked.flatMap(({ task }) => task?.constraints?.editScope ?? [])
+  saving.editArticle({ blocks: text('原来的正文') })
+  for (const composer of ['选中的这一段再写得具体一点', '把选中的文字改短', '选中的内容换个说法']) {
+    saving.editArticle({ writing: { ...article()?.writing, composer } })
+    const ways = [
+      () => generation.send(),
+      () => generation.start('write'),
+      () => generation.start('remix', { instruction: composer }),
+    ]
+    for (const way of ways) {
+      await way()
+      expect([told(), scopes(), article()?.writing?.composer]).toEqual([['请先在正文里选中要修改的段落'], [], composer])
+      dismissAllToasts()
+    }
+  }
+  page.set({ selectedBlocks: () => ['block-0'] })
+  await generation.send()
+  expect([told(), scopes()]).toEqual([[], ['block_ids']])
+})
+
+test('an instruction that only sounds like a part runs on the whole article', async () => {
+  const { fake, generation, article, saving } = await open()
+  const writing = { ...article()?.writing, title: '选中的内容为什么火', composer: '把这段写得更具体' }
+  saving.editArticle({ blocks: text('原来的正文'), writing })
+  await generation.send()
+  expect(fake.asked.at(-2)?.task).toMatchObject({ workflow: 'rewrite', constraints: { editScope: 'full' } })
+})
 
 test('text that isn’t saved when a result lands stays, and the result can still be taken', async () => {
   const { fake, page, generation, finish, stored, saving, comeBack } = await open()

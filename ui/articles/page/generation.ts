@@ -16,12 +16,15 @@ type GenerationOptions = {
   coverFeedback?: string
   /** The text to work on in the de-AI tool. */
   sourceText?: string
-  /** The ids of the blocks that are selected in the editor. */
-  selectedBlocks?(): string[]
 }
 
 const firstCover = '结合这篇文章的主题和品牌背景，生成一张有设计感的公众号封面，不要文字。'
-const namesSelection = /选中|这一?段/
+/** Workflows that follow the user's own words and replace the text. */
+const textWorkflows: readonly GrowthWorkflow[] = ['write', 'remix', 'rewrite']
+/** May mean the selected part; without a selection, the whole article. */
+const meansPart = /选中|这一?段/
+/** Can only mean the selected part. */
+const namesSelection = /选中的(?:这一段|文字|内容)/
 
 /** Generations for the open article: starts them, polls them, and merges their results into the page. */
 export function createGeneration(page: GrowthPage) {
@@ -39,9 +42,11 @@ export function createGeneration(page: GrowthPage) {
     options: GenerationOptions,
   ) {
     const settings = writerSettings(writing)
-    const wanted = options.instruction || settings.composer.trim() || settings.title
-    const isPart = workflow === 'rewrite' && namesSelection.test(wanted)
-    const { topic, customLength } = store.read()
+    const { topic, customLength, selectedBlocks } = store.read()
+    const wanted = options.instruction || settings.composer
+    const selected = selectedBlocks()
+    if (textWorkflows.includes(workflow) && namesSelection.test(wanted) && selected.length === 0)
+      throw new Error('请先在正文里选中要修改的段落')
     return buildGrowthTask({
       ...options,
       workflow,
@@ -50,7 +55,7 @@ export function createGeneration(page: GrowthPage) {
       topics: topicsOf(store.read(), articleId),
       selectedTopic: topic,
       bodyWords: visibleChars(blocks),
-      selectedBlocks: isPart ? options.selectedBlocks?.() : undefined,
+      selectedBlocks: workflow === 'rewrite' && meansPart.test(wanted) ? selected : undefined,
     })
   }
 
@@ -155,10 +160,10 @@ export function createGeneration(page: GrowthPage) {
     makeCover: () => start('cover', { instruction: firstCover }),
 
     /** Sends the composer's text: writes an empty article, or rewrites the present one. */
-    async send(selectedBlocks: () => string[]) {
+    async send() {
       const article = openArticle()
       if (!article) return
-      await start(article.blocks.length > 0 ? 'rewrite' : 'write', { selectedBlocks })
+      await start(article.blocks.length > 0 ? 'rewrite' : 'write')
     },
 
     async cancel(key: string) {

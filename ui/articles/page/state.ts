@@ -57,6 +57,8 @@ export type GrowthPageState = {
   /** The suggested topic that the user has chosen. */
   topic: GrowthTopic | null
   titles: GrowthTitle[]
+  /** Reads the ids of the blocks that are selected in the editor. */
+  selectedBlocks(): string[]
   /** The content of the custom length's field, also while it is invalid. */
   customLength: number
   /** Generated articles that weren't applied because the user was typing, by their task's key. */
@@ -83,6 +85,7 @@ export const firstState: GrowthPageState = {
   starting: null,
   topic: null,
   titles: [],
+  selectedBlocks: () => [],
   customLength: DEFAULT_CUSTOM_LENGTH,
   setAside: {},
 }

@@ -7,15 +7,13 @@ import { useGeneration, useGrowth, useWriterSettings } from '../page/context.ts'
 import { isBusy } from '../page/tasks.ts'
 import { LengthChoice } from './length.tsx'
 
-type ComposerProps = { selectedBlocks(): string[] }
-
 /** The field for instructions: what to write, or what to change. It stays usable while a generation runs. */
-export function Composer({ selectedBlocks }: ComposerProps) {
+export function Composer() {
   const generation = useGeneration()
   const busy = useGrowth(isBusy)
   const [settings, change] = useWriterSettings()
   const { composer, engine, mode } = settings
-  const send = () => void generation.send(selectedBlocks)
+  const send = () => void generation.send()
   function press(event: KeyboardEvent) {
     if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.nativeEvent.isComposing) return
     event.preventDefault()

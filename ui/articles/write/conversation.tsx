@@ -10,7 +10,7 @@ import { askedTask, OutsideLink, TaskProgressBar, TaskProgressPanel, useFollowEn
 import { Composer } from './composer.tsx'
 
 /** The conversation with the writing assistant. */
-export const Conversation = memo(({ selectedBlocks }: { selectedBlocks(): string[] }) => {
+export const Conversation = memo(() => {
   const page = useGrowthPage()
   const title = useArticle(article => article?.title)
   const name = title && title !== untitled ? title : '新建写作'
@@ -26,7 +26,7 @@ export const Conversation = memo(({ selectedBlocks }: { selectedBlocks(): string
         </Button>
       </header>
       <Messages />
-      <Composer selectedBlocks={selectedBlocks} />
+      <Composer />
     </aside>
   )
 })

@@ -40,6 +40,8 @@ function OpenArticle() {
   const task = useGrowth(state => state.task)
   const preview = usePicked(page.saving.store, open => livePreview(task, open))
   const editor = useArticleEditor(page.saving, preview)
+  const { selectedBlockIds } = editor
+  useEffect(() => page.set({ selectedBlocks: selectedBlockIds }), [page, selectedBlockIds])
   /** Which of the two side columns shows in a narrow window. */
   const [side, setSide] = useState<Side>('settings')
   const writes = useGrowth(state => isBusy(state) && !seeksTopics(state))
@@ -63,7 +65,7 @@ function OpenArticle() {
         <div className="sides">
           <Segments label="写作助手" value={side} options={sides} onChange={next => setSide(next)} />
           <WriterSettings />
-          <Conversation selectedBlocks={editor.selectedBlockIds} />
+          <Conversation />
         </div>
         <EditorPanel editor={editor} />
         <ArticleActions />
