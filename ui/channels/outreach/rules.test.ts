@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { defaultMassAudience, type MassAudience, type MassCondition } from '#common/channels/outreach.ts'
-import { recipientsOf, tagTrouble } from './rules.ts'
+import { recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
 
 const audienceOf = (part: Partial<MassAudience>): MassAudience => ({ ...defaultMassAudience(), ...part })
 
@@ -27,6 +27,19 @@ test.each<[string, MassCondition, MassAudience['selection'], string]>([
     tagTrouble(audienceOf({ selection, conditions: [usual, condition] }), resources)
   expect(troubleWith(condition)).toBe(field && `“${field}”条件里有标签已失效，请换掉它或删除这个条件`)
   if (field) expect(troubleWith({ ...condition, value: [] })).toContain(`“${field}”条件还没有选标签`)
+})
+
+test.each<[string, MassCondition, MassAudience['selection'], boolean]>([
+  ['everybody’s name lacks no words', { field: 'name', op: 'not_contain', value: '' }, 'condition', true],
+  ['blanks', { field: 'name', op: 'contain', value: ' 　' }, 'condition', true],
+  ['a name', { field: 'name', op: 'not_contain', value: '张' }, 'condition', false],
+  ['no text is asked for', { field: 'is_resource', op: 'eq', value: false }, 'condition', false],
+  ['chosen customers', { field: 'name', op: 'not_contain', value: '' }, 'specific', false],
+])('a condition without words selects nobody: %s', (_, condition, selection, isRefused) => {
+  const audience = audienceOf({ channel_ids: ['shop'], customer_ids: ['a'], selection, conditions: [condition] })
+  expect(taskTrouble('新品', { ...audience, text: '周六见', media_ids: [] }, null)).toBe(
+    isRefused ? '“顾客姓名”条件还没有填写，请填写或删除这个条件' : '',
+  )
 })
 
 test.each<[string, Partial<MassAudience>, number | null, string]>([

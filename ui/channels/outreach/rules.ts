@@ -23,8 +23,17 @@ export function taskTrouble(name: string, task: MassSendTask, estimate: Outreach
   if (!name.trim()) return '请输入任务名称'
   if (task.channel_ids.length === 0) return noAccount
   if (task.selection === 'specific' && task.customer_ids.length === 0) return '请选择发送顾客'
+  const unwritten = unwrittenCondition(task)
+  if (unwritten) return `“${unwritten}”条件还没有填写，请填写或删除这个条件`
   if (!task.text.trim() && task.media_ids.length === 0) return '请添加消息内容或素材'
   return estimate?.sendable_count === 0 ? '预计可发送人数为0，无法保存' : ''
+}
+
+/** The name of a condition that has no words yet: a name "不包含" nothing would let everybody through. */
+function unwrittenCondition({ selection, conditions }: MassAudience): string | undefined {
+  if (selection === 'specific') return
+  const found = conditions.find(({ field, value }) => field === 'name' && !String(value ?? '').trim())
+  return found && MASS_CONDITION_FIELDS[found.field]
 }
 
 const tagLists: Readonly<Record<string, 'tag' | 'wecom_tag'>> = { customer_tag: 'tag', wecom_tag: 'wecom_tag' }
