@@ -67,8 +67,10 @@ journey(
     expect(await page.getByPlaceholder('请输入群发文本内容').isDisabled()).toBe(true)
     cloud.order({ do: 'lose', ...saving })
     await press(program, '查询原保存请求')
+    await press(program, '继续查询')
     await expect.poll(() => stored().length).toBe(2)
     await press(program, '查询原保存请求')
+    await press(program, '继续查询')
     await said(program, '任务已提交，等待渠道回执')
     const task = page.getByRole('row').filter({ hasText: '周六新品' })
     // Fails if the task exists twice.

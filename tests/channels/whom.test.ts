@@ -3,7 +3,7 @@ import type { ChannelAccount } from '#common/channels/accounts.ts'
 import type { RecordPage } from '#common/console/records.ts'
 import { messagesOf, openConsole, openSettings } from '../console/moves.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { button, press, said } from '../support/moves.ts'
+import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 /** Whom the cloud is told to write to, to answer and to connect is whom the screen has shown. */
@@ -106,8 +106,35 @@ hurriedJourney('who is left out by a tag gets nothing after the tag is gone', pa
   cloud.order({ do: 'colleague', kind: 'tag', record: '老顾客', action: 'delete' })
   await button(program, '请选择标签：标签已失效').waitFor()
   await press(program, '查询原保存请求')
+  await press(program, '继续查询')
   await button(program, '操作 新客半价 副本').waitFor()
   expect(await button(program, '操作 新客半价 副本').count()).toBe(1)
+})
+
+hurriedJourney('a message that never left goes out later only if the user says so', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const sent = () => told(program, '/records/mass_send').length
+  const question = page.getByRole('alertdialog', { name: '查询原保存请求' })
+  await writeToCustomers(program, '今晚八点前半价')
+  cloud.order({ do: 'lose', when: 'before', method: 'POST', path: `${API}/records/mass_send` })
+  await confirm(program, '所有符合条件的顾客')
+  await press(program, '查询原保存请求')
+  await question.getByText('如果原请求没有送达，消息将立即发送给所有符合条件的顾客，发出后不能撤回').waitFor()
+  await question.getByRole('button', { name: '取消' }).click()
+
+  // Whoever leaves by the keyboard and by habit has agreed to nothing, either.
+  await goTo(program, '海报获客')
+  const leaving = page.getByRole('dialog', { name: '有未保存的更改' })
+  await leaving.waitFor()
+  await page.keyboard.press('Enter')
+  await question.waitFor()
+  await page.keyboard.press('Enter')
+  await question.waitFor({ state: 'detached' })
+  expect(sent()).toBe(1)
+  await leaving.getByRole('button', { name: '保存后，继续' }).click()
+  await question.getByRole('button', { name: '继续查询' }).click()
+  await said(program, '任务已提交，等待渠道回执')
+  expect(sent()).toBe(2)
 })
 
 hurriedJourney('the AI answers while its switch says so, pressed on any tab', patient, async ({ program }) => {

@@ -81,8 +81,10 @@ export function TaskEditor(props: TaskEditorProps) {
       const trouble = taskTrouble(name, data, estimate) || (await writes.alone(currentTagTrouble))
       if (trouble === null || !shown.current) return false
       if (trouble) toast.error(trouble)
-      if (trouble || !(await sending.ask())) return false
+      if (trouble) return false
     }
+    // The query sends the task if the first request never arrived.
+    if (!(await sending.ask())) return false
     const stored = await writes.save({ kind: 'mass_send', name: name.trim(), data })
     if (stored) onClose()
     return stored !== null
@@ -205,9 +207,9 @@ export function TaskEditor(props: TaskEditorProps) {
       </div>
       <ConfirmDialog
         open={sending.isOpen}
-        title="立即群发"
-        text={`将立即发送给${recipientsOf(audience, estimate)}，发出后不能撤回`}
-        confirmLabel="发送"
+        title={unclear ? '查询原保存请求' : '立即群发'}
+        text={`${unclear ? '如果原请求没有送达，消息' : ''}将立即发送给${recipientsOf(audience, estimate)}，发出后不能撤回`}
+        confirmLabel={unclear ? '继续查询' : '发送'}
         onConfirm={() => sending.answer(true)}
         onCancel={() => sending.answer(false)}
       />
