@@ -44,7 +44,7 @@ async function send(program: RunningProgram, recipients: string) {
 }
 
 hurriedJourney('a mass message goes to as many customers as it says', patient, async ({ program }) => {
-  const { page } = program
+  const { page, cloud } = program
   const boxes = page.getByRole('dialog').getByRole('checkbox')
   await writeToCustomers(program, '周六上桂花吐司')
   await press(program, '指定用户')
@@ -68,6 +68,14 @@ hurriedJourney('a mass message goes to as many customers as it says', patient, a
   const recipients = told(program, '/records/mass_send').map(({ data }) => data.customer_ids as string[])
   expect(recipients.map(({ length }) => length)).toEqual([3, 3])
   expect(recipients[1]?.filter(id => recipients[0]?.includes(id))).toHaveLength(2)
+
+  // Nothing goes out from an account that a colleague has deleted since.
+  await copy(program, '周六上桂花吐司')
+  cloud.order({ do: 'colleague', kind: 'channel', record: '企微 · 店长小满', action: 'delete' })
+  await button(program, '请选择账号：账号已失效').waitFor()
+  await press(program, '保存')
+  await said(program, '请选择渠道账号')
+  expect(told(program, '/records/mass_send')).toHaveLength(2)
 })
 
 hurriedJourney('who is left out by a tag gets nothing after the tag is gone', patient, async ({ program }) => {

@@ -63,7 +63,7 @@ export function PlanDialog({ open, accounts, writes, onClose }: PlanDialogProps)
   const locked = busy || unclear
 
   async function save(): Promise<boolean> {
-    const trouble = !unclear && planTrouble(form)
+    const trouble = !unclear && planTrouble(form, accounts)
     if (trouble) {
       toast.error(trouble)
       return false

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { defaultMassAudience, type MassAudience, type MassCondition } from '#common/channels/outreach.ts'
-import { recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
+import { planTrouble, recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
 
 const audienceOf = (part: Partial<MassAudience>): MassAudience => ({ ...defaultMassAudience(), ...part })
 
@@ -37,9 +37,20 @@ test.each<[string, MassCondition, MassAudience['selection'], boolean]>([
   ['chosen customers', { field: 'name', op: 'not_contain', value: '' }, 'specific', false],
 ])('a condition without words selects nobody: %s', (_, condition, selection, isRefused) => {
   const audience = audienceOf({ channel_ids: ['shop'], customer_ids: ['a'], selection, conditions: [condition] })
-  expect(taskTrouble('新品', { ...audience, text: '周六见', media_ids: [] }, null)).toBe(
-    isRefused ? '“顾客姓名”条件还没有填写，请填写或删除这个条件' : '',
-  )
+  expect(
+    taskTrouble('新品', { ...audience, text: '周六见', media_ids: [] }, { accounts: [{ id: 'shop' }], estimate: null }),
+  ).toBe(isRefused ? '“顾客姓名”条件还没有填写，请填写或删除这个条件' : '')
+})
+
+test('nothing is sent from accounts that are all gone', () => {
+  const task = { ...audienceOf({ channel_ids: ['gone', 'shop'] }), text: '周六见', media_ids: [] }
+  const plan = { channel_id: 'gone', plan_type: 'live', crowd_type: 'intent', content: '您好', card_id: '' } as const
+  const troubles = (accounts: { id: string }[]) => [
+    taskTrouble('新品', task, { accounts, estimate: null }),
+    planTrouble({ name: '新品', plan, withCard: false }, accounts),
+  ]
+  expect(troubles([{ id: 'other' }])).toEqual(['请选择渠道账号', '请选择渠道账号'])
+  expect(troubles([{ id: 'shop' }])).toEqual(['', '请选择渠道账号'])
 })
 
 test.each<[string, Partial<MassAudience>, number | null, string]>([

@@ -7,21 +7,33 @@ import {
   type OutreachResources,
 } from '#common/channels/outreach.ts'
 
-export const noAccount = '请选择渠道账号'
+type Accounts = readonly { id: string }[]
+
+/** Why nothing can be sent from the chosen accounts, or an empty text. Some of them may have been deleted since. */
+export const accountTrouble = (chosen: readonly string[], accounts: Accounts): string =>
+  accounts.some(({ id }) => chosen.includes(id)) ? '' : '请选择渠道账号'
 
 /** The reason why a plan or a task can't be sent yet, or an empty text. Checked in the order of the form. */
 
-export function planTrouble(form: { name: string; plan: AutoReachPlan; withCard: boolean }): string {
-  const { name, plan, withCard } = form
+export function planTrouble(
+  { name, plan, withCard }: { name: string; plan: AutoReachPlan; withCard: boolean },
+  accounts: Accounts,
+): string {
   if (!name.trim()) return '请输入计划名称'
-  if (!plan.channel_id) return noAccount
+  const trouble = accountTrouble([plan.channel_id], accounts)
+  if (trouble) return trouble
   if (!plan.content.trim()) return '请输入消息内容'
   return withCard && !plan.card_id ? '请选择抖音预约卡' : ''
 }
 
-export function taskTrouble(name: string, task: MassSendTask, estimate: OutreachEstimate | null): string {
+export function taskTrouble(
+  name: string,
+  task: MassSendTask,
+  { accounts, estimate }: { accounts: Accounts; estimate: OutreachEstimate | null },
+): string {
   if (!name.trim()) return '请输入任务名称'
-  if (task.channel_ids.length === 0) return noAccount
+  const trouble = accountTrouble(task.channel_ids, accounts)
+  if (trouble) return trouble
   if (task.selection === 'specific' && task.customer_ids.length === 0) return '请选择发送顾客'
   const unwritten = unwrittenCondition(task)
   if (unwritten) return `“${unwritten}”条件还没有填写，请填写或删除这个条件`

@@ -29,7 +29,7 @@ import {
 import { useShown } from '#ui/kit/use-shown.ts'
 import { AudienceFields } from './audience-fields.tsx'
 import { OutreachMediaUploader } from './outreach-media-uploader.tsx'
-import { hasTags, noAccount, recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
+import { accountTrouble, hasTags, recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
 import { type TaskForm, taskDataOf } from './task-form.ts'
 
 type TaskEditorProps = {
@@ -78,7 +78,7 @@ export function TaskEditor(props: TaskEditorProps) {
     if (uploading) return false
     const data = taskDataOf(form)
     if (!unclear) {
-      const trouble = taskTrouble(name, data, estimate) || (await writes.alone(currentTagTrouble))
+      const trouble = taskTrouble(name, data, { accounts, estimate }) || (await writes.alone(currentTagTrouble))
       if (trouble === null || !shown.current) return false
       if (trouble) toast.error(trouble)
       if (trouble) return false
@@ -90,7 +90,8 @@ export function TaskEditor(props: TaskEditorProps) {
     return stored !== null
   }
   function count() {
-    if (audience.channel_ids.length === 0) return toast.error(noAccount)
+    const trouble = accountTrouble(audience.channel_ids, accounts)
+    if (trouble) return toast.error(trouble)
     return writes.alone(() => customerRequest('POST', '/outreach/estimate', audience).then(setEstimate, toastFailure))
   }
   useGuardedEditor({
