@@ -1,7 +1,7 @@
-import { constrainLayer, isSameList } from '../layers/index.ts'
+import { constrainLayer } from '../layers/index.ts'
 import { saveHistory } from '../protocol/index.ts'
-import { downloadWith } from '../results/steps.ts'
-import type { ImageLayer, Layer } from '../state/records.ts'
+import { downloadWith, takeLayers } from '../results/steps.ts'
+import type { ImageLayer, Item, Layer } from '../state/records.ts'
 import { clone, current, currentItem, layers, readyItems, selectedLayer, state } from '../state/state.ts'
 import { type Actions, type Control, type Entries, type Entry, render, toast } from '../view/index.ts'
 import { addImage, addText } from './add-layers.ts'
@@ -102,13 +102,9 @@ function shift(layer: Layer, way: -1 | 1): void {
 function confirmAttachments(): void {
   const result = current()
   if (!result) return
-  let hasChanged = false
-  for (const item of readyItems()) {
-    const { attachmentDraft: draft } = item
-    if (!draft || isSameList(draft, item.attachments)) continue
-    item.attachments = clone(draft)
-    hasChanged = true
-  }
+  const hasLayers = ({ attachments }: Item) => attachments.length > 0
+  // Unchanged layers are news, too, after the posters were downloaded without them.
+  const hasChanged = takeLayers() || (state.downloadOriginal && readyItems().some(hasLayers))
   saveHistory(result, state.route, state.mode)
   downloadWith(false)
   toast(hasChanged ? '附加信息已确认，可下载合成海报。' : '已进入下载页面。')

@@ -106,7 +106,7 @@ export function previewBottom(): Markup {
   return html`<aside class="sheet adjustments" aria-label="调整当前海报">
     <div class="scrolls" data-scroll="adjustments" data-key="${selectedIndex()}">${result && item && content(result, item)}</div>
     <footer class="step-footer">
-      <button type="button" class="button outline" data-action="skip-attachments" ${disabled}>直接下载</button>
+      <button type="button" class="button outline" data-action="step" data-step="4" ${disabled}>直接下载</button>
       <button type="button" class="button" data-action="attachments" ${disabled}>添加附加信息</button>
     </footer>
   </aside>`

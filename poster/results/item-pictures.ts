@@ -1,7 +1,7 @@
 import { posterSvg } from '../layers/index.ts'
 import { displayLabel } from '../protocol/index.ts'
 import type { Item, ItemStatus } from '../state/records.ts'
-import { dimensions, selectedIndex } from '../state/state.ts'
+import { dimensions, selectedIndex, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
 
 const statusTexts: Readonly<Record<Exclude<ItemStatus, 'ready'>, string>> = {
@@ -62,5 +62,5 @@ export const itemSwitcher = (items: readonly Item[]): Markup =>
     : html`<nav class="item-switcher" aria-label="选择要编辑的图片">${items.map(
         (item, index) => html`<button type="button" class="choice" data-action="select" data-index="${index}"
           aria-pressed="${String(index === selectedIndex())}" ${item.status !== 'ready' && html`disabled`}
-          ><span class="cut">${displayLabel(item, index)}</span>${item.attachments.length > 0 && html`<i class="dot" title="已合成附加信息"></i>`}</button>`,
+          ><span class="cut">${displayLabel(item, index)}</span>${!state.downloadOriginal && item.attachments.length > 0 && html`<i class="dot" title="已合成附加信息"></i>`}</button>`,
       )}</nav>`

@@ -74,7 +74,7 @@ export function remakeResultPage(): Markup {
     <footer class="step-footer">
       <p class="reason beside" role="status">${progress()}</p>
       <button type="button" class="button link" data-action="attachments" ${disabled}>添加附加信息</button>
-      <button type="button" class="button" data-action="skip-attachments" ${disabled}>下载海报</button>
+      <button type="button" class="button" data-action="step" data-step="4" ${disabled}>下载海报</button>
       ${isInVain() && html`<button type="button" class="button" data-action="settings">返回设置</button>`}
     </footer>
   </div>`

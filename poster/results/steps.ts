@@ -1,13 +1,32 @@
+import { isSameList } from '../layers/index.ts'
 import { isOpen, queryJobs } from '../protocol/index.ts'
 import type { Item } from '../state/records.ts'
 import type { Step } from '../state/scenes.ts'
-import { current, currentItem, key, openAttachmentDrafts, planState, readyItems, state } from '../state/state.ts'
+import { clone, current, currentItem, key, openAttachmentDrafts, planState, readyItems, state } from '../state/state.ts'
 import { render, toast } from '../view/index.ts'
+
+/**
+ * Takes the layers over from the editor as they stand. A change since the last time ends the choice to download the
+ * posters without them. Returns whether there was one.
+ */
+export function takeLayers(): boolean {
+  let hasChanged = false
+  // Unfinished posters, too: they may be finished while the last step is shown.
+  for (const item of current()?.items ?? []) {
+    const { attachmentDraft: draft } = item
+    if (!draft || isSameList(draft, item.attachments)) continue
+    item.attachments = clone(draft)
+    hasChanged = true
+  }
+  if (hasChanged) state.downloadOriginal = false
+  return hasChanged
+}
 
 /** Sets the step. The last two start on a finished poster, since others have nothing to edit or to download. */
 export function setStep(step: Step): void {
   if (step > 2 && currentItem()?.status !== 'ready') selectFirst(({ status }) => status === 'ready')
   if (step === 3) openAttachmentDrafts()
+  if (step === 4) takeLayers()
   state.step = step
 }
 
@@ -40,6 +59,7 @@ function showDownload() {
 
 /** Opens the download step, with or without the user's layers, which are kept in any case. */
 export function downloadWith(original: boolean): void {
+  takeLayers()
   state.downloadOriginal = original
   showDownload()
 }

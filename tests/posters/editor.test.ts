@@ -1,6 +1,11 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { unzipSync } from 'fflate'
 import { expect } from 'vitest'
+import { sha256 } from '#main/sha256.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { openPosters, poster, posterButton, pressPoster } from './moves.ts'
+import { goTo } from '../support/moves.ts'
+import { choosePicture, openPosters, poster, posterButton, pressPoster } from './moves.ts'
 
 hurriedJourney(
   'layers are set, moved and taken back by keys, and none is lost on the way',
@@ -50,5 +55,74 @@ hurriedJourney(
     expect(await shownTexts()).toContain('欢迎到店，了解更多')
     await press(/^朋友圈海报1/)
     expect(await shownTexts()).toContain('周末半价')
+  },
+)
+
+hurriedJourney(
+  'the saved files have the layers as they stand, whichever way leads to the last step',
+  patient,
+  async ({ program }) => {
+    const { page, dialogs, downloads } = program
+    const frame = poster(program)
+    const press = (name: string | RegExp) => pressPoster(program, name)
+    const isAt = (step: string) => frame.getByRole('heading', { level: 1 }).getByText(step).waitFor()
+    const byNavigation = () => goTo(program, '下载海报')
+    async function saved(scope: 'current' | 'all', name: string) {
+      await isAt('下载海报')
+      await frame.getByLabel('下载范围').selectOption(scope)
+      await dialogs.answer('save', join(downloads, name))
+      await press('下载文件')
+      await posterButton(program, '再次下载海报文件').waitFor()
+      return readFileSync(join(downloads, name))
+    }
+    /** Digests of the files, which are equal for equal posters. */
+    const one = async (name: string) => sha256(await saved('current', `${name}.png`))
+    const all = async (name: string) => Object.values(unzipSync(await saved('all', `${name}.zip`))).map(sha256)
+
+    await openPosters(program, 'remake')
+    await choosePicture(program, /^选择参考海报/, 'shop.jpg')
+    await press('3 张')
+    await press('生成 3 张海报')
+    await expect.poll(() => posterButton(program, /^查看复刻海报.*大图$/).count()).toBe(3)
+    await press('下载海报')
+    const bare = await all('原图')
+
+    await press('返回附加信息')
+    await press('文字')
+    const ways = {
+      '99 元': () => press('确认合成，去下载'),
+      '89 元': byNavigation,
+      '79 元': () => page.goBack(),
+      '75 元': async () => {
+        await press('返回结果')
+        await press('下载海报')
+      },
+      '69 元': async () => {
+        await goTo(program, '数字人视频')
+        await page.getByRole('button', { name: '新建项目' }).waitFor()
+        await goTo(program, '海报获客')
+        await isAt('创作设置')
+        await byNavigation()
+      },
+    }
+    const files = bare.slice(0, 1)
+    for (const [price, go] of Object.entries(ways)) {
+      await frame.getByLabel('文字内容', { exact: true }).fill(price)
+      await go()
+      const file = await one(price)
+      expect(files, price).not.toContain(file)
+      files.push(file)
+      await press('返回附加信息')
+    }
+
+    await press('跳过，下载原海报')
+    await press('返回附加信息')
+    await byNavigation()
+    expect(await one('跳过')).toBe(bare[0])
+    await press('返回附加信息')
+    await press('复刻海报2')
+    await press('文字')
+    await byNavigation()
+    expect(await all('合成')).toEqual([files.at(-1), expect.not.stringMatching(bare[1] ?? ''), bare[2]])
   },
 )
