@@ -50,5 +50,16 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
   await expect
     .poll(results)
     .toEqual([expect.stringMatching(/^快手.*平台结果待核实/s), expect.stringMatching(/^抖音 · 第二只半价.*成功/s)])
+
+  // Whoever tries once more for the account that has failed doesn't reach the other one again.
+  const accounts = page.getByRole('region', { name: '发布账号' }).getByRole('checkbox')
+  expect(await accounts.and(page.locator(':checked')).count()).toBe(0)
+  for (const account of await accounts.all()) await account.check()
+  await press(program, '核对并发布当前成片')
+  await press(program, '确认发布')
+  await said(
+    program,
+    '同样的内容已提交给这些账号，没有再次发布。请只选择没有成功的账号；仍未发布时，再修改标题或摘要。',
+  )
   expect(cloud.counts.jobsByKind).toMatchObject({ social_authorization: 2, social_metadata: 1, social_publish: 2 })
 })

@@ -88,6 +88,19 @@ test('a refusal ends a publish, and the same one keeps its key with the accounts
   expect(log()).toEqual(['POST /publishes key1', 'POST /publishes key1', 'POST /publishes key2'])
 })
 
+test('accounts that were given a film lose their ticks, and a repeat says that nothing was sent', async () => {
+  const { dialog, sent, log } = await setUp()
+  const same = '同样的内容已提交给这些账号，没有再次发布。请只选择没有成功的账号；仍未发布时，再修改标题或摘要。'
+  await publish(dialog, 'ref0', 'ref1')
+  expect(dialog.snapshot()).toMatchObject({ selected: [], error: '' })
+  await publish(dialog, 'ref0', 'ref1')
+  expect(dialog.snapshot()).toMatchObject({ selected: [], error: same })
+  await publish(dialog, 'ref1')
+  expect(dialog.snapshot()).toMatchObject({ selected: [], error: '' })
+  expect(sent[2]?.body).toMatchObject({ account_refs: ['ref1'] })
+  expect(log()).toEqual(['POST /publishes key1', 'POST /publishes key1', 'POST /publishes key2'])
+})
+
 test('a publish that was sent is not reported as failed when only the lists fail to load', async () => {
   const { dialog, lists } = await setUp()
   lists.areAway = true

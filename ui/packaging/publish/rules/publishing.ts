@@ -8,6 +8,7 @@ import { copyMetadata, type Drafts, TITLE_LENGTH } from './drafts.ts'
 import { isLocked, MOST_ACCOUNTS, type PublishSnapshot } from './state.ts'
 
 const DESCRIPTION_LENGTH = 1000
+const NOTHING_SENT = '同样的内容已提交给这些账号，没有再次发布。请只选择没有成功的账号；仍未发布时，再修改标题或摘要。'
 
 /** The canonical text of a request, by which the same publish is recognised. */
 const canonicalText = (body: PublishRequest) => JSON.stringify({ ...body, account_refs: [...body.account_refs].sort() })
@@ -83,11 +84,15 @@ export function createPublishing(core: Core, drafts: Drafts) {
       if (!confirmation) return
       const known = pending ?? registry.requests.get(canonicalText(confirmation))
       const request = known ?? { key: core.newKey(), body: structuredClone(confirmation) }
-      const { body } = request
+      const { body, taken } = request
       registry.requests.set(canonicalText(body), request)
       drafts.show({ pending: structuredClone(request), listed: false })
       try {
-        await core.sendOnce('pending', { body }, key => client.publish(structuredClone(body), key))
+        if (await core.sendOnce('pending', { body }, key => client.publish(structuredClone(body), key))) {
+          request.taken = true
+          // Whoever changes the text for an account that failed must not send the film to the others again.
+          set({ selected: [], ...(taken && { error: NOTHING_SENT }) })
+        }
       } finally {
         if (isCurrent() && !read().pending) drafts.showRecord({ confirmation: null, assetChanged: false })
       }

@@ -8,7 +8,12 @@ import type {
   SocialPlatform,
 } from '#common/cloud/answers/social.ts'
 
-type PendingPublish = { key: string; body: PublishRequest }
+type PendingPublish = {
+  key: string
+  body: PublishRequest
+  /** The cloud has accepted it: sent again, it publishes nothing. */
+  taken?: boolean
+}
 
 /** The requests with an unknown outcome, and the QR code on the screen. */
 export type Outstanding = {
