@@ -8,6 +8,7 @@ test.each([
   ['{"text":"https://a.cn/x_(1).\\n"}', 'https://a.cn/x_(1)', true],
   ['[桃](https://a.cn/桃)', 'https://a.cn/%E6%A1%83', true],
   ['官网www.a.cn/list，照着写', 'https://www.a.cn/list', true],
+  ['比比https://b.cn/1和https://a.cn/2哪个好', 'https://a.cn/2', true],
   ['发到 me@a.cn', 'https://a.cn', false],
   ['https://a.cn/list?of=12', 'https://a.cn/list?of=1', false],
   ['https://a.cn/list', 'https://a.cn/list?x=1', false],

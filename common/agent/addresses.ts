@@ -22,11 +22,11 @@ const readings = (address: string) =>
     address.slice(0, address.length - signs),
   )
 
-/** The URLs in a text. Where it goes on in Chinese without a space, the URL may end there, too. */
+/** The URLs in a text. Where it goes on in Chinese without a space, the URL may end there, and another one follow. */
 export function addressesIn(text: string): Set<string> {
-  const found = (text.match(ADDRESS) ?? [])
+  const found = [text, text.replace(/[^\s!-~]+/gu, ' ')]
+    .flatMap(words => words.match(ADDRESS) ?? [])
     .map(whole => (/^https?:\/\//i.test(whole) ? whole : `https://${whole}`))
-    .flatMap(whole => [whole, whole.replace(/[^!-~].*/u, '')])
   return new Set(
     found
       .flatMap(readings)
