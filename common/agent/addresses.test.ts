@@ -19,10 +19,10 @@ test.each([
 
 test('only the sources of a search name addresses, not what a model or a page says', () => {
   let seq = 0
-  const log = (name: string, content: ContentPart[], isError = false) => {
+  const log = (name: string, content: ContentPart[], { isError = false, input = {} } = {}) => {
     const callId = String(++seq)
     return [
-      { type: 'tool/call', seq, time: 0, data: { name, label: '', callId, arguments: '' } },
+      { type: 'tool/call', seq, time: 0, data: { name, label: '', callId, arguments: JSON.stringify(input) } },
       { type: 'tool/result', seq, time: 0, data: { message: { toolCallId: callId, isError, content } } },
     ] satisfies LogEvent[]
   }
@@ -33,10 +33,13 @@ test('only the sources of a search name addresses, not what a model or a page sa
     ...log('web_search', answer),
     ...log('web_search', searchAnswer({ text: 'https://a.cn/said', sources: [] })),
     ...log('web_search', joined),
-    ...log('web_search', [...joined, ...joined], true),
+    ...log('web_search', [...joined, ...joined], { isError: true }),
     ...log('web_fetch', [...joined, ...joined]),
-    ...log('web_fetch', [{ type: 'text', text: pageAnswer('https://a.cn/read?of=桃', '来源：https://a.cn/told') }]),
+    ...log('web_fetch', [{ type: 'text', text: pageAnswer('https://a.cn/read?of=桃', '来源：https://a.cn/told') }], {
+      input: { url: 'http://a.cn/short', note: 'https://a.cn/slipped-in' },
+    }),
+    ...log('web_fetch', joined, { isError: true, input: { url: 'https://a.cn/refused' } }),
   ]
   expect([...sourcesIn(events)]).toEqual(['https://a.cn/%E6%A1%83%201'])
-  expect([...readIn(events)]).toEqual(['https://a.cn/read?of=%E6%A1%83'])
+  expect([...readIn(events)]).toEqual(['https://a.cn/short', 'https://a.cn/read?of=%E6%A1%83'])
 })

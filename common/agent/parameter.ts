@@ -1,3 +1,5 @@
+import { isRecord, type PlainRecord } from '../checks.ts'
+
 /** A tool parameter. `required` is a member of the parameter itself; the agent runtime converts it to JSON Schema. */
 export type Parameter = {
   /** Absent if `oneOf` lists the allowed types. */
@@ -16,6 +18,16 @@ export type Parameter = {
   minimum?: number
   maximum?: number
   pattern?: string
+}
+
+/** The parsed arguments of a tool call; empty when they are no JSON object. */
+export function inputOf(text: string): PlainRecord {
+  try {
+    const value: unknown = JSON.parse(text.trim() || '{}')
+    return isRecord(value) ? value : {}
+  } catch {
+    return {}
+  }
 }
 
 /** Shorthands for parameters, by type. */

@@ -11,6 +11,7 @@ import type {
 } from '#common/agent/events.ts'
 import type { Parameter } from '#common/agent/parameter.ts'
 import type { RemoteMethods, SettingsRow } from '#common/agent/wire.ts'
+import type { PublicNetwork } from '#platform/node/index.ts'
 
 /** The services and events that the host offers its plugins. */
 
@@ -119,7 +120,10 @@ export type HostServices = {
     // biome-ignore lint/suspicious/noExplicitAny: each tool knows its own arguments, checked by its parameters
     register(tool: Tool<any, any>): Off
     guard(agent: Agent, rule: (name: string, args: unknown) => string | undefined): Off
-    /** Restricts a preset to these tools, without skills. The page neither offers it nor lists its sessions. */
+    /**
+     * Restricts a preset to these tools, without skills. The page neither offers it nor lists its sessions. Which web
+     * pages its agents may open is left to the preset's own `guard`.
+     */
     only(names: readonly string[]): Off
     /** What the agents of a preset are offered. */
     list(preset: string): readonly Tool[]
@@ -135,6 +139,8 @@ export type HostServices = {
   }
   /** The search behind `web_search`; its provider asks for its settings at every call. */
   webSearch: { search(query: string, signal: AbortSignal): Promise<WebAnswer> }
+  /** The network of `web_fetch`, which tests replace; absent, it is the system's. */
+  publicNetwork: PublicNetwork
   agentPresets: { register(preset: AgentPreset): Off }
   permissionPresets: {
     readonly names: readonly PermissionPreset[]

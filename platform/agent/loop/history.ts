@@ -1,7 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type { ContentPart, ImagePart, LogEvent } from '#common/agent/events.ts'
-import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { inputOf } from '#common/agent/parameter.ts'
 import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 import type { SaidBlock, Thought } from '../model/client.ts'
 
@@ -29,16 +29,6 @@ export const shortened = (text: string) =>
 
 /** The first line of the summary that replaces older turns. */
 export const SUMMARY_INTRO = '以下是此前对话的摘要，供继续时参考：'
-
-/** The parsed arguments of a tool call; empty when they are no JSON object. */
-export function inputOf(text: string): PlainRecord {
-  try {
-    const value: unknown = JSON.parse(text.trim() || '{}')
-    return isRecord(value) ? value : {}
-  } catch {
-    return {}
-  }
-}
 
 function* partsOf(events: readonly LogEvent[]): Iterable<ContentPart> {
   for (const event of events)

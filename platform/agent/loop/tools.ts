@@ -1,7 +1,7 @@
 import { Ajv, type ErrorObject } from 'ajv'
+import { inputOf } from '#common/agent/parameter.ts'
 import { messageOf } from '#common/failure.ts'
 import type { Agent, ContentPart, Execution, HostContext, HostServices, Parameter, Tool } from '../contract.ts'
-import { inputOf } from './history.ts'
 
 type Schema = Record<string, unknown>
 

@@ -167,7 +167,7 @@ export const toolWeb: HostPlugin<ToolSettings> = {
         parameters: { url: { type: 'string', required: true, minLength: 8, maxLength: 2000 } },
         async execute({ url }, exec) {
           await access.toOpen(url, exec)
-          return fetchPage(url, { runTask, signal: exec.signal })
+          return fetchPage(url, { runTask, signal: exec.signal, network: ctx.get('publicNetwork') })
         },
       }),
     )

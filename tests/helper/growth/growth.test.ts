@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { EXPRESSION_POLICY } from '#common/articles/method/index.ts'
 import { scriptedModel } from '#platform/agent/testing/scripted-model.ts'
+import { pretendInternet } from '#platform/node/fixture.ts'
 import { article, askFor, keyOf, newHome, removeHome, startGrowthHost, submit } from './host.ts'
 
 const ends: (() => unknown)[] = []
@@ -137,20 +138,26 @@ test('a stage that may search opens only addresses of its request and its search
     sources: [{ title: '桂花', url: page('found?of=1') }],
   })
   host.ctx.provide('webSearch', () => ({ search }))
+  const { network } = await pretendInternet({ 'shop.example': ['8.8.8.8'] }, (_, response) => {
+    response.setHeader('Content-Type', 'text/plain; charset=utf-8').end('桂花')
+  })
+  host.ctx.provide('publicNetwork', () => network)
+  const read = 'https://shop.example/'
   const ask = askFor(1, {
     allowSearch: true,
-    instruction: `参考${page('wish')}，写一篇关于桂花拿铁的文章`,
+    instruction: `参考${read}和${page('wish')}，写一篇关于桂花拿铁的文章`,
     context: JSON.stringify({ phone: '13900000000', site: page('shop') }),
     referenceUrl: page('reference'),
   })
-  const opens = Object.keys(results).map(url => ({ name: 'web_fetch', input: { url } }))
-  model.say({ calls: [{ name: 'web_search', input: { query: secret } }, ...opens] }, submit(article), done)
+  const open = (url: string) => ({ name: 'web_fetch', input: { url } })
+  const looks = [{ name: 'web_search', input: { query: secret } }, ...Object.keys(results).map(open)]
+  model.say({ calls: [open(read)] }, { calls: looks }, submit(article), done)
   await execute(ask)
-  expect(await ended(ask.key)).toMatchObject({ status: 'succeeded', pages: [page('found?of=1')] })
+  expect(await ended(ask.key)).toMatchObject({ status: 'succeeded', pages: [page('found?of=1'), read] })
   const told = (await host.settled(ask.sessionId)).flatMap(event =>
     event.type === 'tool/result' ? JSON.stringify(event.data.message.content) : [],
   )
-  const sentences = ['没有找到', ...Object.values(results), '已收到']
+  const sentences = [read, '没有找到', ...Object.values(results), '已收到']
   expect(told).toEqual(sentences.map(sentence => expect.stringContaining(sentence)))
 })
 

@@ -1,9 +1,9 @@
 import { realpath } from 'node:fs/promises'
 import { join, relative, resolve, sep } from 'node:path'
-import { addressesIn, pageOf, sourcesIn } from '#common/agent/addresses.ts'
+import { addressesIn, pageOf, readIn, sourcesIn } from '#common/agent/addresses.ts'
 import { fileTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
-import type { Execution, HostContext, Session } from '../../contract.ts'
+import type { Execution, HostContext, LogEvent, Session } from '../../contract.ts'
 import { ownSkillsOf } from '../../skills/file-provider.ts'
 import { isShippedScript } from './commands.ts'
 import { fullPath, isStandingInstruction, judgePath, type Places, realPathOf, workspacePath } from './paths.ts'
@@ -28,7 +28,7 @@ export type Access = {
   /** A check for real paths that the file tools may open under no permission preset. */
   closedPaths(exec: Execution): Promise<(path: string) => boolean>
   toRun(command: string, purpose: string, exec: Execution): Promise<void>
-  /** Allows a web URL. Asks the user when it could leak the content of files. */
+  /** Allows a web URL. Asks the user when it could carry away what stands in files or the conversation. */
   toOpen(url: string, exec: Execution): Promise<void>
 }
 
@@ -46,21 +46,36 @@ async function isGranted({ workspace, snapshotEvents }: Session, real: string): 
 
 const readingTools = new Set<string>(Object.values(fileTools))
 
+/** The texts that the user himself has typed: not the choices that the model has offered him. */
+const typedIn = (events: readonly LogEvent[]): string[] =>
+  events.flatMap(({ type, data }) => {
+    if (type === 'user/message') return data.content.flatMap(part => (part.type === 'text' ? [part.text] : []))
+    return type === 'interaction/answered' && data.answer.kind === 'question' ? (data.answer.text ?? []) : []
+  })
+
 /**
- * Whether a URL could leak the content of files: the model has read some, and the URL comes neither from the user nor
- * from the sources of a search. One in a file or on a page doesn't count: the model may have written it there, and a
- * page may offer one for every letter.
+ * Whether a URL could carry away the user's data: the model has read a file or a page, which may have told it to, and
+ * the URL comes neither from the user nor from the sources of a search, nor was it read before. One that stands in a
+ * file or on a page doesn't count: the model may have written it there, and a page may offer one for every letter.
  */
-function mayCarryFiles(url: string, { snapshotEvents }: Session): boolean {
+function mayCarryData(url: string, { snapshotEvents }: Session): boolean {
   const events = snapshotEvents()
-  const said = events.flatMap(event => (event.type === 'user/message' ? event.data.content : []))
+  // The model writes all calls of an answer before it sees the result of any.
+  const seen = events.slice(
+    0,
+    events.findLastIndex(({ type }) => type === 'assistant/message'),
+  )
   const hasRead =
-    said.some(part => part.type !== 'text') ||
-    events.some(({ type, data }) => type === 'tool/call' && readingTools.has(data.name))
+    readIn(seen).size > 0 ||
+    seen.some(
+      ({ type, data }) =>
+        (type === 'user/message' && data.content.some(part => part.type !== 'text')) ||
+        (type === 'tool/call' && readingTools.has(data.name)),
+    )
   if (!hasRead) return false
   const page = pageOf(url)
-  const isNamed = (text: string) => page !== null && addressesIn(text).has(page)
-  return !(page && sourcesIn(events).has(page)) && !said.some(part => part.type === 'text' && isNamed(part.text))
+  if (page === null) return true
+  return ![readIn(events), sourcesIn(events), ...typedIn(events).map(addressesIn)].some(known => known.has(page))
 }
 
 /** Adds the folders that the skills of one package share. */
@@ -138,9 +153,11 @@ export function createAccess(ctx: HostContext): Access {
       await ask(purpose, command, exec)
     },
     async toOpen(url, exec) {
-      const { session } = exec.agent
-      if (!mayCarryFiles(url, session) || ctx.use('permissionPresets').current(session) === 'full-access') return
-      await ask('打开这个网址。它可能带着你文件里的内容，不认识就不要允许', url, exec)
+      const { session, options } = exec.agent
+      // A restricted preset's own guard has judged the URL before, more strictly, and its agents can't ask.
+      if (ctx.use('tools').limited(options.preset)) return
+      if (!mayCarryData(url, session) || ctx.use('permissionPresets').current(session) === 'full-access') return
+      await ask('打开这个网址。它可能带着文件或对话里的内容，不认识就不要允许', url, exec)
     },
   }
 }
