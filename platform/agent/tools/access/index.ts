@@ -53,29 +53,31 @@ const typedIn = (events: readonly LogEvent[]): string[] =>
     return type === 'interaction/answered' && data.answer.kind === 'question' ? (data.answer.text ?? []) : []
   })
 
-/**
- * Whether a URL could carry away the user's data: the model has read a file or a page, which may have told it to, and
- * the URL comes neither from the user nor from the sources of a search, nor was it read before. One that stands in a
- * file or on a page doesn't count: the model may have written it there, and a page may offer one for every letter.
- */
-function mayCarryData(url: string, { snapshotEvents }: Session): boolean {
-  const events = snapshotEvents()
+/** Whether the model has read a file or a page, which may have told it to carry off the user's data. */
+function hasRead(events: readonly LogEvent[]): boolean {
   // The model writes all calls of an answer before it sees the result of any.
   const seen = events.slice(
     0,
     events.findLastIndex(({ type }) => type === 'assistant/message'),
   )
-  const hasRead =
+  return (
     readIn(seen).size > 0 ||
     seen.some(
       ({ type, data }) =>
         (type === 'user/message' && data.content.some(part => part.type !== 'text')) ||
         (type === 'tool/call' && readingTools.has(data.name)),
     )
-  if (!hasRead) return false
+  )
+}
+
+/**
+ * Whether a URL comes from the user or from the sources of a search, or was read before. One that stands in a file or on
+ * a page doesn't count: the model may have written it there, and a page may offer one for every letter.
+ */
+function isGiven(url: string, events: readonly LogEvent[]): boolean {
   const page = pageOf(url)
-  if (page === null) return true
-  return ![readIn(events), sourcesIn(events), ...typedIn(events).map(addressesIn)].some(known => known.has(page))
+  if (page === null) return false
+  return [readIn(events), sourcesIn(events), ...typedIn(events).map(addressesIn)].some(known => known.has(page))
 }
 
 /** Adds the folders that the skills of one package share. */
@@ -156,7 +158,11 @@ export function createAccess(ctx: HostContext): Access {
       const { session, options } = exec.agent
       // A restricted preset's own guard has judged the URL before, more strictly, and its agents can't ask.
       if (ctx.use('tools').limited(options.preset)) return
-      if (!mayCarryData(url, session) || ctx.use('permissionPresets').current(session) === 'full-access') return
+      const permissions = ctx.use('permissionPresets')
+      const events = session.snapshotEvents()
+      // A conversation that can't ask answers a screen of the program, whose question may hold strangers' texts.
+      const isAtRisk = permissions.policy(session) === 'never' || hasRead(events)
+      if (!isAtRisk || isGiven(url, events) || permissions.current(session) === 'full-access') return
       await ask('打开这个网址。它可能带着文件或对话里的内容，不认识就不要允许', url, exec)
     },
   }
