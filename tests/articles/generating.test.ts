@@ -21,6 +21,12 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   const topics = page.getByRole('list', { name: 'AI选题' }).getByRole('listitem')
   await topics.nth(4).waitFor()
   await topics.first().getByRole('button').first().click()
+  // Other suggestions leave nothing chosen that isn't among them.
+  await page.getByLabel('选题方向（可选）').fill('节日礼盒')
+  await press(program, '重新选题')
+  await topics.filter({ hasText: '节日礼盒' }).first().waitFor()
+  await said(program, '请先选择一个选题，或在下方输入写作要求。')
+  await topics.first().getByRole('button').first().click()
   await press(program, '开始写作')
   await inDialog(program, '开始写作')
 

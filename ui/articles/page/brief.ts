@@ -102,10 +102,14 @@ export function isCompletedRequest(messages: readonly ArticleMessage[], composer
   return instruction !== '' && (done === instruction || done.endsWith(instructionLabel + instruction))
 }
 
+/** The suggestion that this title belongs to. */
+export const topicWith = (title: string, topics: readonly GrowthTopic[] = []) =>
+  topics.find(each => each.title === title || each.titles.includes(title))
+
 function briefLines({ settings, topics, selectedTopic }: GrowthTaskOptions) {
   const { tab, title, angle, outline } = settings
   if (tab === '自定义') return [title, line('切入角度：', angle), line('内容大纲：', outline)]
-  const topic = selectedTopic ?? topics.find(each => each.title === title || each.titles.includes(title))
+  const topic = selectedTopic ?? topicWith(title, topics)
   return [
     title || topic?.title,
     line('切入角度：', topic?.angle),

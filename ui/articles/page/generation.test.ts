@@ -133,6 +133,35 @@ test('an instruction that only sounds like a part runs on the whole article', as
   expect(fake.asked.at(-2)?.task).toMatchObject({ workflow: 'rewrite', constraints: { editScope: 'full' } })
 })
 
+test('new suggestions drop a topic that was chosen from earlier ones, and keep what was typed', async () => {
+  const { fake, page, generation, article, saving } = await open()
+  const topic = (title: string, angle = '') => ({ title, angle, titles: [`${title}？`], emotion: '', genre: '' })
+  const suggest = async (...topics: ReturnType<typeof topic>[]) => {
+    await generation.start('topic', { instruction: '选题' })
+    fake.advance({ status: 'succeeded', result: { topics: topics.map(each => ({ ...each, relevance: 1, score: 1 })) } })
+    await generation.ask()
+  }
+  const write = (title: string) => saving.editArticle({ writing: { ...article()?.writing, title } })
+  const title = () => article()?.writing?.title
+  await suggest(topic('可颂'), topic('吐司', '旧的'))
+  generation.takeTopics()
+  for (const [given, left] of [
+    ['可颂', ''],
+    ['可颂？', ''],
+    ['我的可颂', '我的可颂'],
+    ['吐司', '吐司'],
+  ] as const) {
+    write(given)
+    page.set({ topic: page.store.read().growth.tasks[0]?.result?.topics?.[1] })
+    await suggest(topic('贝果'), topic('吐司', '新的'))
+    generation.takeTopics()
+    expect([title(), page.store.read().topic?.angle]).toEqual([left, given === '吐司' ? '新的' : undefined])
+  }
+  write('可颂')
+  generation.takeTopics()
+  expect(title()).toBe('可颂')
+})
+
 test('text that isn’t saved when a result lands stays, and the result can still be taken', async () => {
   const { fake, page, generation, finish, stored, saving, comeBack } = await open()
   await generation.start('write', { instruction: '写' })

@@ -4,9 +4,9 @@ import type { GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
 import { singleFlight } from '#common/queues.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { requestWechatGrowth } from '../request.ts'
-import { buildGrowthTask, isCompletedRequest, writerSettings } from './brief.ts'
+import { buildGrowthTask, isCompletedRequest, topicWith, writerSettings } from './brief.ts'
 import type { GrowthPage } from './page.ts'
-import { hasOwnText, isActiveTask, isBusy, topicsOf, withSetAside } from './tasks.ts'
+import { hasOwnText, isActiveTask, isBusy, tasksOf, topicsOf, withSetAside } from './tasks.ts'
 
 export type Generation = ReturnType<typeof createGeneration>
 
@@ -25,6 +25,9 @@ const textWorkflows: readonly GrowthWorkflow[] = ['write', 'remix', 'rewrite']
 const meansPart = /选中|这一?段/
 /** Can only mean the selected part. */
 const namesSelection = /选中的(?:这一段|文字|内容)/
+
+/** The tasks whose suggestions were shown before, in any page: a title that is typed after that stays. */
+const shownTopics = new Set<string>()
 
 /** Generations for the open article: starts them, polls them, and merges their results into the page. */
 export function createGeneration(page: GrowthPage) {
@@ -164,6 +167,22 @@ export function createGeneration(page: GrowthPage) {
       const article = openArticle()
       if (!article) return
       await start(article.blocks.length > 0 ? 'rewrite' : 'write')
+    },
+
+    /** Called when suggestions are shown: drops a topic that was chosen from earlier ones, but none that was typed. */
+    takeTopics() {
+      const article = openArticle()
+      if (!article) return
+      const lists = tasksOf(store.read(), article.articleId)
+      const [newest, ...earlier] = lists.flatMap(({ key, result }) => (result?.topics ? { key, ...result } : []))
+      if (!newest || shownTopics.has(newest.key)) return
+      shownTopics.add(newest.key)
+      const settings = writerSettings(article.writing)
+      const { title } = settings
+      const present = topicWith(title, newest.topics) ?? null
+      if (store.read().topic) set({ topic: present })
+      if (!present && earlier.some(({ topics }) => topicWith(title, topics)))
+        saving.editArticle({ writing: { ...settings, title: '' } })
     },
 
     async cancel(key: string) {

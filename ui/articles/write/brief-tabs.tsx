@@ -108,6 +108,9 @@ export function TopicBrief() {
   const busy = useGrowth(isBusy)
   const seeking = useGrowth(seeksTopics)
   const seek = () => void generation.start('topic', { instruction: direction.trim() || anyTopic })
+  useEffect(() => {
+    if (topics.length > 0) generation.takeTopics()
+  }, [topics, generation])
   const heading = useRef<HTMLHeadingElement>(null)
   const sought = useRef(false)
   useEffect(() => {
