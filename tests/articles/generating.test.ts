@@ -58,8 +58,17 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   const first = await cover()
   await page.getByText('不满意？我要修改').click()
   await press(program, '手绘插画')
+  const refusal = { status: 402, body: { detail: '余额不足，请充值后再生成' } }
+  program.cloud.order({ do: 'answer', when: 'before', method: 'POST', path: '/v1/posters/jobs', ...refusal })
+  await press(program, '重新生成')
+  await said(program, refusal.body.detail)
+  // The wish stays until there is a new cover.
+  await press(program, '封面生成')
+  await page.getByRole('button', { name: '手绘插画', pressed: true }).waitFor()
   await press(program, '重新生成')
   await expect.poll(cover).not.toBe(first)
+  await page.getByText('不满意？我要修改').click()
+  await page.getByRole('button', { name: '手绘插画', pressed: false }).waitFor()
   await press(program, '关闭')
   await press(program, '◉ 预览')
   await press(program, '选择暖光主题')

@@ -7,6 +7,7 @@ import { isBusy } from '../page/tasks.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { requestWechatGrowth } from '../request.ts'
 import { addCoverPreset, COVER_FEEDBACK_PRESETS, hasCoverPreset, MAX_COVER_FEEDBACK } from './cover-presets.ts'
+import { useCoverWish } from './cover-wish.ts'
 import './choices.css'
 
 const otherCover = '重新设计一张贴合这篇文章主题的公众号封面，画面有层次，不要文字。'
@@ -23,6 +24,8 @@ export function CoverDialog() {
   if (!cover) return null
   return (
     <ArticleCoverDialog
+      key={cover.assetId}
+      articleId={articleId}
       cover={cover}
       title={title === untitled ? '' : title}
       busy={busy}
@@ -37,7 +40,8 @@ export function CoverDialog() {
 }
 
 type CoverDialogProps = {
-  cover: Pick<ArticleCover, 'src' | 'alt'>
+  articleId: string
+  cover: Pick<ArticleCover, 'src' | 'alt' | 'assetId'>
   /** Only laid over the picture in this preview: the cover itself contains no text. */
   title: string
   busy: boolean
@@ -47,10 +51,10 @@ type CoverDialogProps = {
 }
 
 /** The cover with the article's title over it, and a form for changes to it. */
-function ArticleCoverDialog({ cover, title, busy, onClose, onRegenerate, onDownload }: CoverDialogProps) {
+function ArticleCoverDialog({ articleId, cover, title, busy, onClose, onRegenerate, onDownload }: CoverDialogProps) {
   const [titled, setTitled] = useState(true)
-  const [open, setOpen] = useState(false)
-  const [feedback, setFeedback] = useState('')
+  const [feedback, setFeedback] = useCoverWish(articleId, cover)
+  const [open, setOpen] = useState(feedback !== '')
   const [download, downloading] = useAct(onDownload)
   return (
     <GrowthModal
