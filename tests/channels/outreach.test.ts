@@ -102,6 +102,10 @@ journey('a plan is made once though its answer came too late, and closed', patie
   await dialog.getByRole('button', { name: '直播' }).click()
   await dialog.getByLabel('渠道账号').selectOption({ index: 1 })
   await press(program, '使用推荐话术')
+  // Enter by habit must not throw the plan away: not even while its dialog is open below the question.
+  await page.goBack()
+  await expect.poll(() => page.locator(':focus').textContent()).toBe('保存后，继续')
+  await page.keyboard.press('Escape')
   cloud.order({ do: 'answer', when: 'after', status: 408, method: 'POST', path: `${API}/records/auto_reach` })
   await confirm.click()
   await said(program, '提交结果待确认，请查询原保存请求。')

@@ -1,5 +1,5 @@
 import { useBlocker } from '@tanstack/react-router'
-import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
@@ -89,6 +89,11 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
   const { dirty, locked } = useStore(editors.flags)
   const [action, setAction] = useState<{ run(): void } | null>(null)
   const [saving, setSaving] = useState(false)
+  /**
+   * Users press Enter by habit, so the focus is on the button that loses nothing. With `autoFocus` an open dialog below
+   * would take the focus back.
+   */
+  const saveButton = useRef<HTMLButtonElement>(null)
 
   const guard = useMemo<Guard>(
     () => ({
@@ -148,7 +153,15 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
     <EditorGuardContext value={guard}>
       {children}
       <Dialog open={action !== null || leaving.status === 'blocked'} onOpenChange={open => !open && stay()}>
-        <DialogContent closeLabel="关闭" closeDisabled={saving}>
+        <DialogContent
+          closeLabel="关闭"
+          closeDisabled={saving}
+          onOpenAutoFocus={event => {
+            if (held) return
+            event.preventDefault()
+            saveButton.current?.focus()
+          }}
+        >
           <DialogTitle>有未保存的更改</DialogTitle>
           <DialogDescription>继续操作将丢失未保存内容，是否先保存？</DialogDescription>
           <DialogFooter>
@@ -160,8 +173,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
             <Button variant="outline" disabled={held} onClick={discard}>
               不保存，继续
             </Button>
-            {/* Users press Enter by habit, so the focus is on the button that loses nothing. */}
-            <Button autoFocus disabled={held} onClick={saveFirst}>
+            <Button ref={saveButton} disabled={held} onClick={saveFirst}>
               {saving ? '保存中...' : '保存后，继续'}
             </Button>
           </DialogFooter>
