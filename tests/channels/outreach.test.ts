@@ -108,8 +108,10 @@ journey('a plan is made once though its answer came too late, and closed', patie
   await page.keyboard.press('Escape')
   cloud.order({ do: 'answer', when: 'after', status: 408, method: 'POST', path: `${API}/records/auto_reach` })
   await confirm.click()
+  await press(program, '创建')
   await said(program, '提交结果待确认，请查询原保存请求。')
   await press(program, '查询原保存请求')
+  await press(program, '继续查询')
   await said(program, '计划已提交，等待渠道回执')
   const plan = page.getByRole('row').filter({ hasText: '直播提问' })
   // Fails if the plan exists twice.

@@ -145,6 +145,34 @@ hurriedJourney('a message that never left goes out later only if the user says s
   expect(sent()).toBe(2)
 })
 
+hurriedJourney('a plan writes to strangers only after the user has said so', patient, async ({ program }) => {
+  const { page } = program
+  const question = page.getByRole('alertdialog', { name: '创建计划' })
+  const focused = () => page.locator(':focus').textContent()
+  await openSettings(program, '自动触达')
+  await press(program, '新建计划')
+  await page.getByLabel('名称', { exact: true }).fill('可颂上新')
+  await page.getByLabel('渠道账号').selectOption({ label: '抖音 · 小满面包房' })
+  await press(program, '使用推荐话术')
+  await press(program, '确定')
+  await question.getByText('创建后，“抖音 · 小满面包房”会自动私信高意向评论用户，发出后不能撤回').waitFor()
+
+  // The mouse's back button leads away from the question, and whoever then presses Enter by habit comes back to it.
+  await page.goBack()
+  await expect.poll(focused).toBe('保存后，继续')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('取消')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('保存后，继续')
+  await page.keyboard.press('Escape')
+  expect(told(program, '/records/auto_reach')).toHaveLength(0)
+
+  await press(program, '确定')
+  await question.getByRole('button', { name: '创建' }).click()
+  await said(program, '计划已提交，等待渠道回执')
+  expect(told(program, '/records/auto_reach')).toHaveLength(1)
+})
+
 hurriedJourney('the AI answers while its switch says so, pressed on any tab', patient, async ({ program }) => {
   const { page, cloud } = program
   const isAnswered = async (customer: string) =>

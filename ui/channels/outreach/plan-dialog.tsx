@@ -17,6 +17,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   Choices,
+  ConfirmDialog,
   Dialog,
   DialogBody,
   DialogContent,
@@ -28,6 +29,7 @@ import {
   Textarea,
 } from '#ui/kit/parts/index.ts'
 import { planTrouble } from './rules.ts'
+import { useQuestion } from './use-question.ts'
 
 type PlanDialogProps = {
   open: boolean
@@ -60,7 +62,9 @@ export function PlanDialog({ open, accounts, writes, onClose }: PlanDialogProps)
     enabled: open && withCard,
   })
   const { busy, unclear } = writes
+  const creating = useQuestion()
   const locked = busy || unclear
+  const account = accounts.find(({ id }) => id === plan.channel_id)?.name ?? '所选账号'
 
   async function save(): Promise<boolean> {
     const trouble = !unclear && planTrouble(form, accounts)
@@ -68,6 +72,8 @@ export function PlanDialog({ open, accounts, writes, onClose }: PlanDialogProps)
       toast.error(trouble)
       return false
     }
+    // The query creates the plan if the first request never arrived.
+    if (!(await creating.ask())) return false
     const stored = await writes.save({ kind: 'auto_reach', name: name.trim(), data: plan })
     if (stored) onClose()
     return stored !== null
@@ -212,6 +218,15 @@ export function PlanDialog({ open, accounts, writes, onClose }: PlanDialogProps)
           </Button>
         </DialogFooter>
       </DialogContent>
+      <ConfirmDialog
+        key={creating.count}
+        open={creating.isOpen}
+        title={unclear ? '查询原保存请求' : '创建计划'}
+        text={`${unclear ? '如果原请求没有送达，计划将立即创建，' : '创建后，'}“${account}”会自动私信${reachAudienceLabel(plan)}，发出后不能撤回`}
+        confirmLabel={unclear ? '继续查询' : '创建'}
+        onConfirm={() => creating.answer(true)}
+        onCancel={() => creating.answer(false)}
+      />
     </Dialog>
   )
 }

@@ -1,5 +1,5 @@
 import { ArrowLeft, Plus, Trash2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import {
   type MassAudience,
   massLimits,
@@ -31,6 +31,7 @@ import { AudienceFields } from './audience-fields.tsx'
 import { OutreachMediaUploader } from './outreach-media-uploader.tsx'
 import { accountTrouble, hasTags, recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
 import { type TaskForm, taskDataOf } from './task-form.ts'
+import { useQuestion } from './use-question.ts'
 
 type TaskEditorProps = {
   start: TaskForm
@@ -207,6 +208,7 @@ export function TaskEditor(props: TaskEditorProps) {
         </ScrollTabs>
       </div>
       <ConfirmDialog
+        key={sending.count}
         open={sending.isOpen}
         title={unclear ? '查询原保存请求' : '立即群发'}
         text={`${unclear ? '如果原请求没有送达，消息' : ''}将立即发送给${recipientsOf(audience, estimate)}，发出后不能撤回`}
@@ -216,18 +218,4 @@ export function TaskEditor(props: TaskEditorProps) {
       />
     </section>
   )
-}
-
-/** Asks for confirmation in the middle of saving. Resolves to false if the component unmounts. */
-function useQuestion() {
-  const [resolve, setResolve] = useState<((agrees: boolean) => void) | null>(null)
-  useEffect(() => () => resolve?.(false), [resolve])
-  return {
-    isOpen: resolve !== null,
-    ask: () => new Promise<boolean>(settle => setResolve(() => settle)),
-    answer(agrees: boolean) {
-      resolve?.(agrees)
-      setResolve(null)
-    },
-  }
 }
