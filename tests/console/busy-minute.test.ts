@@ -1,15 +1,10 @@
 import { expect } from 'vitest'
 import { journey } from '../support/journey-shared.ts'
 import { press } from '../support/moves.ts'
-import type { RunningProgram } from '../support/program.ts'
-import { messagesOf, openConsole } from './moves.ts'
+import { openConsole, saidTo } from './moves.ts'
 
 const API = '/v1/private-customer'
 const names = ['赶路的人', '等车的人', '排队的人', '加班的人', '早起的人']
-
-/** All messages of the shop's people to a customer. */
-const saidTo = async (program: RunningProgram, name: string) =>
-  (await messagesOf(program, name)).filter(({ data }) => data.actor_name).map(({ content }) => content)
 
 // Sends twenty answers one after another, with several requests each.
 journey(

@@ -4,6 +4,7 @@ import { expect } from 'vitest'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
+import { saidTo } from './moves.ts'
 
 const API = '/v1/private-customer'
 
@@ -110,6 +111,69 @@ journey('a quick reply keeps its form and goes out once', patient, async ({ prog
   expect(await ours.getByText('八折', { exact: true }).evaluate(word => getComputedStyle(word).color)).toBe(
     'rgb(224, 62, 45)',
   )
+})
+
+journey('a quick reply goes out alone, however often Enter is pressed', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openInbox(program)
+  cloud.order({ do: 'customer', name: '赶路的人', text: '蛋糕怎么订', account: 'wecom' })
+  await open(program, '赶路的人')
+  await press(program, /激活输入框/)
+  const reply = (name: string) => page.getByRole('dialog', { name: '快捷回复' }).getByRole('button', { name })
+  const replies = { method: 'POST', path: `${API}/conversations/<id>/quick-reply` }
+  const typed = () => box(program).inputValue()
+  const answers = async () => (await saidTo(program, '赶路的人')).map(text => text.slice(0, 3))
+  const enter = async (times: number) => {
+    for (let time = 0; time < times; time++) await page.keyboard.press('Enter')
+  }
+
+  await page.keyboard.type('/蛋糕')
+  await reply('生日蛋糕价格').waitFor()
+  await page.keyboard.press('ArrowDown')
+  await enter(3)
+  await expect.poll(typed).toBe('')
+
+  // A search that was begun during a slow answer goes on.
+  const slow = cloud.order({ do: 'delay', ...replies })
+  await page.keyboard.type('/地址')
+  await reply('门店地址').waitFor()
+  await page.keyboard.press('ArrowDown')
+  await enter(1)
+  await slow.met
+  await box(program).fill('/营业')
+  await enter(1)
+  slow.end()
+  await reply('营业时间').waitFor()
+  await enter(1)
+  expect(await typed()).toBe('/营业')
+
+  // Enter is held while the reply is refused.
+  cloud.order({ do: 'answer', when: 'before', status: 409, ...replies })
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.down('Enter')
+  await said(program, '发给赶路的人的消息没有发出')
+  await reply('营业时间').waitFor()
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  expect(await typed()).toBe('/营业')
+  await page.keyboard.press('ArrowDown')
+  await enter(1)
+  await expect.poll(typed).toBe('')
+
+  // What was begun for the customer stays, and waits for an Enter of its own.
+  await page.keyboard.type('您好')
+  await press(program, '快捷回复 /')
+  await reply('确认取货').focus()
+  await page.keyboard.down('Enter')
+  await reply('确认取货').waitFor({ state: 'detached' })
+  await expect.poll(() => button(program, '快捷回复 /').isEnabled()).toBe(true)
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  await enter(1)
+  await page.keyboard.type('，在的')
+  await enter(1)
+  await expect.poll(answers).toEqual(['六寸1', '和睦路', '周二到', '蛋糕已', '您好，'])
+  expect(posted(program, '/quick-reply')).toHaveLength(5)
 })
 
 journey('a colleague who ends the conversation frees the inbox from an open picture', patient, async ({ program }) => {

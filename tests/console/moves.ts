@@ -19,3 +19,7 @@ export async function messagesOf(program: RunningProgram, customer: string): Pro
   const id = items.find(({ name }) => name === customer)?.id
   return ((await read(`/conversations/${id}/messages?limit=100`)) as MessagePage).items
 }
+
+/** What the shop's people have said to a customer, as the cloud has stored it. */
+export const saidTo = async (program: RunningProgram, customer: string): Promise<string[]> =>
+  (await messagesOf(program, customer)).filter(({ data }) => data.actor_name).map(({ content }) => content)

@@ -45,9 +45,10 @@ async function holdCalls(method: keyof RemoteMethods) {
 test('lost answers and broken connections cost no word and no second order', async () => {
   await page.goto(host.url)
   await composer().fill('端午礼盒怎么定价')
-  // An Enter during composition doesn't send the message.
-  await composer().dispatchEvent('keydown', { key: 'Enter', isComposing: true })
-  expect(host.prompts).toEqual([])
+  // Neither an Enter during composition nor one that is still held sends the message.
+  for (const state of [{ isComposing: true }, { repeat: true }])
+    await composer().dispatchEvent('keydown', { key: 'Enter', ...state })
+  expect(await composer().inputValue()).toBe('端午礼盒怎么定价')
   host.loseAnswer('session/prompt')
   await composer().press('Enter')
   await expect.poll(() => host.prompts.length).toBe(1)

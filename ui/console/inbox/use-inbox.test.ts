@@ -42,6 +42,19 @@ test('a text that turns out to have arrived is not sent again by a press that ca
   expect(typed.isOutgoing('林', again)).toBe(false)
 })
 
+test('a search goes once its quick reply is sent, unless it was changed meanwhile; other texts stay', () => {
+  const { typed, type, box } = begin()
+  const after = (text: string, now: string) => {
+    type(text)
+    typed.compose(true)
+    typed.clearSearch('林', text)
+    type(now)
+    typed.compose(false)
+    return box()
+  }
+  expect([after('/退', '/退'), after('/退', '/退货'), after('您好', '您好')]).toEqual(['', '/退货', '您好'])
+})
+
 test('nothing changes the box in the middle of a word', () => {
   const { typed, type, first, box } = begin()
   typed.compose(true)

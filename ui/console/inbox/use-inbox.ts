@@ -12,6 +12,9 @@ import { accountMemory, createPendingMemory } from '../shared/requests/use-pendi
 /** A text that is being sent, as it was typed. */
 export type OutgoingText = { typed: string }
 
+/** A text in the composer that looks for a quick reply. */
+export const isReplySearch = (text: string): boolean => text.startsWith('/')
+
 /** The rest of `text` after `sent` was removed from its beginning; null if it doesn't begin with it. */
 const without = (text: string, sent: string): string | null =>
   text === sent ? '' : text.startsWith(`${sent}\n`) ? text.slice(sent.length + 1) : null
@@ -49,6 +52,13 @@ export function createTypedTexts() {
       texts.set({ [id]: '' })
       outgoing.set({ [id]: [...outgoingOf(id), text] })
       return text
+    },
+    /** Removes what was typed to find a quick reply, unless it has changed since. Texts for the customer stay. */
+    clearSearch(id: string, search: string) {
+      if (!isReplySearch(search)) return
+      change(() => {
+        if (textOf(id) === search) texts.set({ [id]: '' })
+      })
     },
     /** False once the text has arrived or was put back. */
     isOutgoing: (id: string, text: OutgoingText) => outgoingOf(id).includes(text),

@@ -4,8 +4,8 @@ import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Textarea } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
-import type { Inbox, InboxMemory } from '../use-inbox.ts'
-import { type useControl, useSends } from './conversation-actions.ts'
+import { type Inbox, type InboxMemory, isReplySearch } from '../use-inbox.ts'
+import { type QuickReply, type useControl, useSends } from './conversation-actions.ts'
 import { AttachmentComposer, ImageComposer, type ImageComposerHandle } from './media-composers.tsx'
 import { QuickReplies } from './quick-replies.tsx'
 
@@ -127,6 +127,8 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
   const text = usePicked(typed.texts, texts => texts[id] ?? '')
   const sends = useSends(inbox, detail, ensureManual)
   const [listOpen, setListOpen] = useState(false)
+  /** True until the first key after choosing a quick reply: users who press Enter twice mean the list both times. */
+  const hasChosen = useRef(false)
   const box = useRef<HTMLTextAreaElement>(null)
   const images = useRef<ImageComposerHandle>(null)
   const isListOpen = listOpen && !busy && can_send
@@ -155,15 +157,24 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
     box.current?.focus()
     void sends.sendText()
   }
+  function sendReply(reply: QuickReply) {
+    hasChosen.current = true
+    // Away from the list, where a held Enter would choose again.
+    box.current?.focus()
+    void sends.sendReply(reply, () => setListOpen(isReplySearch(typed.texts.read()[id] ?? '')))
+  }
   function press(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return
     if (isListOpen && event.key === 'ArrowDown') {
       event.preventDefault()
       document.querySelector<HTMLElement>('.quick-replies button')?.focus()
     }
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    const isForList = hasChosen.current
+    if (!event.repeat) hasChosen.current = false
+    if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
     // A search for quick replies isn't a message, even while a busy inbox keeps the list closed.
-    if (!listOpen) send()
+    if (!listOpen && !isForList && !event.repeat) send()
   }
   function paste(event: ClipboardEvent) {
     const image = pastedImage(event)
@@ -207,7 +218,7 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
         onCompositionEnd={() => typed.compose(false)}
         onChange={({ target }) => {
           typed.texts.set({ [id]: target.value })
-          setListOpen(target.value.startsWith('/'))
+          setListOpen(isReplySearch(target.value))
         }}
         onKeyDown={press}
         onPaste={paste}
@@ -225,9 +236,9 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
           open={isListOpen}
           onOpen={setListOpen}
           disabled={busy || !can_send || !isManual}
-          search={text.startsWith('/') ? text.slice(1) : ''}
+          search={isReplySearch(text) ? text.slice(1) : ''}
           unclear={sends.unclearReply}
-          onChoose={reply => void sends.sendReply(reply, () => setListOpen(false))}
+          onChoose={sendReply}
           box={box}
         />
         <Button className="push" disabled={!text.trim() || !can_send} onClick={send}>

@@ -72,7 +72,8 @@ export type QuickReply = ConsoleRecord<{ text?: string; content?: string }>
 
 /** `draft` is the text before it was trimmed. */
 type SentText = { id: string; text: string; draft: string }
-type SentReply = { id: string; reply_id: string; reply_version: number; expected_version: number }
+/** `search` is the composer's text when the reply was chosen. */
+type SentReply = { id: string; search: string; reply_id: string; reply_version: number; expected_version: number }
 
 /**
  * Sends texts and quick replies of the open conversation. One with an unclear outcome is kept and sent again under the
@@ -100,7 +101,7 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual:
     rule: 'with time-out',
     slot: id,
     memory: memory.sentReplies,
-    send: ({ id, ...body }, key) => customerRequest('POST', `/conversations/${id}/quick-reply`, body, key),
+    send: ({ id, search: _, ...body }, key) => customerRequest('POST', `/conversations/${id}/quick-reply`, body, key),
   })
 
   const unsent = `发给${name}的消息没有发出`
@@ -137,15 +138,17 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual:
       settleText(outcome, open.draft)
       tellSent(outcome)
     })
-  const settleReply = (outcome: Settled<unknown>) => {
+  const settleReply = (outcome: Settled<unknown>, search: string) => {
     tell(outcome, '提交结果待确认，请再次选择这条快捷回复查询原请求', queryReply)
+    if (outcome.state === 'done') typed.clearSearch(id, search)
     refresh()
   }
   const queryReply = () =>
     void inTurn(async () => {
-      if (!reply.open()) return
+      const open = reply.open()
+      if (!open) return
       const outcome = await reply.query()
-      settleReply(outcome)
+      settleReply(outcome, open.search)
       tellSent(outcome)
     })
 
@@ -204,17 +207,19 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual:
       tellUnsent()
     },
 
-    sendReply: ({ id: reply_id, version: reply_version }: QuickReply, onDone: () => void) =>
-      run(async () => {
+    sendReply({ id: reply_id, version: reply_version }: QuickReply, onDone: () => void) {
+      const search = typed.texts.read()[id] ?? ''
+      return run(async () => {
         const { conversation, can_send } = now()
         if (!can_send) return
         const open = reply.open()
         if (open && open.reply_id !== reply_id) return void toast.error('请先查询上一条快捷回复的原请求')
         const outcome = await (open
           ? reply.query()
-          : reply.send({ id, reply_id, reply_version, expected_version: conversation.version }))
-        settleReply(outcome)
+          : reply.send({ id, search, reply_id, reply_version, expected_version: conversation.version }))
+        settleReply(outcome, search)
         if (outcome.state === 'done') onDone()
-      }),
+      })
+    },
   }
 }

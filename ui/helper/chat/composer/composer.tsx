@@ -135,7 +135,8 @@ export function Composer({ talk, running, asked, onSent }: Props) {
     }
     if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
-      void submit()
+      // An Enter that has chosen a skill may still be held.
+      if (!event.repeat) void submit()
     }
     if (event.key === 'Backspace' && draft.skill && field.current?.selectionEnd === 0)
       drafts.change(sessionId, { skill: '' })
