@@ -12,7 +12,7 @@ type Call = {
   key?: string
   job_id?: string
   asset_id?: string
-  body?: { index: number; approved_prompt?: string }
+  body?: { index: number; revision?: string; approved_prompt?: string }
 }
 
 const picture = 'data:image/png;base64,AAAA'
@@ -171,6 +171,36 @@ test('a refused redo leaves the finished poster among the versions, and the next
   await service.nextPoll()
   expect(service.statuses()).toEqual(['ready', 'ready', 'ready'])
   expect(new Set(service.ordered().map(({ key }) => key)).size).toBe(5)
+})
+
+test.each<[string, (call: Call) => unknown]>([
+  ['was refused', ({ action }) => action === 'refuse' && new Failure('余额不足', { status: 402 })],
+  ['has failed', ({ action, job_id }) => action === 'status' && { id: job_id, status: 'failed', error: '生成失败' }],
+])('a change that %s is ordered again as it was wished, and only for its own poster', async (_, does) => {
+  const service = start()
+  service.trouble(({ action, body }) => action === 'refuse' && body?.index === 2 && new Failure('', { status: 422 }))
+  await service.generate()
+  service.finish()
+  await service.nextPoll()
+  const before = service.ordered().length
+  service.trouble(does)
+  planState().revisionPrompt = '背景换成庭院'
+  await service.generate(true)
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['failed', 'ready', 'failed'])
+
+  service.trouble(() => undefined)
+  planState().retryIndexes = [0, 2]
+  await service.generate(true, true)
+  const wishes = service.ordered().map(({ body }) => [body?.index, body?.revision])
+  expect(wishes.slice(before)).toEqual([
+    [0, '背景换成庭院'],
+    [0, '背景换成庭院'],
+    [2, ''],
+  ])
+  service.finish()
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['ready', 'ready', 'ready'])
 })
 
 test('an answer about the former request is not taken for the new one', async () => {

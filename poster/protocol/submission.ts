@@ -44,11 +44,13 @@ function newResult(plan: PosterPlan, copyLayers: CopyLayers): Result {
   return { id: state.nextId++, fields, plan, items, status: 'running' }
 }
 
-function orderOf({ panel }: Item, index: number, { result, work, scope }: Batch): PosterOrder {
+function orderOf({ panel, status, order }: Item, index: number, { result, work, scope }: Batch): PosterOrder {
+  // A poster that has failed is still owed as it was wished.
+  const owed = status === 'failed' ? order?.revision : undefined
   return {
     plan_id: result.plan.id,
     index,
-    revision: scope.revisionPrompt ?? '',
+    revision: scope.revisionPrompt ?? owed ?? '',
     ...(state.capabilities?.modular_references && { approved_prompt: executableImagePrompt(panel, work) }),
     ...(panel.design?.text_mode === 'native' && {
       approved_copy: { headline: panel.headline, body: panel.subtitle },

@@ -5,6 +5,11 @@ import { choosePicture, openPosters, poster, posterButton, pressPoster } from '.
 
 const ORDERS = { method: 'POST', path: '/v1/posters/jobs' }
 const paid = ({ cloud }: RunningProgram) => cloud.counts.chargesByKind.poster ?? 0
+/** The orders that reached the cloud's work; those refused before it are logged without their bodies. */
+const orders = ({ cloud }: RunningProgram) =>
+  cloud.requests.flatMap(({ method, path, body }) =>
+    method === ORDERS.method && path === ORDERS.path && body ? [body] : [],
+  )
 const pictures = (program: RunningProgram) => posterButton(program, /^查看.*大图$/)
 
 hurriedJourney('a lost answer costs no second poster, and the rest is ordered once', patient, async ({ program }) => {
@@ -87,6 +92,14 @@ hurriedJourney('a refused redo gives the poster back, and a new title costs noth
   await frame.getByText('版本 3').waitFor()
   await pictures(program).waitFor()
   expect(paid(program)).toBe(2)
+
+  await frame.getByLabel('调整要求').fill('背景换成庭院')
+  cloud.order({ do: 'answer', when: 'before', ...ORDERS, status: 402, body: { detail: '余额不足' } })
+  await pressPoster(program, '修改这张')
+  await pressPoster(program, '只重做未完成项')
+  await pictures(program).waitFor()
+  expect(orders(program).map(({ revision }) => revision)).toEqual(['', '', '背景换成庭院'])
+  expect(paid(program)).toBe(3)
 })
 
 hurriedJourney(
