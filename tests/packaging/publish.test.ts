@@ -61,5 +61,29 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
     program,
     '同样的内容已提交给这些账号，没有再次发布。请只选择没有成功的账号；仍未发布时，再修改标题或摘要。',
   )
-  expect(cloud.counts.jobsByKind).toMatchObject({ social_authorization: 2, social_metadata: 1, social_publish: 2 })
+  expect(cloud.counts.jobsByKind).toMatchObject({ social_publish: 2 })
+
+  // Whoever signs in again finds what was begun. The next user doesn't, and leaves the pending request alone.
+  async function returnAs(phone?: string) {
+    await program.call('logout')
+    await program.signIn(phone)
+    await goTo(program, '作品发布')
+  }
+  await title.fill('明天见')
+  for (const account of await accounts.all()) await account.check()
+  await returnAs()
+  await press(program, '多平台发布')
+  await expect.poll(() => accounts.and(page.locator(':checked')).count()).toBe(2)
+  await press(program, '核对并发布当前成片')
+  cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/social/publishes' })
+  await press(program, '确认发布')
+  await said(program, '上次发布结果尚待确认，请核对后重试同一请求。')
+  await returnAs('13900000002')
+  expect(await button(program, '多平台发布').isDisabled()).toBe(true)
+  await returnAs()
+  await press(program, '多平台发布')
+  await press(program, '核对并重试上次发布')
+  await press(program, '重试同一发布请求')
+  await jobs.filter({ hasText: '抖音 · 明天见' }).waitFor()
+  expect(cloud.counts.jobsByKind).toMatchObject({ social_authorization: 2, social_metadata: 1, social_publish: 4 })
 })

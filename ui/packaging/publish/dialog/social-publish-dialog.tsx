@@ -95,7 +95,7 @@ function Trouble({ state: { error, errorAbout, pending, busy, assetChanged } }: 
 }
 
 function NextSteps({ state, controller, hasVideo, onPublish }: Publishing & { hasVideo: boolean; onPublish(): void }) {
-  const { busy, pending, selected } = state
+  const { busy, pending, accounts, selected } = state
   if (state.authorization)
     return (
       <>
@@ -119,7 +119,9 @@ function NextSteps({ state, controller, hasVideo, onPublish }: Publishing & { ha
         </Button>
       </>
     )
-  const missing = hasVideo || pending ? selected.length === 0 && '请选择 1–4 个发布账号' : '请先生成成片'
+  // Accounts that were chosen earlier count once they are listed.
+  const isChosen = pending || accounts.some(({ account_ref }) => selected.includes(account_ref))
+  const missing = hasVideo || pending ? !isChosen && '请选择 1–4 个发布账号' : '请先生成成片'
   return (
     <>
       {missing && <p className="note">{missing}</p>}

@@ -1,6 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { createPublishController, type PublishController } from '../rules/controller.ts'
 import { createPublishRegistry, type PublishSnapshot } from '../rules/state.ts'
@@ -8,6 +9,16 @@ import { createSocialPublishingClient } from '../social-client.ts'
 
 const client = createSocialPublishingClient(callCloud, 'desktop')
 const registry = createPublishRegistry()
+let mounted: PublishController | undefined
+
+/** Also while no dialog is mounted: what a user has written there is dropped when somebody else signs in. */
+const followSession = onFirstUse(() =>
+  getDesktopBridge().onSessionChanged(account => {
+    if (accountKey(account) === registry.scope) return
+    registry.enter(accountKey(account))
+    mounted?.reset()
+  }),
+)
 
 export type Publishing = { state: PublishSnapshot; controller: PublishController }
 
@@ -19,14 +30,11 @@ export function usePublishController(): Publishing {
     return createPublishController(client, () => crypto.randomUUID(), undefined, registry)
   })
   useEffect(() => {
+    followSession()
     controller.activate()
-    const stop = getDesktopBridge().onSessionChanged(account => {
-      if (accountKey(account) === registry.scope) return
-      registry.enter(accountKey(account))
-      controller.reset()
-    })
+    mounted = controller
     return () => {
-      stop()
+      mounted = undefined
       controller.dispose()
     }
   }, [controller])

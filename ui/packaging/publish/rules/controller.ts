@@ -75,6 +75,7 @@ export function createPublishController(
       authorizations.stopPoll()
       drafts.forget()
       core.reset()
+      if (core.read().pending) drafts.show()
     },
     activate: core.activate,
     dispose(): void {

@@ -1,4 +1,4 @@
-import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, Failure, statusOf } from '#common/failure.ts'
 import { createSendOnce } from '#common/send-once.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import { isUsable, type SocialPublishingClient } from '../social-client.ts'
@@ -12,8 +12,12 @@ import {
   type PublishSnapshot,
 } from './state.ts'
 
-/** Whether a request was definitely refused. Unlike for orders, a 401 counts as refused here. */
-export const definiteSocialFailure = (error: unknown) => settling.social[statusOf(error)] === 'refused'
+/**
+ * Whether a request was definitely refused. Unlike for orders, a 401 counts as refused here; but a session that has
+ * ended says nothing about what was sent before.
+ */
+export const definiteSocialFailure = (error: unknown) =>
+  settling.social[statusOf(error)] === 'refused' && codeOf(error) !== 'AUTH_SESSION_EXPIRED'
 export const authorizationGone = (error: unknown) => [401, 403, 404, 410].includes(statusOf(error))
 
 export type Timer = { set(callback: () => void, ms: number): unknown; clear(handle: unknown): void }
@@ -53,7 +57,8 @@ export function createCore(
   function set(patch: Partial<PublishSnapshot>): void {
     if (!isLive()) return
     state = { ...state, ...('error' in patch && { errorAbout: undefined }), ...patch }
-    Object.assign(registry, outstandingOf(state))
+    const { platform, label } = state
+    Object.assign(registry, outstandingOf(state), { platform, label })
     for (const listener of listeners) listener()
   }
 
@@ -151,7 +156,6 @@ export function createCore(
       operations++
       isReloadDeferred = false
       scope = registry.scope
-      registry.clear()
       set(firstSnapshot(registry))
     },
     activate(): void {

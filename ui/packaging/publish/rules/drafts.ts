@@ -130,8 +130,10 @@ export function createDrafts(core: Core) {
       return
     }
     invalidateRequest()
-    const { pending, metadataDrafts } = read()
-    const before = video.assetId === assetId ? metadataDrafts : []
+    const { pending, metadataDrafts, selected } = read()
+    const isSame = video.assetId === assetId
+    const before = isSame ? metadataDrafts : []
+    const chosen = isSame || pending ? undefined : registry.selections.get(assetId ?? '')
     video = next
     // Also for an existing record: deleting one letter may lead back to an earlier narration, whose drafts lack the
     // newer edits.
@@ -145,6 +147,7 @@ export function createDrafts(core: Core) {
       confirmation: null,
       assetChanged: pending !== null && pending.body.asset_id !== assetId,
       narration: video.narration,
+      selected: chosen ?? selected,
     })
   }
 

@@ -55,13 +55,19 @@ function faultOf({ asset_id, title, description, account_refs }: PublishRequest,
 /** Selects accounts, asks for a confirmation, and publishes. */
 export function createPublishing(core: Core, drafts: Drafts) {
   const { client, registry, read, set } = core
+
+  function select(selected: string[]): void {
+    registry.selections.set(drafts.video().assetId ?? '', selected)
+    set({ selected, error: '' })
+  }
+
   return {
     toggle(accountRef: string): void {
       const { selected } = read()
       if (isLocked(read()) || !isListedUsable(read(), accountRef)) return
-      if (selected.includes(accountRef)) set({ selected: selected.filter(ref => ref !== accountRef), error: '' })
+      if (selected.includes(accountRef)) select(selected.filter(ref => ref !== accountRef))
       else if (selected.length >= MOST_ACCOUNTS) set({ error: '一次最多选择 4 个发布账号' })
-      else set({ selected: [...selected, accountRef], error: '' })
+      else select([...selected, accountRef])
     },
 
     review() {
@@ -90,6 +96,7 @@ export function createPublishing(core: Core, drafts: Drafts) {
       try {
         if (await core.sendOnce('pending', { body }, key => client.publish(structuredClone(body), key))) {
           request.taken = true
+          registry.selections.delete(body.asset_id)
           // Whoever changes the text for an account that failed must not send the film to the others again.
           set({ selected: [], ...(taken && { error: NOTHING_SENT }) })
         }

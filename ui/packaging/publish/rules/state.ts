@@ -51,34 +51,49 @@ const nothingOutstanding: Outstanding = {
   reauthorizing: null,
 }
 
+type AccountForm = Pick<PublishSnapshot, 'platform' | 'label'>
+const emptyForm: AccountForm = { platform: 'douyin', label: '' }
+
 export function outstandingOf({ pending, authorization, adding, refreshing, reauthorizing }: Outstanding): Outstanding {
   return { pending, authorization, adding, refreshing, reauthorizing }
 }
 
 export type PublishRegistry = ReturnType<typeof createPublishRegistry>
 
-/** What outlives a dialog. It belongs to one account and session. */
+const emptyContents = () => ({
+  ...nothingOutstanding,
+  ...emptyForm,
+  /** Deduplicates publishes: the requests with their idempotency keys, by canonical text. */
+  requests: new Map<string, PendingPublish>(),
+  metadata: new Map<string, MetadataRecord>(),
+  /** By asset: the narration that the user typed, and the page's own at that time. */
+  manualNarrations: new Map<string, string>(),
+  manualNarrationSources: new Map<string, string>(),
+  /** By asset: the accounts that were chosen for it. */
+  selections: new Map<string, string[]>(),
+})
+
+/** The user in a scope, which is an `accountKey`. */
+const userOf = (scope: string) => scope.slice(0, Math.max(0, scope.lastIndexOf(':')))
+
+/**
+ * What outlives a dialog. It belongs to one user, who finds it again after signing out. Once somebody else has signed
+ * in, only his publishes are left of it: without their keys they could go out twice.
+ */
 export function createPublishRegistry() {
-  const maps = {
-    /** Deduplicates publishes: the session's requests with their idempotency keys, by canonical text. */
-    requests: new Map<string, PendingPublish>(),
-    metadata: new Map<string, MetadataRecord>(),
-    /** By asset: the narration that the user typed, and the page's own at that time. */
-    manualNarrations: new Map<string, string>(),
-    manualNarrationSources: new Map<string, string>(),
-  }
+  /** The contents of the users who aren't signed in. */
+  const others = new Map<string, ReturnType<typeof emptyContents>>()
   const registry = {
+    /** The account and session that are signed in. */
     scope: '',
-    ...nothingOutstanding,
-    ...maps,
+    ...emptyContents(),
     enter(scope: string): void {
       if (scope === registry.scope) return
-      registry.clear()
-      registry.scope = scope
-    },
-    clear(): void {
-      Object.assign(registry, nothingOutstanding)
-      for (const map of Object.values(maps)) map.clear()
+      const user = userOf(scope)
+      others.set(userOf(registry.scope), { ...registry })
+      for (const [other, { pending, requests }] of others)
+        if (user && other !== user) others.set(other, { ...emptyContents(), pending, requests })
+      Object.assign(registry, emptyContents(), others.get(user), { scope })
     },
   }
   return registry
@@ -123,18 +138,18 @@ export const listsErrorOf = ({ errorAbout: about }: Pick<PublishSnapshot, 'error
 export const MOST_ACCOUNTS = 4
 
 /** The initial state. Requests that an earlier dialog has left open are taken over. */
-export function firstSnapshot(outstanding: Outstanding): PublishSnapshot {
-  const { pending, adding } = outstanding
+export function firstSnapshot(kept: Outstanding & AccountForm): PublishSnapshot {
+  const { pending, adding, platform, label } = kept
   return {
-    ...outstandingOf(outstanding),
+    ...outstandingOf(kept),
     open: false,
     busy: false,
     error: '',
     listed: false,
     accounts: [],
     jobs: [],
-    platform: adding?.platform ?? 'douyin',
-    label: adding?.label ?? '',
+    platform: adding?.platform ?? platform,
+    label: adding?.label ?? label,
     title: pending?.body.title ?? '',
     description: pending?.body.description ?? '',
     selected: [...(pending?.body.account_refs ?? [])],
