@@ -78,6 +78,39 @@ hurriedJourney('a mass message goes to as many customers as it says', patient, a
   expect(told(program, '/records/mass_send')).toHaveLength(2)
 })
 
+hurriedJourney('among customers and tags of one name the meant one is chosen', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const ask = (method: 'GET' | 'POST', path: string, body?: unknown) =>
+    program.call('privateCustomerRequest', { method, path: `${API}${path}`, body }) as Promise<RecordPage>
+  const box = (name: string) => page.getByRole('dialog').getByRole('checkbox', { name, exact: true })
+  await openSettings(program, '企微群发任务')
+  const channels = await ask('GET', '/records/channel?limit=100&offset=0')
+  const channel_ids = channels.items.flatMap(({ id, data }) => (data.platform === 'wecom' ? [id] : []))
+  const { items } = await ask('POST', '/outreach/contacts', { channel_ids, q: '', offset: 0, limit: 2 })
+  const { items: later } = await ask('POST', '/outreach/contacts', { channel_ids, q: '', offset: 200, limit: 1 })
+  const rename = { do: 'colleague', rename: '张先生' } as const
+  cloud.order({ ...rename, kind: 'customer', record: String(items[0]?.name), data: { phone: '13800001111' } })
+  cloud.order({ ...rename, kind: 'customer', record: String(items[1]?.name), data: { phone: '13900002222' } })
+  cloud.order({ ...rename, kind: 'contact', record: String(later[0]?.name) })
+  cloud.order({ do: 'colleague', kind: 'tag', record: '已成交', rename: '会员' })
+
+  await writeToCustomers(program, '张先生的蛋糕好了')
+  await press(program, '添加条件')
+  await press(program, '请选择标签')
+  await box('会员（跟进）').waitFor()
+  await page.keyboard.press('Escape')
+  await press(program, '指定用户')
+  await press(program, '请选择要群发的用户')
+  await box('张先生（13800001111）').waitFor()
+  await box('张先生（13900002222）').check()
+  // The third one is on a page that hasn't been loaded.
+  await box('张先生').waitFor()
+  await page.keyboard.press('Escape')
+  await button(program, '请选择要群发的用户：张先生（13900002222）').waitFor()
+  await send(program, '所选的 1 位顾客')
+  expect(told(program, '/records/mass_send').map(({ data }) => data.customer_ids)).toEqual([[items[1]?.id]])
+})
+
 hurriedJourney('who is left out by a tag gets nothing after the tag is gone', patient, async ({ program }) => {
   const { page, cloud } = program
   await writeToCustomers(program, '新客半价')

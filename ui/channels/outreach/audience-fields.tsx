@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import {
   MASS_CONDITION_FIELDS,
   MASS_CONDITION_OPERATORS,
@@ -11,7 +11,8 @@ import { searchedText } from '#common/checks.ts'
 import type { RecordPage } from '#common/console/records.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
-import { customerRequest } from '#ui/console/shared/requests/request.ts'
+import { fetchCatalogPages } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import {
   Button,
   ChecklistPicker,
@@ -23,6 +24,7 @@ import {
   SearchInput,
   Segments,
 } from '#ui/kit/parts/index.ts'
+import { useCustomersApart, useTagsApart } from './customers-apart.ts'
 
 type AudienceFieldsProps = {
   audience: MassAudience
@@ -93,6 +95,7 @@ export function AudienceFields({ audience, accounts, resources, onChange }: Audi
 }
 
 type Contact = { id: string; name: string }
+const keyed = (contact: Contact) => [contact.id, contact] as const
 
 type ContactsProps = {
   channelIds: readonly string[]
@@ -105,15 +108,35 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
   const [typed, setTyped] = useState('')
   const q = searchedText(typed)
   const hasAccounts = channelIds.length > 0
+  const readContacts = (q: string, offset: number): Promise<RecordPage<Contact>> =>
+    customerRequest('POST', '/outreach/contacts', { channel_ids: channelIds, q, offset, limit: 100 })
   const list = useGrowingList<Contact, RecordPage<Contact>>({
     key: ['outreach', 'contacts', channelIds, q],
-    read: offset => customerRequest('POST', '/outreach/contacts', { channel_ids: channelIds, q, offset, limit: 100 }),
+    read: offset => readContacts(q, offset),
     enabled: hasAccounts,
   })
   /** All customers found so far, so that they can still be selected after another search. */
   const [known, setKnown] = useState<ReadonlyMap<string, Contact>>(new Map())
   if (list.rows.some(row => known.get(row.id)?.name !== row.name))
-    setKnown(new Map([...known, ...list.rows.map(row => [row.id, row] as const)]))
+    setKnown(new Map([...known, ...list.rows.map(keyed)]))
+
+  const choices = useCustomersApart(useMemo(() => [...known.values()], [known]))
+
+  /** Finds the namesakes of a newly ticked customer on pages that aren't loaded yet, so that the choice shows them. */
+  function choose(ids: string[]) {
+    onChange(ids)
+    const before = new Set(value)
+    const name = known.get(ids.find(id => !before.has(id)) ?? '')?.name.trim()
+    if (!name) return
+    fetchCatalogPages(offset => readContacts(searchedText(name).slice(0, 100), offset), workspaceScopeKey).then(
+      ({ items }) => {
+        const namesakes = items.filter(row => row.name.trim() === name)
+        setKnown(current => new Map([...current, ...namesakes.map(keyed)]))
+      },
+      // Only a hint is missing without them.
+      () => {},
+    )
+  }
 
   const trouble = list.failure || list.moreFailed
   return (
@@ -129,10 +152,10 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
       <OutreachPicker
         label={hasAccounts ? '请选择要群发的用户' : '请先选择账号'}
         disabled={!hasAccounts}
-        choices={[...known.values()]}
+        choices={choices}
         loading={hasAccounts && list.loading && known.size === 0}
         value={value}
-        onChange={onChange}
+        onChange={choose}
       />
       {list.hasMore && (
         <Button variant="ghost" size="sm" className="start" busy={list.loadingMore} onClick={() => void list.more()}>
@@ -200,7 +223,7 @@ const words: ConditionKind<unknown> = {
     />
   ),
 }
-const tagged = (tags: OutreachResources['tag']): ConditionKind<unknown> => ({
+const tagged = (tags: readonly { id: string; name: string }[]): ConditionKind<unknown> => ({
   operators: inList,
   fresh: () => [],
   control: ({ value, onChange }) => (
@@ -222,7 +245,7 @@ type MassConditionsProps = {
 
 function MassConditions({ conditions, resources, onChange }: MassConditionsProps) {
   const kinds: Record<string, ConditionKind<unknown>> = {
-    customer_tag: tagged(resources.tag),
+    customer_tag: tagged(useTagsApart(resources.tag)),
     name: words,
     is_resource: yesOrNo,
     created_at: period,

@@ -1,0 +1,65 @@
+import { type UseQueryResult, useQueries, useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { searchedText } from '#common/checks.ts'
+import type { Customer } from '#common/console/customers.ts'
+import type { RecordPage } from '#common/console/records.ts'
+import { limiter } from '#common/queues.ts'
+import { namesakesIn, tellApart } from '#ui/console/shared/namesakes.ts'
+import { consoleKey, fetchCatalogPages } from '#ui/console/shared/requests/catalog.ts'
+import { customerRequest, onceMore, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+
+type Named = { id: string; name: string }
+
+/** The cloud sends "***" for what the user's role may not see. */
+const seen = (value: unknown): string =>
+  [value ?? []]
+    .flat()
+    .filter(each => each !== '***')
+    .join('、')
+
+const factsOf = (customer: Customer | undefined) => {
+  const { fields = {}, phone, wechat, remark_name, created_at } = customer?.data ?? {}
+  return [phone ?? fields.tel, wechat ?? fields.weixin, remark_name ?? fields.remark_name, created_at].map(seen)
+}
+
+/** A large shop has many namesakes, and each name is a search of its own. */
+const fewAtOnce = limiter(3)
+const byId = (found: UseQueryResult<RecordPage<Customer>>[]) =>
+  new Map(found.flatMap(({ data }) => data?.items.map(customer => [customer.id, customer] as const) ?? []))
+
+/** Customers of one name, told apart by what the shop knows of them. */
+export function useCustomersApart<Contact extends Named>(contacts: readonly Contact[]): readonly Contact[] {
+  const names = useMemo(
+    () => namesakesIn(contacts).map(([first]) => searchedText(first?.name ?? '').slice(0, 100)),
+    [contacts],
+  )
+  const customers = useQueries({
+    queries: names.map(q => ({
+      queryKey: consoleKey('namesakes', 'customers', q),
+      queryFn: () =>
+        fewAtOnce(() =>
+          fetchCatalogPages<Customer>(
+            offset => customerRequest('POST', '/customers/search', { q, conditions: [], offset, limit: 100 }),
+            workspaceScopeKey,
+          ),
+        ),
+      retry: onceMore,
+    })),
+    combine: byId,
+  })
+  return useMemo(() => tellApart(contacts, ({ id }) => factsOf(customers.get(id))), [contacts, customers])
+}
+
+/** Customer tags of one name, told apart by their categories. */
+export function useTagsApart<Tag extends Named>(tags: readonly Tag[]): readonly Tag[] {
+  const { data } = useQuery({
+    queryKey: consoleKey('namesakes', 'tags'),
+    queryFn: () => customerRequest('GET', '/customer-resources'),
+    enabled: namesakesIn(tags).length > 0,
+    retry: onceMore,
+  })
+  return tellApart(tags, ({ id }) => {
+    const tag = data?.tag_records.find(record => record.id === id)
+    return [tag && (data?.tag_groups.find(group => group.id === tag.data.group_id)?.name ?? '未分组')]
+  })
+}
