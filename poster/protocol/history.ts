@@ -26,6 +26,10 @@ export function saveHistory(result: Result, scene: PosterScene, mode: ProductMod
 /** Whether jobs of the result are running or have an unknown outcome. */
 export const isOpen = ({ status }: Result): boolean => ['running', 'loading', 'unknown'].includes(status)
 
+/** The cloud itself can't tell what became of this poster's order, and may never learn it. */
+export const isUntraceable = ({ status, receipt }: Item): boolean =>
+  status === 'unknown' && receipt?.status === 'unknown'
+
 /** Derives the status of the result from its items. */
 export function countStatus(result: Result): ResultStatus {
   const has = (...statuses: string[]) => result.items.some(({ status }) => statuses.includes(status))

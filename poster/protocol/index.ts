@@ -12,7 +12,7 @@ import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
 
 /** Planning, ordering and polling of posters, connected to the page. */
-export { countStatus, displayLabel, isOpen, saveHistory } from './history.ts'
+export { countStatus, displayLabel, isOpen, isUntraceable, saveHistory } from './history.ts'
 
 /** The text layers that the page draws over a panel's picture. */
 export const copyLayers = (panel: PosterPanel, fields: Draft): TextLayer[] => layersOfPanel(panel, fields, textLines)

@@ -112,6 +112,33 @@ test('a lost answer stops the orders after it, and its poster comes by looking i
   expect(service.ordered().map(({ body }) => body?.index)).toEqual([0, 1, 2])
 })
 
+test('the rest of a set is ordered although the cloud itself never learns what became of one', async () => {
+  const service = start()
+  const lost = new Failure('云端连接中断', { status: 503 })
+  service.trouble(({ action, body }) =>
+    (action === 'generate' && body?.index === 0) || action === 'status' ? lost : 0,
+  )
+  await service.generate()
+  const retry = async () => {
+    planState().retryIndexes = [1, 2]
+    await service.generate(true, true)
+    return service.ordered().map(({ body }) => body?.index)
+  }
+  expect(await retry()).toEqual([0])
+  expect(service.notices).toEqual(['本次任务仍在处理中。'])
+
+  const unknown = { id: 'job-0', status: 'failed', receipt: { status: 'unknown' } }
+  service.trouble(({ action, key, job_id }) => action === 'status' && (key || job_id === 'job-0') && unknown)
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['unknown', 'failed', 'failed'])
+  await service.generate(true)
+  expect(service.ordered()).toHaveLength(1)
+  expect(await retry()).toEqual([0, 1, 2])
+  service.finish()
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['unknown', 'ready', 'ready'])
+})
+
 test('an order that the cloud never saw goes out again, word by word and under its own key', async () => {
   const service = start()
   service.trouble(({ action, body }) => action === 'refuse' && body?.index === 0 && new Failure('请求超时'))

@@ -4,6 +4,7 @@ import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
 import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { soundPanel } from './base-layers.ts'
+import { isUntraceable } from './history.ts'
 import { sendOrder } from './jobs.ts'
 import { inputsChanged, type Page, tasksRunning } from './page.ts'
 
@@ -181,7 +182,9 @@ export function createGenerate(page: Page, preparePlan: () => Promise<void>, run
     if (!single && !failedOnly) return preparePlan()
     const [result, work] = [current(), key()]
     if (!result) return
-    if (result.items.some(isUnfinished)) return page.toast(tasksRunning)
+    // An untraceable poster isn't ordered again, but it mustn't block the failed ones forever.
+    if (result.items.some(item => isUnfinished(item) && !(failedOnly && isUntraceable(item))))
+      return page.toast(tasksRunning)
     scope.pendingPlan = result.plan
     scope.regenerateIndex = selectedIndex()
     try {

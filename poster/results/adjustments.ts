@@ -1,4 +1,4 @@
-import { displayLabel } from '../protocol/index.ts'
+import { displayLabel, isUntraceable } from '../protocol/index.ts'
 import type { Item, Result } from '../state/records.ts'
 import { current, currentItem, draft, planState, selectedIndex, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
@@ -52,8 +52,9 @@ const redoing = (item: Item, disabled: Markup | false): Markup | false =>
     ${canRestore(item) && html`<button type="button" class="button link" data-action="restore-version">恢复上一版</button>`}
   </div>`
 
-function missing({ items }: Result, shown: Item, disabled: Markup | false): Markup | false {
+function missing({ items }: Result, shown: Item): Markup | false {
   const count = items.filter(isMissing).length
+  const disabled = isBusy(items.filter(item => !isUntraceable(item))) && html`disabled`
   // The main button if the selected poster has failed, as there is no other next step.
   const look = isMissing(shown) ? 'sm' : 'link'
   return (
@@ -95,7 +96,7 @@ function content(result: Result, item: Item): Markup {
     ${isReady && isTextOurs(item) && copyFields(item)}
     ${isReady && rewriting(disabled)}
     ${redoing(item, disabled)}
-    ${missing(result, item, disabled)}
+    ${missing(result, item)}
     ${isReady && state.route === 'activity' && activityCheck(result)}
     ${isReady && state.route === 'moments' && momentsCopy()}`
 }

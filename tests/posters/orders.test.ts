@@ -19,15 +19,20 @@ hurriedJourney('a lost answer costs no second poster, and the rest is ordered on
   await poster(program).getByLabel('商品名称').fill('海盐芝士面包')
   await pressPoster(program, '一键整套')
 
-  // Delays the first order until the fault for the second one is set up.
+  // Delays each order until the faults for the next are set up.
   const first = cloud.order({ do: 'delay', ...ORDERS })
   await pressPoster(program, '生成 8 张图片')
   await first.met
   cloud.order({ do: 'lose', when: 'after', ...ORDERS })
+  const second = cloud.order({ do: 'delay', ...ORDERS })
   first.end()
+  await second.met
+  // Nor does the cloud itself ever learn what became of the second poster.
+  cloud.order({ do: 'fail-job', kind: 'poster', code: 'PROVIDER_SUBMISSION_UNKNOWN' })
+  second.end()
 
   await poster(program).getByText('6 张未完成').waitFor()
-  await expect.poll(() => pictures(program).count()).toBe(2)
+  await expect.poll(() => pictures(program).count()).toBe(1)
   expect(paid(program)).toBe(2)
 
   const others = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'queued' })
@@ -39,7 +44,8 @@ hurriedJourney('a lost answer costs no second poster, and the rest is ordered on
   await title.press('ArrowLeft')
   const picture = await pictures(program).first().locator('image').elementHandle()
   others.end()
-  await expect.poll(() => pictures(program).count()).toBe(8)
+  await expect.poll(() => pictures(program).count()).toBe(7)
+  expect(orders(program).map(({ index }) => index)).toEqual([0, 1, 2, 3, 4, 5, 6, 7])
   expect(paid(program)).toBe(8)
   // Arriving posters don't disturb typing.
   await page.keyboard.insertText('大')
