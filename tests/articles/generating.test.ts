@@ -46,6 +46,15 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   await press(program, '生成爆款标题')
   const title = page.getByRole('radio').nth(3)
   const words = (await title.locator('span').textContent()) ?? ''
+  await press(program, '取消')
+  // Titles that arrive while earlier ones are looked at take their place, with none chosen.
+  const late = program.cloud.order({ do: 'delay', path: '/v1/assistant/messages' })
+  await press(program, '生成爆款标题')
+  await late.met
+  await press(program, '选择标题')
+  await title.click()
+  late.end()
+  await expect.poll(() => button(program, '应用标题').isDisabled()).toBe(true)
   await title.click()
   await press(program, '应用标题')
   await press(program, '同步到微信')

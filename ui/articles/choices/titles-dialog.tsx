@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { GrowthTitle } from '#common/articles/tasks.ts'
 import { Button, oneStop } from '#ui/kit/parts/index.ts'
 import { useGrowth, useGrowthPage } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
@@ -8,7 +9,9 @@ import './choices.css'
 export function TitlesDialog() {
   const page = useGrowthPage()
   const titles = useGrowth(state => state.titles)
-  const [chosen, setChosen] = useState('')
+  const [choice, setChoice] = useState<GrowthTitle | null>(null)
+  // New titles may arrive while earlier ones are shown.
+  const chosen = choice && titles.includes(choice) ? choice.title : ''
   const close = () => page.set({ dialog: null })
   function apply() {
     page.saving.editArticle({ title: chosen })
@@ -30,18 +33,18 @@ export function TitlesDialog() {
       }
     >
       <div ref={oneStop} className="title-choices" role="radiogroup" aria-label="标题">
-        {titles.map(({ type, title }) => (
+        {titles.map(each => (
           // biome-ignore lint/a11y/useSemanticElements: two titles may be the same, and then both are chosen
           <button
-            key={`${type} ${title}`}
+            key={`${each.type} ${each.title}`}
             type="button"
             className="row"
             role="radio"
-            aria-checked={title === chosen}
-            onClick={() => setChosen(title)}
+            aria-checked={each.title === chosen}
+            onClick={() => setChoice(each)}
           >
-            <small className="quiet">{type}</small>
-            <span>{title}</span>
+            <small className="quiet">{each.type}</small>
+            <span>{each.title}</span>
           </button>
         ))}
       </div>
