@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey-shared.ts'
-import { button, press, said } from '../support/moves.ts'
+import { button, pastePicture, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
 import { saidTo } from './moves.ts'
 
@@ -198,6 +198,17 @@ journey('a colleague who ends the conversation frees the inbox from an open pict
   await page.getByRole('heading', { name: '等车的人', level: 2 }).waitFor()
 })
 
+journey('cells of a spreadsheet are pasted as text', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openInbox(program)
+  cloud.order({ do: 'customer', name: '赶路的人', text: '有什么面包', account: 'wecom' })
+  await open(program, '赶路的人')
+  await press(program, /激活输入框/)
+  await pastePicture(box(program), '海盐卷\t9元')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => saidTo(program, '赶路的人')).toEqual(['海盐卷\t9元'])
+})
+
 journey('a screenshot that is pasted while something else is on its way waits for it', patient, async ({ program }) => {
   const { page, cloud } = program
   await openInbox(program)
@@ -205,19 +216,13 @@ journey('a screenshot that is pasted while something else is on its way waits fo
   await open(program, '赶路的人')
   await button(program, /激活输入框/).waitFor()
 
-  const photo = readFileSync(join(samples, 'photo.jpg')).toString('base64')
   const dialog = page.getByRole('dialog', { name: '发送图片' })
   const send = dialog.getByRole('button', { name: '发送图片' })
   async function pasteDuring(work: { method: string; path: string }, start: () => Promise<void>) {
     const slow = cloud.order({ do: 'delay', ...work })
     await start()
     await slow.met
-    await box(program).evaluate((element, photo) => {
-      const clipboardData = new DataTransfer()
-      const bytes = Uint8Array.from(atob(photo), letter => letter.charCodeAt(0))
-      clipboardData.items.add(new File([bytes], 'image.png', { type: 'image/png' }))
-      element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-    }, photo)
+    await pastePicture(box(program))
     await dialog.getByRole('img').waitFor()
     expect(await send.isDisabled()).toBe(true)
     const before = posted(program, '/image-uploads').length

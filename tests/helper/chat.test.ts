@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import writeWorkbook from 'write-excel-file/node'
 import type { RemoteMethods } from '#common/agent/wire.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
+import { pastePicture } from '../support/moves.ts'
 import { answered, asked, begins, ends, startChatHost } from './chat-host.ts'
 
 let browser: Browser
@@ -134,6 +135,15 @@ test('a refused message is written on, with a photo that a model can see', async
   await expect.poll(() => host.prompts.length).toBe(1)
   expect(host.prompts[0]?.content.map(({ type }) => type)).toEqual(['image', 'text'])
   expect(host.prompts[0]?.sessionId).toMatch(/^session-/)
+})
+
+test('cells of a spreadsheet are pasted as text, and a copied picture becomes a file', async () => {
+  await page.goto(host.url)
+  await composer().focus()
+  await pastePicture(composer(), '海盐卷\t9元')
+  expect(await composer().inputValue()).toBe('海盐卷\t9元')
+  await pastePicture(composer())
+  await expect.poll(() => host.attached.map(({ name }) => name)).toEqual(['image.png'])
 })
 
 /** Sends a message whose file is uploaded only when the test allows it. */

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type { UploadKind } from '#common/bridge/records.ts'
 import { type ProgramOptions, type RunningProgram, samples, startProgram } from './program.ts'
 
@@ -61,3 +61,18 @@ export async function chooseInMenu(page: Page, name: string): Promise<void> {
   await page.getByRole('menuitem', { name }).click()
   await page.locator('[role="menu"]').waitFor({ state: 'detached' })
 }
+
+/** Pastes a picture into a text field, with the text that was copied along with it. */
+export const pastePicture = (field: Locator, text = ''): Promise<void> =>
+  field.evaluate(
+    (element, [photo, text]) => {
+      const clipboardData = new DataTransfer()
+      const bytes = Uint8Array.from(atob(photo), letter => letter.charCodeAt(0))
+      clipboardData.items.add(new File([bytes], 'image.png', { type: 'image/png' }))
+      if (text) clipboardData.setData('text/plain', text)
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+      // The browser itself pastes only for a real key press.
+      if (element.dispatchEvent(event)) document.execCommand('insertText', false, text)
+    },
+    [readFileSync(join(samples, 'photo.jpg'), 'base64'), text] as const,
+  )

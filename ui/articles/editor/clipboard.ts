@@ -1,4 +1,5 @@
 import { blockHtml } from '#common/articles/markup.ts'
+import { pastedFiles } from '#ui/kit/pasted-files.ts'
 import { articleType, blocksFromDom, type CommandValue, pastedMarkup } from './document/index.ts'
 import { isBlock, isElement, rangeIn } from './document/nodes.ts'
 import { tellFailure } from './failure.ts'
@@ -39,7 +40,7 @@ const isEmpty = (markup: string) => !/<(?:img|hr)\b/.test(markup) && !markup.rep
 /** Inserts HTML or pictures; returns false for plain text, which is left to the browser. */
 function take(data: DataTransfer, run: Run): boolean {
   const html = data.getData('text/html')
-  const pictures = [...data.files].filter(file => pictureTypes.includes(file.type))
+  const pictures = pastedFiles(data).filter(file => pictureTypes.includes(file.type))
   const hasPictures = pictures.length > 0
   try {
     const markup = pastedMarkup(html, data.types.includes(articleType))

@@ -1,6 +1,7 @@
 import type { CDPSession, Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { blockHtml } from '#common/articles/markup.ts'
+import { pastePicture } from '../../../tests/support/moves.ts'
 import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
 import type {} from './trial/held.ts'
 
@@ -401,7 +402,8 @@ test('a picture that another program copied comes itself, where its markup only 
   await paste('<p><img src="file:///a.png"></p>', 'abc')
   await expect.poll(kept).toBe('<p><img src="data:image/png;base64,YWJj">一</p>')
   await paste('<b>表格</b>', 'abc')
-  expect(await kept()).toBe('<p><img src="data:image/png;base64,YWJj"><b>表格</b>一</p>')
+  await pastePicture(body(), '九元')
+  expect(await kept()).toBe('<p><img src="data:image/png;base64,YWJj"><b>表格九元</b>一</p>')
 })
 
 test('the document is read as blocks: sizes, colours and tags of the browser, and nothing that an article may not hold', async () => {

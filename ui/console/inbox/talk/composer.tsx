@@ -3,6 +3,7 @@ import type { ConversationDetail } from '#common/console/conversations.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Textarea } from '#ui/kit/parts/index.ts'
+import { pastedFiles } from '#ui/kit/pasted-files.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { type Inbox, type InboxMemory, isReplySearch } from '../use-inbox.ts'
 import { type QuickReply, type useControl, useSends } from './conversation-actions.ts'
@@ -102,11 +103,10 @@ function Ended({ id, memory }: { id: string; memory: InboxMemory }) {
 
 /** The pasted picture as a file whose name has the right extension. */
 function pastedImage({ clipboardData }: ClipboardEvent): File | null {
-  const item = [...clipboardData.items].find(({ type }) => type.startsWith('image/'))
-  const file = item?.getAsFile()
-  if (!item || !file) return null
-  const ending = item.type === 'image/jpeg' ? 'jpg' : 'png'
-  return new File([file], `pasted-image-${Date.now()}.${ending}`, { type: item.type })
+  const file = pastedFiles(clipboardData).find(({ type }) => type.startsWith('image/'))
+  if (!file) return null
+  const { type } = file
+  return new File([file], `pasted-image-${Date.now()}.${type === 'image/jpeg' ? 'jpg' : 'png'}`, { type })
 }
 
 type WritingProps = Omit<ComposerProps, 'control'> & {

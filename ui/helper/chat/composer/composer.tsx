@@ -6,6 +6,7 @@ import { Button, Spinner } from '#ui/kit/parts/buttons.tsx'
 import { catchFocus } from '#ui/kit/parts/over/return-focus.ts'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
+import { pastedFiles } from '#ui/kit/pasted-files.ts'
 import { useStore } from '#ui/kit/store.ts'
 import type { Candidate } from '../contract.ts'
 import { fileAddress } from '../file-addresses.ts'
@@ -142,8 +143,8 @@ export function Composer({ talk, running, asked, onSent }: Props) {
       drafts.change(sessionId, { skill: '' })
   }
 
-  const take = (files: FileList | null | undefined) => {
-    if (files?.length) void attachFiles([...files], sessionId, { drafts, remote })
+  const take = (files: Iterable<File> | null) => {
+    if (files) void attachFiles([...files], sessionId, { drafts, remote })
   }
 
   return (
@@ -185,9 +186,10 @@ export function Composer({ talk, running, asked, onSent }: Props) {
             onSelect={event => setCursor(event.currentTarget.selectionEnd)}
             onKeyDown={press}
             onPaste={event => {
-              if (!event.clipboardData.files.length) return
+              const files = pastedFiles(event.clipboardData)
+              if (!files.length) return
               event.preventDefault()
-              take(event.clipboardData.files)
+              take(files)
             }}
           />
         </div>

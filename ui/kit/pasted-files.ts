@@ -1,0 +1,16 @@
+/** An absolute path, or a `file:` address. */
+const path = /^(?:file:|[a-z]:[\\/]|[\\/]).*\.\w+$/i
+
+/**
+ * The files of a paste or drop. None if its text is the content: spreadsheets copy their cells as text together with a
+ * picture of them. The text that comes with a copied file is only its name or path.
+ */
+export function pastedFiles(data: Pick<DataTransfer, 'files' | 'getData'>): File[] {
+  const files = [...data.files]
+  const names = files.flatMap(({ name }) => [name, name.replace(/\.\w+$/, '')])
+  const lines = data
+    .getData('text/plain')
+    .trim()
+    .split(/\s*[\r\n]\s*/)
+  return lines.every(line => !line || names.includes(line) || path.test(line)) ? files : []
+}
