@@ -62,9 +62,10 @@ test('on a desktop without any tool the browser alone shows windows, dialogs and
   await page.getByLabel('IP 名称').fill('小满面包房')
   closeByUser('Morvia AI')
   const stay = page.getByRole('button', { name: '留在此页' })
-  // Escape and Enter, pressed by habit, don't discard anything.
+  // Going back, Escape and Enter, pressed by habit, don't discard anything.
   for (const key of ['Escape', 'Return']) {
     await stay.waitFor()
+    xdotool('key', 'alt+Left')
     xdotool('key', key)
     await stay.waitFor({ state: 'detached' })
     if (key === 'Escape') closeByUser('Morvia AI')

@@ -1,5 +1,8 @@
-/** Runs in every frame of a page. Blocks clicks and keys that would open the browser's own tabs, pages or tools. */
-export default function everyFrame() {
+/**
+ * Runs in every frame of a page. Blocks clicks and keys that would open the browser's own tabs, pages or tools, and those
+ * that would throw away what the user has typed.
+ */
+export default function everyFrame(isMac: boolean) {
   // Turns clicks that open a tab into requests for a new window, which the program handles.
   const onClick = (event: MouseEvent) => {
     const apart = event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
@@ -10,17 +13,55 @@ export default function everyFrame() {
   }
   addEventListener('click', onClick)
   addEventListener('auxclick', onClick)
-  /** Shortcuts of the browser's own pages, tabs, dialogs and tools. */
-  const browserKeys = /^(ctrl\+[dfghjnopstu]|ctrl\+shift\+([abcdgijmnopt]|delete)|shift\+escape|alt\+home|f(1|3|7|12))$/
+
+  /** The document of the top frame; null in a frame of another origin, which can't see it. */
+  const topDocument = () => {
+    try {
+      return window.top?.document ?? null
+    } catch {
+      return null
+    }
+  }
+  const dialogs = '[role="dialog"], [role="alertdialog"], dialog[open], [data-message-box]'
+  /** Whether the document or a frame in it shows a dialog; a hidden frame may still hold an open one. */
+  const showsDialog = (page: Document): boolean =>
+    [...page.querySelectorAll(dialogs)].some(dialog => dialog.checkVisibility()) ||
+    [...page.querySelectorAll('iframe')].some(
+      frame =>
+        frame.checkVisibility({ visibilityProperty: true }) &&
+        frame.contentDocument !== null &&
+        showsDialog(frame.contentDocument),
+    )
+  const isDialogOpen = () => {
+    const page = topDocument()
+    return page === null || showsDialog(page)
+  }
+
+  const isField = ([target]: EventTarget[]) =>
+    target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+  /** Shortcuts that reload or close the page, and those of the browser's own pages, tabs, dialogs and tools. */
+  const browserKeys =
+    /^(ctrl\+[dfghjnoprstuw]|ctrl\+shift\+([abcdgijmnoprtw]|delete)|(ctrl\+)?(shift\+)?f5|ctrl\+(shift\+)?f4|shift\+escape|alt\+home|f(1|3|7|12)|browserrefresh)$/
+  /** Shortcuts that go back or forward in the history. */
+  const historyKeys = isMac ? /^ctrl\+(\[|\]|arrow(left|right))$/ : /^(alt\+arrow(left|right)|browser(back|forward))$/
   const onKeyDown = (event: KeyboardEvent) => {
-    const parts = [(event.ctrlKey || event.metaKey) && 'ctrl', event.altKey && 'alt', event.shiftKey && 'shift']
-    if (browserKeys.test([...parts, event.key].filter(Boolean).join('+').toLowerCase())) event.preventDefault()
+    // On macOS the Control key edits text, and Command has the browser's shortcuts.
+    const parts = [(isMac ? event.metaKey : event.ctrlKey) && 'ctrl', event.altKey && 'alt', event.shiftKey && 'shift']
+    const pressed = [...parts, event.key].filter(Boolean).join('+').toLowerCase()
+    // There, Command+W closes every window, and Command with an arrow moves the caret in a field.
+    const isSystems = isMac && (pressed === 'ctrl+w' || (pressed.includes('arrow') && isField(event.composedPath())))
+    if (isSystems) return
+    if (browserKeys.test(pressed) || (historyKeys.test(pressed) && isDialogOpen())) event.preventDefault()
   }
   addEventListener('keydown', onKeyDown, true)
+  /** The mouse's side buttons go back and forward when they are released. */
+  const onMouseUp = (event: MouseEvent) => {
+    if (event.button > 2 && isDialogOpen()) event.preventDefault()
+  }
+  addEventListener('mouseup', onMouseUp, true)
+
   // The browser's context menu is allowed in text fields only, for windows without a menu of their own.
   addEventListener('contextmenu', event => {
-    const [target] = event.composedPath()
-    const isField = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
-    if (!isField) event.preventDefault()
+    if (!isField(event.composedPath())) event.preventDefault()
   })
 }

@@ -13,13 +13,13 @@ export default function isolatedWorld(
   crossing: typeof createCrossing,
   parcels: typeof createParcels,
   options: IsolatedOptions,
-  everyFrame: () => void,
+  everyFrame: (isMac: boolean) => void,
   scripts: ((host: BridgeHost) => void)[],
 ) {
   const world = globalThis as unknown as Record<string, unknown>
   const binding = world[options.binding] as ((text: string) => void) | undefined
   delete world[options.binding]
-  everyFrame()
+  everyFrame(options.system.platform === 'darwin')
   if (window !== window.top || !binding) return
 
   const { expose } = crossing(options.names.beside, options.names.page)

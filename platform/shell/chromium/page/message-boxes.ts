@@ -22,6 +22,8 @@ export default function messageBoxes(host: BridgeHost) {
     button:active { background-image: linear-gradient(rgb(74 48 22 / 0.13) 0 0) }
     button:focus-visible { outline: 2px solid #c2410c; outline-offset: 2px }`)
   const place = document.createElement('div')
+  // Tells every frame that a dialog is open, which they can't see in the shadow tree.
+  place.dataset.messageBox = ''
   const root = place.attachShadow({ mode: 'open' })
   root.adoptedStyleSheets = [sheet]
   let open: { box: BoxView; dialog: HTMLDialogElement; answer(button: number): void } | null = null
@@ -72,7 +74,8 @@ export default function messageBoxes(host: BridgeHost) {
     if (event.type !== 'keydown' || event.repeat || event.isComposing) return
     const buttons = [...open.dialog.querySelectorAll('button')]
     const at = buttons.indexOf(root.activeElement as HTMLButtonElement)
-    const by = { ArrowRight: -1, ArrowLeft: 1 }[event.key]
+    // With Alt they ask for another page, which mustn't choose another button.
+    const by = event.altKey ? undefined : { ArrowRight: -1, ArrowLeft: 1 }[event.key]
     if (event.key === 'Escape') open.answer(-1)
     else if (event.key === 'Enter') open.answer(at < 0 ? meantOf(open.box) : at)
     else if (by) buttons.at((at + by) % buttons.length)?.focus()

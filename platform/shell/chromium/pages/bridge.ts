@@ -219,3 +219,13 @@ export async function installWorlds(
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: isolatedScript, worldName: WORLD }),
   ])
 }
+
+/** Installs the script of every frame in one that runs in its own process. */
+export function installFrameScript(frame: Session, { platform }: IsolatedOptions['system']): void {
+  const source = callOf('every-frame', String(platform === 'darwin'))
+  frame.tell('Page.addScriptToEvaluateOnNewDocument', { source, worldName: WORLD })
+  // It runs once the document's main world exists, which nothing else creates where the page's scripts are disabled.
+  const createWorld = () => frame.tell('Runtime.evaluate', { expression: '0' })
+  frame.on('Page.frameNavigated', createWorld)
+  createWorld()
+}

@@ -7,7 +7,7 @@ import type { PageScript } from '../page-scripts.ts'
 import type { Partition } from '../partitions/partitions.ts'
 import { serveFile } from '../serving/files.ts'
 import type { Socket } from '../serving/sockets.ts'
-import { type Caller, createBridge, installWorlds } from './bridge.ts'
+import { type Caller, createBridge, installFrameScript, installWorlds } from './bridge.ts'
 import { watchDownloads } from './downloads.ts'
 import { watchFrames, watchLoads } from './frames.ts'
 import { permitDocument, type RequestRules, watchRequests } from './requests.ts'
@@ -181,12 +181,15 @@ export function openPage(
     emit('closed')
   })
 
+  const hasScripts = own.length > 0 || options.bridge !== undefined
+
   /** Applies the rules to a session. Frames of other sites run in their own processes, which are paused until then. */
   async function supervise(part: Session, intercepting = watchRequests(part, rules)): Promise<void> {
     part.on('Page.windowOpen', ({ url }) => onNewWindow(addresses.toProgram(url)))
     part.on('Target.attachedToTarget', ({ sessionId }) => {
       const inner = browser.session(sessionId)
       supervise(inner).catch(() => {})
+      if (hasScripts) installFrameScript(inner, services.system)
       inner.tell('Runtime.runIfWaitingForDebugger')
     })
     const filter = partition.rules.filter ? undefined : [{ type: 'iframe' }]
@@ -207,8 +210,7 @@ export function openPage(
     // Saves time for every error that a page creates: without it the browser computes line numbers for a stack trace
     // that isn't used here. The error's own `stack` isn't affected.
     session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
-    (own.length > 0 || options.bridge) &&
-      installWorlds(session, options, { names, label: addresses.label, system: services.system, own }),
+    hasScripts && installWorlds(session, options, { names, label: addresses.label, system: services.system, own }),
   ])
   // The page's first load reports the failure.
   prepared.catch(() => {})

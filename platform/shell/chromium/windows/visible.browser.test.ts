@@ -74,7 +74,9 @@ test('with a display, windows show themselves when told and hold their views', a
   }
 })
 
-test('on a plain desktop a message has a window of its own where no page can draw it', async ({ skip }) => {
+test('on a plain desktop a message is drawn by the page, or has a window of its own where none can', async ({
+  skip,
+}) => {
   const screen = await startScreen({ managed: true })
   if (typeof screen === 'string') return skipWithReason(skip, screen)
   vi.stubEnv('DISPLAY', screen.display)
@@ -84,6 +86,15 @@ test('on a plain desktop a message has a window of its own where no page can dra
     shell.partition().serve('app', async () => html('<title>workbench</title>'))
     const window = await shell.createWindow({ bounds })
     await window.page.load('app://ui/')
+
+    // The page draws it while it can. Going back waits until it's answered.
+    for (const step of ['#a', '#b']) await window.page.run(`location.hash = '${step}'; 0`)
+    const asked = shell.message(window, { message: '离开吗？', buttons: ['离开', '留下'] })
+    await expect.poll(() => window.page.run("document.querySelector('[data-message-box]') !== null")).toBe(true)
+    screen.xdotool('windowactivate', '--sync', screen.window('workbench').id, 'key', 'alt+Left', 'Escape')
+    expect(await asked).toBe(1)
+    expect(await window.page.run('location.hash')).toBe('#b')
+
     const crashed = new Promise<void>(resolve => window.page.on('crashed', resolve))
     window.page.load('chrome://crash').catch(() => {})
     await crashed
