@@ -1,5 +1,6 @@
 import { constrainLayer } from '../layers/index.ts'
 import { chooseLocalImages, REFUSED_IMAGE } from '../pictures/local-images.ts'
+import { takeLayers } from '../results/steps.ts'
 import { type ImageLayer, type Item, type Layer, plainText } from '../state/records.ts'
 import { currentItem, dimensions, state } from '../state/state.ts'
 import { pictureAddress, render, toast } from '../view/index.ts'
@@ -11,6 +12,8 @@ function place(item: Item, layer: Layer): void {
   constrainLayer(layer, item)
   item.attachmentDraft = [...(item.attachmentDraft ?? []), layer]
   item.selectedLayer = layer.id
+  // The user may have gone on to the last step while a picture was being read.
+  if (state.step === 4) takeLayers()
   render()
 }
 

@@ -5,6 +5,7 @@ import { expect } from 'vitest'
 import { sha256 } from '#main/sha256.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { goTo } from '../support/moves.ts'
+import { samples } from '../support/program.ts'
 import { choosePicture, openPosters, poster, posterButton, pressPoster } from './moves.ts'
 
 hurriedJourney(
@@ -124,5 +125,20 @@ hurriedJourney(
     await press('文字')
     await byNavigation()
     expect(await all('合成')).toEqual([files.at(-1), expect.not.stringMatching(bare[1] ?? ''), bare[2]])
+
+    // A picture that is still being read when the user goes on is added there, too.
+    await press('返回附加信息')
+    await frame.locator('body').evaluate(() => {
+      const { decode } = Image.prototype
+      Image.prototype.decode = async function () {
+        while (!document.querySelector('.download')) await new Promise(requestAnimationFrame)
+        return decode.call(this)
+      }
+    })
+    const chooser = page.waitForEvent('filechooser')
+    await press('图片')
+    await (await chooser).setFiles(join(samples, 'cover.png'))
+    await byNavigation()
+    await expect.poll(() => frame.locator('.easel .poster image').count()).toBe(2)
   },
 )
