@@ -69,18 +69,24 @@ function Answer({ answering, open, mutex, onClose, onSent }: AnswerProps) {
     },
   })
   const send = () => submit({ expected_version: comment.version, action, text })
+  const isPublic = action === 'public_reply'
+  const title = isPublic ? '评论回复' : '私信回复'
   useGuardedEditor({
     dirty: open && (text !== '' || unclear),
     locked: mutex.busy,
-    save: send,
+    // Saving on the way out would send a half-written answer, even a public one.
+    async save() {
+      if (unclear) return send()
+      toast.warning(`${title}还没有发送`, { description: '要发送，请关闭提示后点“确定”' })
+      return false
+    },
     discard: onClose,
   })
 
-  const isPublic = action === 'public_reply'
   return (
     <Dialog open={open} onOpenChange={next => !next && !locked && onClose()}>
       <DialogContent aria-describedby={undefined} closeDisabled={locked}>
-        <DialogTitle>{isPublic ? '评论回复' : '私信回复'}</DialogTitle>
+        <DialogTitle>{title}</DialogTitle>
         <p>{`${isPublic ? '评论回复给' : '发送私信给'} ${customer_name}`}</p>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
         <blockquote className="quoted scrolls" tabIndex={0}>

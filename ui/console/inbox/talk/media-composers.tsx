@@ -72,6 +72,13 @@ function SendFoot({ media: { sending, unclear }, blocked, label, resume, onCance
   )
 }
 
+/** Leaving the screen never sends a file, so saving it on the way out only tells what is left to do. */
+function tellUnsent(what: string, { sending, unclear }: ReturnType<typeof useMediaSend>): false {
+  if (unclear) toast.warning('提交结果尚未确认', { description: '请关闭提示后查询原请求' })
+  else toast.warning(sending ? `${what}还在发送` : `${what}还没有发送`)
+  return false
+}
+
 export type ImageComposerHandle = { paste(file: File): void }
 
 type ImageComposerProps = MediaComposerProps & { canImage: boolean; ref?: Ref<ImageComposerHandle> }
@@ -97,7 +104,7 @@ export function ImageComposer({ ref, canImage, ...props }: ImageComposerProps) {
   }
   const take = (file: File | undefined) => file && !held && check(file) && choose(file)
   useImperativeHandle(ref, () => ({ paste: take }))
-  useGuardedEditor({ dirty: held, save: async () => false, discard: () => {} })
+  useGuardedEditor({ dirty: held, save: async () => tellUnsent('图片', media), discard: () => {} })
 
   const finish = (done: boolean) => done && choose(null)
   const resume = (
@@ -167,7 +174,12 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
   const clear = () => {
     if (!held) choose(null)
   }
-  useGuardedEditor({ dirty: held || chosen !== null, save: async () => false, discard: clear })
+  const isVideo = chosen?.kind === 'video'
+  useGuardedEditor({
+    dirty: held || chosen !== null,
+    save: async () => tellUnsent(isVideo ? '视频' : '文件', media),
+    discard: clear,
+  })
 
   const finish = (done: boolean) => done && choose(null)
   const resume = (
@@ -175,7 +187,6 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
       查询原附件请求
     </Button>
   )
-  const isVideo = chosen?.kind === 'video'
   return (
     <>
       {tools.map(({ kind, label, Icon }) => (
