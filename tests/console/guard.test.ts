@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey-shared.ts'
 import { press, said } from '../support/moves.ts'
+import { openSettings } from './moves.ts'
 
 const setting = '/v1/private-customer/settings/clue_identify'
 
@@ -43,4 +44,25 @@ journey('nobody leaves an unsaved form without being asked', patient, async ({ p
   await page.getByRole('region', { name: 'AI客服工作台' }).waitFor({ state: 'detached' })
   const saves = cloud.requests.filter(({ method, path }) => method === 'PUT' && path === setting)
   expect(saves).toHaveLength(2)
+})
+
+journey('a phrase is kept without Enter, too, but not one that is cancelled', patient, async ({ program }) => {
+  const { page } = program
+  await program.signIn()
+  await openSettings(program, '线索识别')
+  await page.getByRole('switch', { name: '排除固定短语' }).setChecked(true)
+  const type = async (phrase: string) => {
+    await press(program, '添加一条固定短语')
+    await page.getByLabel('输入固定短语').fill(phrase)
+  }
+  await type('微信支付')
+  await press(program, '取消添加')
+  await type('微信群')
+  for (const _ of ['确认添加', '取消添加']) await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await type('微信号')
+  await press(program, '保存')
+  await said(program, '保存成功')
+  const stored = await program.call('privateCustomerRequest', { method: 'GET', path: setting })
+  expect(stored).toMatchObject({ data: { text_list: ['微信号'] } })
 })

@@ -1,7 +1,7 @@
 import { Check, Plus, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Input, onEnter } from '#ui/kit/parts/index.ts'
+import { Button, Input, onEnter, onLeave } from '#ui/kit/parts/index.ts'
 import { KeywordImport } from '../shared/keywords.tsx'
 import { withPhrases } from './use-setting.ts'
 
@@ -70,7 +70,12 @@ export function Phrases({ list, disabled, onChange }: PhrasesProps) {
         {list.length === 0 && adding === null && <p className="quiet nothing">暂无固定短语</p>}
       </div>
       {adding !== null && (
-        <div className="beside">
+        // biome-ignore lint/a11y/noStaticElementInteractions: only notices that the focus leaves
+        <div
+          className="beside"
+          // Without Enter the phrase would be missing after saving, so leaving the row adds it, too.
+          onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || onLeave(add)()}
+        >
           <Input
             autoFocus
             aria-label="输入固定短语"

@@ -91,6 +91,8 @@ export const onEnter = (act: () => void) => (event: KeyboardEvent) => {
  * that caused the blur ends first: it would otherwise miss its target.
  */
 export const onLeave = (act: () => void) => () => {
+  // Only another window was opened, perhaps to copy the rest of the text: the field keeps the focus in this one.
+  if (!document.hasFocus()) return
   if (!document.querySelector(':active')) return act()
   const press = new AbortController()
   function end() {
