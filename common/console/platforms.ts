@@ -14,6 +14,7 @@ export const channelPlatforms = [
   ['douyin_local', '抖音来客广告'],
 ] as const
 export type ChannelPlatform = (typeof channelPlatforms)[number][0]
+export const platformLabel = (id: string): string => channelPlatforms.find(([each]) => each === id)?.[1] ?? id
 
 /** Whether the account can receive and send messages. */
 export const isConnected = (authorized: unknown, status = ''): boolean =>

@@ -15,6 +15,14 @@ const told = ({ cloud }: RunningProgram, path: string): Told[] =>
     method !== 'GET' && to.startsWith(API + path) ? [body as Told] : [],
   )
 
+/** Asks the cloud as the console does. Needs no open screen, so that screens find what was arranged before. */
+const ask = (program: RunningProgram, method: 'GET' | 'POST', path: string, body?: unknown) =>
+  program.call('privateCustomerRequest', { method, path: `${API}${path}`, body }) as Promise<RecordPage>
+const channelsOn = async (program: RunningProgram, platform: string) =>
+  (await ask(program, 'GET', '/records/channel?limit=100&offset=0')).items.flatMap(({ id, data }) =>
+    data.platform === platform ? [id] : [],
+  )
+
 /** Opens a mass message to the shop's WeCom customers, without recipients yet. */
 async function writeToCustomers(program: RunningProgram, text: string) {
   const { page } = program
@@ -80,14 +88,15 @@ hurriedJourney('a mass message goes to as many customers as it says', patient, a
 
 hurriedJourney('among customers and tags of one name the meant one is chosen', patient, async ({ program }) => {
   const { page, cloud } = program
-  const ask = (method: 'GET' | 'POST', path: string, body?: unknown) =>
-    program.call('privateCustomerRequest', { method, path: `${API}${path}`, body }) as Promise<RecordPage>
   const box = (name: string) => page.getByRole('dialog').getByRole('checkbox', { name, exact: true })
-  await openSettings(program, '企微群发任务')
-  const channels = await ask('GET', '/records/channel?limit=100&offset=0')
-  const channel_ids = channels.items.flatMap(({ id, data }) => (data.platform === 'wecom' ? [id] : []))
-  const { items } = await ask('POST', '/outreach/contacts', { channel_ids, q: '', offset: 0, limit: 2 })
-  const { items: later } = await ask('POST', '/outreach/contacts', { channel_ids, q: '', offset: 200, limit: 1 })
+  const channel_ids = await channelsOn(program, 'wecom')
+  const { items } = await ask(program, 'POST', '/outreach/contacts', { channel_ids, q: '', offset: 0, limit: 2 })
+  const { items: later } = await ask(program, 'POST', '/outreach/contacts', {
+    channel_ids,
+    q: '',
+    offset: 200,
+    limit: 1,
+  })
   const rename = { do: 'colleague', rename: '张先生' } as const
   cloud.order({ ...rename, kind: 'customer', record: String(items[0]?.name), data: { phone: '13800001111' } })
   cloud.order({ ...rename, kind: 'customer', record: String(items[1]?.name), data: { phone: '13900002222' } })
@@ -109,6 +118,46 @@ hurriedJourney('among customers and tags of one name the meant one is chosen', p
   await button(program, '请选择要群发的用户：张先生（13900002222）').waitFor()
   await send(program, '所选的 1 位顾客')
   expect(told(program, '/records/mass_send').map(({ data }) => data.customer_ids)).toEqual([[items[1]?.id]])
+})
+
+hurriedJourney('of two accounts or colleagues of one name the meant one is chosen', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const [redbook] = await channelsOn(program, 'xiaohongshu')
+  const { items: members } = await ask(program, 'GET', '/team/members?limit=100&offset=0')
+  const meant = members.find(({ name }) => name === '周周')
+  const colleague = { do: 'colleague', name: '周周' } as const
+  cloud.order({ ...colleague, kind: 'channel', record: '小红书 · 小满烘焙', rename: '抖音 · 小满面包房' })
+  cloud.order({ ...colleague, kind: 'member', record: '阿南', data: { phone: '138****1111' } })
+  cloud.order({ ...colleague, kind: 'member', record: '周周', rename: '阿南', data: { phone: '139****2222' } })
+  const box = (name: string) => page.getByRole('checkbox', { name, exact: true })
+
+  await openSettings(program, '自动化列表')
+  await page.getByRole('button', { name: /生效/ }).first().click()
+  const scope = page.getByRole('dialog', { name: '设置生效范围' })
+  await press(program, '选择渠道（最多100个）：企微 · 店长小满')
+  await box('企微 · 店长小满').uncheck()
+  await box('抖音 · 小满面包房（小红书）').check()
+  await page.keyboard.press('Escape')
+  await scope.getByRole('button', { name: '确定' }).click()
+  await said(program, '生效范围已保存')
+
+  await press(program, 'AI员工')
+  await press(program, /^查看 小麦/)
+  await press(program, '工作范围')
+  await press(program, /^接待渠道：/)
+  await box('抖音 · 小满面包房（抖音）').uncheck()
+  await page.keyboard.press('Escape')
+  await press(program, '保存')
+  await said(program, '已保存')
+  for (const kind of ['automation', 'staff'])
+    expect(told(program, `/records/${kind}`).map(({ data }) => data.channel_ids)).toEqual([[redbook]])
+
+  await openSettings(program, '团队信息')
+  await press(program, '转让')
+  await page.getByLabel('新的超级管理员').selectOption('阿南（139****2222）')
+  await press(program, '确定')
+  await said(program, '转让成功，你的角色权限已变成「普通用户」')
+  expect(told(program, '/team/operations')).toMatchObject([{ action: 'transfer', member_id: meant?.id }])
 })
 
 hurriedJourney('who is left out by a tag gets nothing after the tag is gone', patient, async ({ program }) => {

@@ -14,6 +14,7 @@ import { ChecklistPicker, DateTimeInput, Input, NativeSelect, onEnter, onLeave }
 import './condition-group.css'
 import { automationCondition } from '#common/channels/flows/factories.ts'
 import { KeywordTags } from '#ui/console/shared/keywords.tsx'
+import { accountsApart } from '#ui/console/shared/namesakes.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 
 type ConditionGroupEditorProps = {
@@ -159,7 +160,7 @@ function controlOf(
     case 'date':
       return props => <DateControl {...props} />
     case 'channel':
-      return props => <ChoiceControl {...props} options={channel} missing="账号已失效" />
+      return props => <ChoiceControl {...props} options={accountsApart(channel)} missing="账号已失效" />
     case 'tags':
       return props => <ChoiceControl {...props} options={tag} missing="标签已失效" />
     default:

@@ -19,10 +19,11 @@ import {
   type WebhookEventType,
   webhookEvents,
 } from '#common/channels/open-platform/vocabulary.ts'
-import { channelPlatforms } from '#common/console/platforms.ts'
+import { platformLabel } from '#common/console/platforms.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { useMembersApart } from '#ui/console/shared/namesakes.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { consoleKey, useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
@@ -150,8 +151,6 @@ const delays = Array.from({ length: 13 }, (_, place) => {
   return [String(seconds), seconds === 0 ? '不延迟' : `${seconds}秒`] as const
 })
 
-const labelOfPlatform = (id: string) => channelPlatforms.find(([each]) => each === id)?.[1] ?? id
-
 type WebhookFieldsProps = {
   form: WebhookForm
   change(part: Partial<WebhookForm>): void
@@ -254,10 +253,10 @@ function Conditions({ form, change }: Omit<WebhookFieldsProps, 'active'>) {
       <ChecklistPicker
         label={`对话来源 ${place}`}
         // Selected platforms stay in the list without any account, so that they can be deselected.
-        options={[...new Set([...known, ...value])].map(id => ({ id, name: labelOfPlatform(id) }))}
+        options={[...new Set([...known, ...value])].map(id => ({ id, name: platformLabel(id) }))}
         value={value}
         onChange={onChange}
-        summary={value.map(labelOfPlatform).join('、')}
+        summary={value.map(platformLabel).join('、')}
         loading={channels.isPending}
         error={channels.data ? undefined : channels.error?.message}
         empty="暂无渠道"
@@ -323,7 +322,7 @@ export function WxPushMemberPicker({ value, onChange, active }: WxPushMemberPick
     retry: false,
   })
   const { agent_ids } = value
-  const options = data?.items.map(({ user_id, name }) => ({ id: user_id, name })) ?? []
+  const options = useMembersApart(data?.items ?? []).map(({ user_id, name }) => ({ id: user_id, name }))
   const names = options.filter(({ id }) => agent_ids.includes(id)).map(({ name }) => name)
   return (
     <div className="stack">

@@ -12,6 +12,7 @@ import {
   withSelected,
 } from '#common/channels/team.ts'
 import { type ChannelPlatform, channelPlatforms } from '#common/console/platforms.ts'
+import { accountsApart } from '#ui/console/shared/namesakes.ts'
 import { Checkbox, ChecklistPicker, Radios, Segments } from '#ui/kit/parts/index.ts'
 
 type RoleFieldsProps = { data: RoleData; answer: RolesAnswer; change(part: Partial<RoleData>): void }
@@ -176,7 +177,7 @@ export function RoleScopeSection({ of, scope, answer, onChange }: RoleScopeSecti
   const picker = (
     list: 'group_ids' | 'platforms' | 'channel_ids',
     placeholder: string,
-    choices: typeof answer.groups,
+    choices: readonly { id: string; name: string }[],
   ) => (
     <ChecklistPicker
       label={`${title}：${placeholder}`}
@@ -221,7 +222,7 @@ export function RoleScopeSection({ of, scope, answer, onChange }: RoleScopeSecti
           </div>
           <div className="chosen">
             {listed('指定账号', 'channel_ids')}
-            {picker('channel_ids', '请选择账号', answer.channels)}
+            {picker('channel_ids', '请选择账号', accountsApart(answer.channels))}
           </div>
         </>
       )}

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { TeamOperation, TeamOperationAnswer, TeamSettings } from '#common/channels/team.ts'
 import { statusOf } from '#common/failure.ts'
+import { useMembersApart } from '#ui/console/shared/namesakes.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { CustomerRequestError, customerRequest } from '#ui/console/shared/requests/request.ts'
@@ -27,6 +28,7 @@ export function TeamInformation({ settings, team, mutex, onFinished }: TeamInfor
   const { name, owner, is_owner, items, revision } = settings
   const { user } = useSession()
   const { busy } = mutex
+  const others = useMembersApart(items.filter(({ user_id }) => user_id !== user?.id))
   const [dialog, setDialog] = useState<'name' | 'transfer' | 'close' | null>(null)
   const [typed, setTyped] = useState('')
   const [member, setMember] = useState('')
@@ -138,10 +140,7 @@ export function TeamInformation({ settings, team, mutex, onFinished }: TeamInfor
         <p>{`当前超级管理员：${owner.name} ${owner.phone}`}</p>
         <Field label="转让给">
           <NativeSelect aria-label="新的超级管理员" value={member} onChange={event => setMember(event.target.value)}>
-            <Options
-              first="请选择新的超级管理员"
-              options={items.flatMap(({ id, name, user_id }) => (user_id === user?.id ? [] : [[id, name] as const]))}
-            />
+            <Options first="请选择新的超级管理员" options={others.map(({ id, name }) => [id, name])} />
           </NativeSelect>
         </Field>
       </TeamDialog>

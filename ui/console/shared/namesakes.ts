@@ -1,3 +1,8 @@
+import { useQuery } from '@tanstack/react-query'
+import { platformLabel } from '#common/console/platforms.ts'
+import { consoleKey, fetchCatalogPages } from './requests/catalog.ts'
+import { customerRequest, onceMore, queryOf, workspaceScopeKey } from './requests/request.ts'
+
 /** Tells people, accounts and tags of the same name apart wherever one of them is chosen by name. */
 
 type Named = { id: string; name: string }
@@ -42,4 +47,23 @@ export function tellApart<Entry extends Named>(
     : entries.map(entry =>
         hints.has(entry.id) ? { ...entry, name: `${entry.name.trim()}（${hints.get(entry.id)}）` } : entry,
       )
+}
+
+/** Accounts; namesakes are told apart by their platforms. */
+export const accountsApart = <Account extends Named & { platform: string }>(accounts: readonly Account[]) =>
+  tellApart(accounts, ({ platform }) => [platformLabel(platform)])
+
+/** Members of the team; namesakes are told apart by their masked phone numbers. */
+export function useMembersApart<Member extends Named>(members: readonly Member[]): readonly Member[] {
+  const { data } = useQuery({
+    queryKey: consoleKey('namesakes', 'members'),
+    queryFn: () =>
+      fetchCatalogPages(
+        offset => customerRequest('GET', `/team/members${queryOf({ offset, limit: 100 })}`),
+        workspaceScopeKey,
+      ),
+    enabled: namesakesIn(members).length > 0,
+    retry: onceMore,
+  })
+  return tellApart(members, ({ id }) => [data?.items.find(member => member.id === id)?.phone])
 }

@@ -1,5 +1,7 @@
+import { platformLabel } from '#common/console/platforms.ts'
 import type { ConsoleRecord, RecordPage } from '#common/console/records.ts'
 import type { StaffData } from '#common/staff/records.ts'
+import { tellApart } from '#ui/console/shared/namesakes.ts'
 import { useRecordCatalog } from '#ui/console/shared/requests/catalog.ts'
 import { ChecklistPicker, type ChecklistPickerProps } from '#ui/kit/parts/index.ts'
 
@@ -27,8 +29,15 @@ export const catalogueOf = ({ data, error, isPending }: CatalogueQuery): Catalog
   error: data ? undefined : error?.message,
 })
 
-export const useCatalogue = (kind: 'knowledge_space' | 'channel' | 'staff'): Catalogue =>
-  catalogueOf(useRecordCatalog(kind))
+export function useCatalogue(kind: 'knowledge_space' | 'channel' | 'staff'): Catalogue {
+  const catalogue = catalogueOf(useRecordCatalog(kind))
+  if (kind !== 'channel') return catalogue
+  const items = tellApart(catalogue.items, ({ data }) => [
+    platformLabel(String(data.platform ?? '')),
+    String(data.remark ?? ''),
+  ])
+  return { ...catalogue, items }
+}
 
 type RecordMultiSelectProps = Pick<ChecklistPickerProps, 'label' | 'placeholder' | 'empty' | 'value' | 'onChange'> & {
   catalogue: Catalogue

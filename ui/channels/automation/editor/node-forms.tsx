@@ -15,6 +15,7 @@ import type {
 import { automationLimits, sendMessageTypes } from '#common/channels/flows/vocabularies.ts'
 import { CARD_TYPE_LABELS, type PlatformCardType } from '#common/console/cards.ts'
 import { MaterialImageField } from '#ui/console/shared/files/material-image-field.tsx'
+import { useMembersApart } from '#ui/console/shared/namesakes.ts'
 import { Checkbox, ChecklistPicker, Field, Input, NumberInput, Textarea } from '#ui/kit/parts/index.ts'
 import { SendAccountPicker, SmartCardPicker, SmartCardSelect } from '../cards.tsx'
 import { Choice, withChosen } from '../choice.tsx'
@@ -254,7 +255,7 @@ export const AssignForm = ({ node, change }: NodeFormProps<AssignNode>) => (
     <ResourceChoices
       label="分配给"
       missing="客服已失效"
-      options={useEditing().resources.member}
+      options={useMembersApart(useEditing().resources.member)}
       value={node.member_ids}
       onChange={member_ids => change({ member_ids })}
     />

@@ -10,6 +10,7 @@ import type {
 import { automationLimits, UNLIMITED, WEEKDAY_LABELS } from '#common/channels/flows/vocabularies.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
+import { accountsApart } from '#ui/console/shared/namesakes.ts'
 import {
   Button,
   ChecklistPicker,
@@ -126,7 +127,7 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
                 label="选择渠道（最多100个）"
                 empty="暂无可选项"
                 missing="账号已失效"
-                options={channels}
+                options={accountsApart(channels)}
                 value={channel_ids}
                 most={automationLimits.channels}
                 onChange={ids => change({ channel_ids: ids, channel_scope: 'selected' })}
