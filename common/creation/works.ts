@@ -26,6 +26,8 @@ export type WorksItem = {
   job_id?: string | null
   /** The cover that the user selected. Null, which only this computer knows: the covers are all of earlier films. */
   cover_asset_id?: string | null
+  /** The original films by the ids of what was made from them, as far as this computer knows them. */
+  madeFrom?: Readonly<Record<string, string>>
   files: readonly WorksFile[]
   /** The error code of a failed work. */
   error?: string

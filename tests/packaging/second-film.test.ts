@@ -1,7 +1,9 @@
+import { readdirSync } from 'node:fs'
 import { expect } from 'vitest'
+import type { WorksPage } from '#common/creation/works.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { button, goTo, makeTalkingVideo, press, script } from './moves.ts'
+import { button, generateFilm, goTo, makeTalkingVideo, press, script } from './moves.ts'
 
 const repair = '手机屏幕碎了别着急，半小时就能换好。带上手机来店里，先检测后报价。'
 
@@ -33,6 +35,7 @@ hurriedJourney(
   patient,
   async ({ program }) => {
     await makeTalkingVideo(program)
+    await generateFilm(program)
     await goTo(program, '封面设计')
     await press(program, '人物定制')
     const first = await makeCover(program)
@@ -41,11 +44,24 @@ hurriedJourney(
     await program.page.getByLabel('人物来源').getByText('沿用当前封面人物').waitFor({ state: 'attached' })
 
     await filmAgain(program, repair)
-    // The first film's cover isn't saved with the second film.
-    await program.page.getByRole('link', { name: '我的作品' }).click()
-    await press(program, /^下载(?!设置)/)
-    await program.page.getByRole('radio', { name: /^全部下载\s*1 个文件$/ }).waitFor()
-    await press(program, '取消')
+    // The second film is saved alone; the first one, on request, with its own covers.
+    const { page, downloads } = program
+    await page.getByRole('link', { name: '我的作品' }).click()
+    await page.getByRole('img', { name: '作品封面' }).waitFor()
+    const { items } = (await program.call('cloudRequest', { method: 'GET', path: '/v1/works' })) as WorksPage
+    const files = items[0]?.files ?? []
+    /** The places of the saved files among those of the work, which are in the order of their making. */
+    const saved = async () => readdirSync(downloads).map(name => files.findIndex(({ id }) => name.includes(id)))
+    const download = async (choice: RegExp) => {
+      await press(program, /^下载(?!设置)/)
+      await page.getByRole('radio', { name: choice }).check()
+      await press(program, '确认下载')
+    }
+    expect(files.map(({ kind }) => kind)).toEqual(['avatar', 'video', ...Array(4).fill('cover'), 'avatar'])
+    await download(/^全部下载/)
+    await expect.poll(saved).toEqual([6])
+    await download(/^较早的剪辑成片.*含 4 张封面$/)
+    await expect.poll(async () => (await saved()).sort()).toEqual([1, 2, 3, 4, 5, 6])
     await goTo(program, '数字人视频')
     await goTo(program, '封面设计')
     const second = await makeCover(program)

@@ -3,7 +3,7 @@ import { isMediaTransport } from '#common/cloud/origins.ts'
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { parseStoredDraft } from '../projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
-import { preferredFile } from './works.ts'
+import { newestFilm, preferredFile } from './works.ts'
 
 const isCandidate = (candidate: unknown, developmentOrigin: string | null): candidate is ThumbnailCandidate =>
   isRecord(candidate) &&
@@ -48,9 +48,26 @@ function coverAmong(artifacts: PlainRecord, { id, files }: WorksItem): string | 
   return fits ? files.find(file => file.kind === 'cover' && file.id === cover.id)?.id : undefined
 }
 
+/** The original films of these results, by the results' ids. */
+function originalsIn(all: readonly PlainRecord[]): Record<string, string> {
+  const pairs = all.flatMap(results => {
+    const { source, avatar, video, cover } = results
+    // `switchSound` adds the sound to the id.
+    const original = String(recordOf(source).id ?? recordOf(avatar).id).slice(0, 32)
+    const subject = recordOf(recordOf(cover).snapshot).reference_id
+    const isOfOther = subject !== undefined && !filmsIn(results).includes(subject)
+    return [
+      [recordOf(video).id, original],
+      [recordOf(cover).id, isOfOther ? subject : original],
+    ]
+  })
+  return Object.fromEntries(pairs.filter(ids => ids.every(isId)))
+}
+
 /**
- * The work with the cover from the project's local draft, which the cloud may not know yet. It is that of the film that
- * the work plays and downloads; null if that film has none. Where the draft lacks the film, it is the present one's.
+ * The work with what the project's local draft knows and the cloud doesn't: which film its results were made from, and
+ * the cover. It is that of the film that the work plays and downloads; null if that film has none. Where the draft lacks
+ * the film, it is the present one's.
  */
 export function localCoverOverride(
   work: WorksItem,
@@ -59,12 +76,15 @@ export function localCoverOverride(
 ): WorksItem {
   const text = storage.getItem(storageKeys.projectDraft(userId, work.id))
   const stored = parseStoredDraft(text && text.length <= LONGEST_DRAFT ? text : null)
-  const workflow = recordOf(stored.state === 'read' && stored.draft.workflow)
+  if (stored.state !== 'read') return work
+  const workflow = recordOf(stored.draft.workflow)
   const present = recordOf(workflow.artifacts)
-  const film = preferredFile(work, 'video') ?? preferredFile(work, 'avatar')
-  const ofFilm = [present, ...otherArtifacts(workflow)].filter(each => film && filmsIn(each).includes(film.id))
+  const all = [present, ...otherArtifacts(workflow)]
+  const known = { ...work, madeFrom: originalsIn(all) }
+  const film = newestFilm(work)
+  const ofFilm = all.filter(each => film && filmsIn(each).includes(film.id))
   const cover = (ofFilm.length > 0 ? ofFilm : [present]).map(each => coverAmong(each, work)).find(isId)
-  if (cover) return { ...work, cover_asset_id: cover }
+  if (cover) return { ...known, cover_asset_id: cover }
   const hasOthers = ofFilm.length > 0 && preferredFile(work, 'cover') !== undefined
-  return hasOthers ? { ...work, cover_asset_id: null } : work
+  return hasOthers ? { ...known, cover_asset_id: null } : known
 }

@@ -108,6 +108,17 @@ test("a card shows the cover of the draft only when it is this work's and of its
   expect(shown({ artifacts: bare }, films.slice(covers.length))).toBeUndefined()
 })
 
+test('the draft tells which of two films was packaged last', () => {
+  const made = (kind: WorksFileKind, id: string, created_at: number) => file(kind, id, { created_at })
+  const item = work([made('avatar', 'a1', 1), made('avatar', 'a2', 2), made('video', 'e', 3), made('cover', 'c', 4)])
+  const packaging = { video: artifact('video', idOf('e')), cover: artifact('cover', idOf('c')) }
+  const otherVideos = { [`${idOf('a1')}:silent`]: { artifacts: packaging } }
+  const workflow = { artifacts: { source: artifact('source', idOf('a2')) }, otherVideos }
+  const getItem = () => JSON.stringify({ schema: 2, draft: { workflow } })
+  const ids = preferredFiles(localCoverOverride(item, 'u', { getItem })).map(({ id }) => id)
+  expect(ids).toEqual(['a1', 'e', 'c'].map(idOf))
+})
+
 test('pictures of works come from secure addresses only', () => {
   const candidate = { asset_id: idOf('c'), source: 'image', url: 'https://media.example/a', ticket_expires_at: 1 }
   expect(parseThumbnailCandidates({ candidates: [candidate] }, null)).toEqual([candidate])

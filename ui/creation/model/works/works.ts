@@ -60,18 +60,62 @@ export const preferredFile = ({ files, cover_asset_id }: WorksItem, kind: WorksF
   (kind === 'cover' ? files.find(file => file.kind === 'cover' && file.id === cover_asset_id) : undefined) ??
   files.findLast(file => file.kind === kind)
 
-const isOfEarlierFilm = (work: WorksItem, kind: WorksFileKind) => kind === 'cover' && work.cover_asset_id === null
+const isFilm = ({ kind }: WorksFile) => kind === 'video' || kind === 'avatar'
 
-/** The preferred file of each kind. `all` leaves out the cover of an earlier film. */
-export const preferredFiles = (work: WorksItem, kind: WorksFileKind | 'all' = 'all', accepts = any): WorksFile[] =>
-  WORKS_FILE_KINDS.filter(name => (kind === 'all' ? !isOfEarlierFilm(work, name) : name === kind))
-    .flatMap(name => preferredFile(work, name) ?? [])
+/** In these modes the original is the user's own footage, or still has to be edited. */
+const footageModes: readonly unknown[] = ['live', 'heartfelt']
+
+/** The film that stands for a work: the newest one, whether it was packaged or not. */
+export function newestFilm(work: WorksItem): WorksFile | undefined {
+  const packaged = preferredFile(work, 'video')
+  const original = preferredFile(work, 'avatar')
+  if (!packaged || !original) return packaged ?? original
+  return original.created_at > packaged.created_at && !footageModes.includes(work.mode) ? original : packaged
+}
+
+/**
+ * The original film that a file was made from. What this computer doesn't know was made from the newest one of its time.
+ */
+function originalOf({ files, madeFrom = {} }: WorksItem, { id, kind, created_at }: WorksFile): string | undefined {
+  if (kind === 'avatar') return id
+  return madeFrom[id] ?? files.findLast(file => file.kind === 'avatar' && file.created_at <= created_at)?.id
+}
+
+/** The work with only the files that belong to this film. */
+function partOf(work: WorksItem, film: WorksFile | undefined): WorksItem {
+  if (!film) return work
+  const original = originalOf(work, film)
+  return { ...work, files: work.files.filter(file => file.kind === 'image' || originalOf(work, file) === original) }
+}
+
+/** The work without the films that a newer one has replaced, and without their covers. */
+function newestPart(work: WorksItem): WorksItem {
+  const part = partOf(work, newestFilm(work))
+  return work.cover_asset_id === null ? { ...part, files: part.files.filter(({ kind }) => kind !== 'cover') } : part
+}
+
+/** Whether a file belongs to another film than the newest one. */
+export const isOfOtherFilm = (work: WorksItem, id: string): boolean =>
+  work.files.some(file => file.id === id) && !newestPart(work).files.some(file => file.id === id)
+
+/** The preferred file of each kind, of those that belong to the newest film. */
+export function preferredFiles(work: WorksItem, kind: WorksFileKind | 'all' = 'all', accepts = any): WorksFile[] {
+  const part = newestPart(work)
+  return WORKS_FILE_KINDS.filter(name => kind === 'all' || name === kind)
+    .flatMap(name => preferredFile(part, name) ?? [])
     .filter(accepts)
+}
 
-/** The file that a click on a work opens. */
+/** The file that a click on a work opens. Earlier films only count while the newest one is gone. */
 export function firstPreviewableFile(work: WorksItem, accepts = any): WorksFile | undefined {
-  const newest = (kind: WorksFileKind) => work.files.findLast(file => file.kind === kind && accepts(file))
-  return newest('video') ?? newest('avatar') ?? newest('image') ?? preferredFiles(work, 'cover', accepts)[0]
+  for (const part of [newestPart(work), work]) {
+    const newest = (kind: WorksFileKind) => part.files.findLast(file => file.kind === kind && accepts(file))
+    const cover = preferredFile(part, 'cover')
+    const found =
+      newest('video') ?? newest('avatar') ?? newest('image') ?? (cover && accepts(cover) ? cover : undefined)
+    if (found) return found
+  }
+  return undefined
 }
 
 /** The kinds that the download dialog offers. */
@@ -107,37 +151,58 @@ export const workFingerprint = (work: WorksItem): string =>
   ])
 
 export type DownloadChoice = {
-  /** A kind of files, or the id of an earlier film. */
+  /** A kind of files, or the id of another film. */
   value: string
   label: string
-  /** The number of files, why there is none, or when the earlier film was made. */
+  /** The number of files, why there is none, or when that film was made. */
   note: string
   files: readonly WorksFile[]
 }
 
-/** The films that the work's newest ones have replaced and the cloud still has, newest first. */
-const earlierFilms = (work: WorksItem, now: number): WorksFile[] =>
-  work.files
-    .filter(file => (file.kind === 'video' || file.kind === 'avatar') && isFileUsable(file, now))
-    .filter(file => file.id !== preferredFile(work, file.kind)?.id)
+/** The covers of a film: the one that the user chose, or all when this computer doesn't know which that was. */
+function coversOf(work: WorksItem, film: WorksFile): WorksFile[] {
+  const part = partOf(work, film)
+  // That of a packaged film doesn't come with its original, too.
+  if (newestFilm(part) !== film) return []
+  const covers = part.files.filter(({ kind }) => kind === 'cover')
+  const chosen = covers.filter(({ id }) => id === work.cover_asset_id || work.madeFrom?.[id])
+  return chosen.length > 0 ? chosen : covers
+}
+
+/** The other films of the work that the cloud still has, newest first, each with its covers. */
+function otherFilms(work: WorksItem, now: number): DownloadChoice[] {
+  const shown = preferredFiles(work)
+  const newest = newestFilm(work)?.created_at ?? 0
+  return work.files
+    .filter(file => isFilm(file) && isFileUsable(file, now) && !shown.includes(file))
     .sort((a, b) => b.created_at - a.created_at)
+    .map(film => {
+      const { id, kind, created_at } = film
+      const covers = coversOf(work, film).filter(cover => isFileUsable(cover, now))
+      const made = formatLocalDateTime(created_at).slice(0, 'YYYY-MM-DD HH:MM'.length)
+      return {
+        value: id,
+        label: `${created_at > newest ? '较新的' : '较早的'}${worksKindLabel(kind)}`,
+        note: covers.length > 0 ? `${made}，含 ${covers.length} 张封面` : made,
+        files: [film, ...covers],
+      }
+    })
+}
 
 /** The choices of the download dialog. */
 export function downloadChoices(work: WorksItem, availability: Availability): DownloadChoice[] {
-  const filesOf = (kind: WorksFileKind | 'all') => preferredFiles(work, kind, isAvailable(availability))
-  const all = filesOf('all')
+  const accepts = isAvailable(availability)
+  const all = preferredFiles(work, 'all', accepts)
   return [
     { value: 'all', label: '全部下载', note: `${all.length} 个文件`, files: all },
     ...downloadKindsOf(work).map(kind => {
-      const files = filesOf(kind)
-      const missing = preferredFile(work, kind) ? '已过期' : '未生成'
-      const label = `${isOfEarlierFilm(work, kind) ? '较早的' : ''}${worksKindLabel(kind)}`
-      return { value: kind, label, note: files.length > 0 ? '' : missing, files }
+      const [own] = preferredFiles(work, kind)
+      const file = own ?? (kind === 'cover' ? preferredFile(work, kind) : undefined)
+      const files = file && accepts(file) ? [file] : []
+      const label = `${file && !own ? '较早的' : ''}${worksKindLabel(kind)}`
+      return { value: kind, label, note: files.length > 0 ? '' : file ? '已过期' : '未生成', files }
     }),
-    ...earlierFilms(work, availability.now).map(file => {
-      const made = formatLocalDateTime(file.created_at).slice(0, 'YYYY-MM-DD HH:MM'.length)
-      return { value: file.id, label: `较早的${worksKindLabel(file.kind)}`, note: made, files: [file] }
-    }),
+    ...otherFilms(work, availability.now),
   ]
 }
 

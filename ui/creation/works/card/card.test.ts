@@ -78,6 +78,33 @@ test('films that newer ones have replaced can be had as long as the cloud keeps 
   ])
 })
 
+test('the newest film stands for a work, packaged or not, and an earlier one comes with its own cover', () => {
+  const at = (hour: number) => new Date(2026, 9, 14, hour, 5).getTime() / 1000
+  const made = (kind: WorksFileKind, id: string, hour: number) => ({ ...file(kind, id, null), created_at: at(hour) })
+  const croissants = [made('avatar', 'a1', 7), made('video', 'e1', 8), made('cover', 'c1', 9)]
+  const umbrellas = work([...croissants, made('avatar', 'a2', 10)])
+  const seen = (item: WorksItem) => ({
+    played: describeWork(item, availability(), [], []).preview?.id,
+    saved: downloadChoices(item, availability()).map(
+      ({ label, note, files }) => `${label} ${note}: ${files.map(({ id }) => id.slice(0, 2))}`,
+    ),
+  })
+  const earlier = ['较早的剪辑成片 2026-10-14 08:05，含 1 张封面: e1,c1', '较早的视频原片 2026-10-14 07:05: a1']
+  expect(seen(umbrellas)).toEqual({
+    played: idOf('a2'),
+    saved: [...['全部下载 1 个文件: a2', '视频原片 : a2', '剪辑成片 未生成: ', '较早的封面图 : c1'], ...earlier],
+  })
+  expect(describeWork(umbrellas, availability('c1'), [], []).picture).toBeUndefined()
+
+  // The first of two films was packaged last, as the draft tells.
+  const back = work([...umbrellas.files, made('video', 'e2', 11)], { madeFrom: { [idOf('e2')]: idOf('a1') } })
+  expect(seen(back).saved[0]).toBe('全部下载 3 个文件: a1,e2,c1')
+  // Footage that was only picked is no film yet.
+  const footage = seen({ ...umbrellas, mode: 'live' })
+  expect(footage.played).toBe(idOf('e1'))
+  expect(footage.saved).toContain('较新的视频原片 2026-10-14 10:05: a2')
+})
+
 test('the cover of an earlier film is saved by itself only', () => {
   const item = work([file('cover', 'c1', null), file('video', 'e2', null)], { cover_asset_id: null })
   const notes = downloadChoices(item, availability()).map(({ label, note }) => `${label} ${note}`)

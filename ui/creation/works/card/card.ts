@@ -8,7 +8,7 @@ import {
   downloadChoices,
   firstPreviewableFile,
   isAvailable,
-  preferredFile,
+  isImageFile,
   preferredFiles,
   workDownloadState,
   worksStatusLabel,
@@ -49,7 +49,7 @@ export function describeWork(
   projects: readonly CreationProject[],
 ) {
   const needsAuthorisation = isPortraitAuthorizationRequired(work.error)
-  const picture = preferredFile(work, 'image') ?? preferredFile(work, 'cover')
+  const picture = preferredFiles(work).findLast(isImageFile)
   return {
     status: statusOf(work, availability, tasks),
     /** The file that a click opens; undefined when none is available. */

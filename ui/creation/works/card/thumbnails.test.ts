@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { WorksItem } from '#common/creation/works.ts'
+import type { WorksFileKind, WorksItem } from '#common/creation/works.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { idOf } from '../../model/workflow/fixture.ts'
 import { createThumbnail } from './thumbnails.ts'
@@ -60,6 +60,13 @@ test('reading the list again leaves the picture alone unless there is a better o
   expect([await show(), await show()]).toEqual(['https://m/a/1', 'https://m/a/1'])
   expect(await show(undefined, { cover_asset_id: idOf('c') })).toBe('https://m/a/3')
   expect(ask).toHaveBeenLastCalledWith(`/v1/projects/${work.id}/thumbnail?cover_asset_id=${idOf('c')}`)
+})
+
+test('a film shows no picture of an earlier one', async () => {
+  const common = { available: true, expires_at: null, duration: 1 }
+  const file = (kind: WorksFileKind, id: string, created_at: number) => ({ id: idOf(id), kind, created_at, ...common })
+  const files = [file('avatar', 'a1', 1), file('cover', 'c1', 2), file('avatar', 'a2', 3)]
+  expect(await thumbnailOf(['c1', 'a2', 'a1'], 60).show(undefined, { files })).toBe('https://m/a2/1')
 })
 
 test('a failed request is repeated once, unless the work has no pictures', async () => {

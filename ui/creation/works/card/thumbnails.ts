@@ -2,6 +2,7 @@ import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
+import { isOfOtherFilm } from '../../model/works/works.ts'
 
 type ThumbnailPath = `/v1/projects/${string}/thumbnail`
 
@@ -33,11 +34,13 @@ export function createThumbnail({
     const mine = ++newest
     if (!work) return
     if (localUrl && localUrl !== lostUrl) return show(localUrl)
-    const { id, cover_asset_id: cover } = work
+    const asked = work
+    const { id, cover_asset_id: cover } = asked
     const path: ThumbnailPath = `/v1/projects/${id}/thumbnail`
     try {
       const answer = await ask(cover ? `${path}?cover_asset_id=${cover}` : path)
-      const [best, ...others] = parseThumbnailCandidates(answer, developmentOrigin)
+      const pictures = parseThumbnailCandidates(answer, developmentOrigin)
+      const [best, ...others] = pictures.filter(({ asset_id }) => !isOfOtherFilm(asked, asset_id))
       if (mine !== newest) return
       // Every answer has new URLs. The one of an unchanged picture is kept, or it would be loaded again.
       const shown = candidates.find(candidate => candidate.url === store.read().url)
