@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { defaultMassAudience, type MassAudience, type MassCondition } from '#common/channels/outreach.ts'
 import { planTrouble, recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
+import { newTask, taskDataOf } from './task-form.ts'
 
 const audienceOf = (part: Partial<MassAudience>): MassAudience => ({ ...defaultMassAudience(), ...part })
 
@@ -40,6 +41,15 @@ test.each<[string, MassCondition, MassAudience['selection'], boolean]>([
   expect(
     taskTrouble('新品', { ...audience, text: '周六见', media_ids: [] }, { accounts: [{ id: 'shop' }], estimate: null }),
   ).toBe(isRefused ? '“顾客姓名”条件还没有填写，请填写或删除这个条件' : '')
+})
+
+test('who is left out by a name stays out, though the name was copied with a tab', () => {
+  const conditions = [
+    { field: 'name', op: 'not_contain', value: '张伟\t ' },
+    { field: 'wecom_tag', op: 'contain', value: ['old'] },
+  ]
+  const task = taskDataOf({ ...newTask(), audience: audienceOf({ conditions }) })
+  expect(task.conditions.map(({ value }) => value)).toEqual(['张伟', ['old']])
 })
 
 test('nothing is sent from accounts that are all gone', () => {

@@ -30,7 +30,7 @@ import { useShown } from '#ui/kit/use-shown.ts'
 import { AudienceFields } from './audience-fields.tsx'
 import { OutreachMediaUploader } from './outreach-media-uploader.tsx'
 import { accountTrouble, hasTags, recipientsOf, tagTrouble, taskTrouble } from './rules.ts'
-import { type TaskForm, taskDataOf } from './task-form.ts'
+import { sentAudience, type TaskForm, taskDataOf } from './task-form.ts'
 import { useQuestion } from './use-question.ts'
 
 type TaskEditorProps = {
@@ -93,7 +93,9 @@ export function TaskEditor(props: TaskEditorProps) {
   function count() {
     const trouble = accountTrouble(audience.channel_ids, accounts)
     if (trouble) return toast.error(trouble)
-    return writes.alone(() => customerRequest('POST', '/outreach/estimate', audience).then(setEstimate, toastFailure))
+    return writes.alone(() =>
+      customerRequest('POST', '/outreach/estimate', sentAudience(audience)).then(setEstimate, toastFailure),
+    )
   }
   useGuardedEditor({
     dirty: isCopy || unclear || uploading || !deepEqual(form, start),

@@ -4,6 +4,7 @@ import {
   type MassSendTask,
   type OutreachRecord,
 } from '#common/channels/outreach.ts'
+import { searchedText } from '#common/checks.ts'
 
 /** The form of a task. Text and media are optional blocks; null if they aren't added. */
 export type TaskForm = {
@@ -33,8 +34,16 @@ export function taskCopyOf({ name, data }: OutreachRecord): TaskForm {
   }
 }
 
-export const taskDataOf = ({ audience, text, media }: TaskForm): MassSendTask => ({
+/** The audience as it is sent: "不包含" a name that was copied with a blank or tab would leave nobody out. */
+export const sentAudience = (audience: MassAudience): MassAudience => ({
   ...audience,
+  conditions: audience.conditions.map(condition =>
+    typeof condition.value === 'string' ? { ...condition, value: searchedText(condition.value) } : condition,
+  ),
+})
+
+export const taskDataOf = ({ audience, text, media }: TaskForm): MassSendTask => ({
+  ...sentAudience(audience),
   text: text ?? '',
   media_ids: media ?? [],
 })
