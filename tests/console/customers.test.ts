@@ -31,6 +31,13 @@ journey(
   async ({ program }) => {
     const { page, cloud, home, dialogs } = program
     await openCustomers(program)
+    // The preset range includes who has come since the page was opened.
+    cloud.order({ do: 'customer', name: '新来的人', text: '在吗', account: 'wecom' })
+    await press(program, '过滤选项')
+    await press(program, '筛选')
+    await expect.poll(() => button(program, '过滤选项').innerText()).not.toBe('')
+    await rows(program).filter({ hasText: '新来的人' }).waitFor()
+
     await press(program, '过滤选项')
     await page.getByLabel('条件字段 1').selectOption({ label: '顾客标签' })
     await press(program, '筛选')

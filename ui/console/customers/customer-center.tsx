@@ -67,7 +67,10 @@ export function CustomerCenter() {
             conditions={conditions}
             found={isFiltered ? list.total : undefined}
             onChange={setConditions}
-            onApply={() => applyConditions(conditions)}
+            onApply={next => {
+              setConditions(next)
+              applyConditions(next)
+            }}
             onReset={() => {
               setConditions(initialConditions())
               applyConditions([])

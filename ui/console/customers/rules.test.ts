@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { ConversationMessage, HistoryPage } from '#common/console/conversations.ts'
 import type { Customer, CustomerCondition, CustomerData, CustomerFieldDefinition } from '#common/console/customers.ts'
 import {
@@ -11,9 +11,11 @@ import {
   visibleTo,
 } from './editing/values.ts'
 import { cellText, visibleColumns, withoutDoubles } from './list/columns.tsx'
-import { conditionErrors } from './list/filter-popover.tsx'
+import { conditionErrors, conditionsNow, initialConditions } from './list/filter-popover.tsx'
 import { allowedAvatarUrl, regionOf, virtualNumbers, visitRows } from './profile/facts.ts'
 import { checkedShareLink, messagesOf, olderThan } from './profile/history.tsx'
+
+afterEach(() => void vi.useRealTimers())
 
 const customer = (data: CustomerData, name = '林知夏'): Customer => ({
   id: 'c1',
@@ -112,6 +114,16 @@ test('only what needs a value must have one', () => {
     { field: 'name', op: 'eq', value: '' },
   ]
   expect(Object.keys(conditionErrors(conditions))).toEqual(['2', '3'])
+})
+
+test('a range whose end nobody has chosen lasts until the customers are filtered', () => {
+  vi.useFakeTimers({ now: new Date('2026-12-28T09:00:00') })
+  const morning = Date.now() / 1000
+  const preset = initialConditions()
+  const chosen: CustomerCondition = { field: 'created_at', op: 'range', value: [0, morning] }
+  vi.setSystemTime(new Date('2026-12-28T15:00:00'))
+  const ends = conditionsNow([...preset, chosen]).map(({ value }) => Array.isArray(value) && value[1])
+  expect(ends).toEqual([morning + 6 * 3600, morning])
 })
 
 test('the table names what the record holds by id', () => {

@@ -22,7 +22,21 @@ type Operators = ConditionKind<Value>['operators']
 
 const MONTH = 31 * 24 * 60 * 60
 const now = () => Date.now() / 1000
-const lastMonth = () => [now() - MONTH, now()]
+
+type Range = (string | number)[]
+/** Ranges whose end the user hasn't chosen. They end at the moment of filtering. */
+const untilNow = new WeakSet<Range>()
+const isUntilNow = (value: Value): value is Range => Array.isArray(value) && untilNow.has(value)
+function rangeUntilNow(start: number): Range {
+  const range = [start, now()]
+  untilNow.add(range)
+  return range
+}
+const lastMonth = () => rangeUntilNow(now() - MONTH)
+
+/** The same conditions at this moment. */
+export const conditionsNow = (conditions: readonly CustomerCondition[]): CustomerCondition[] =>
+  conditions.map(each => (isUntilNow(each.value) ? { ...each, value: rangeUntilNow(Number(each.value[0])) } : each))
 
 const labels = {
   range: '范围',
@@ -50,7 +64,11 @@ const dates: ConditionKind<Value> = {
     const [start = 0, end = 0] = Array.isArray(value) ? value.map(Number) : []
     return (
       <>
-        <DateTimeInput aria-label={`开始时间 ${place}`} value={start} onChange={next => onChange([next, end])} />
+        <DateTimeInput
+          aria-label={`开始时间 ${place}`}
+          value={start}
+          onChange={next => onChange(isUntilNow(value) ? rangeUntilNow(next) : [next, end])}
+        />
         <DateTimeInput aria-label={`结束时间 ${place}`} value={end} onChange={next => onChange([start, next])} />
       </>
     )
@@ -170,7 +188,7 @@ type CustomerFilterPopoverProps = {
   /** The number of matching customers; undefined while no filter is applied. */
   found: number | undefined
   onChange(conditions: CustomerCondition[]): void
-  onApply(): void
+  onApply(conditions: CustomerCondition[]): void
   onReset(): void
 }
 
@@ -181,12 +199,13 @@ export function CustomerFilterPopover(props: CustomerFilterPopoverProps) {
   const turn = (next: boolean) => {
     setErrors({})
     setOpen(next)
+    if (next) onChange(conditionsNow(conditions))
   }
   function apply() {
     const wrong = conditionErrors(conditions)
     setErrors(wrong)
     if (Object.keys(wrong).length > 0) return
-    onApply()
+    onApply(conditionsNow(conditions))
     turn(false)
   }
   return (
