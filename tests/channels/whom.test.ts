@@ -127,8 +127,9 @@ hurriedJourney('of two accounts or colleagues of one name the meant one is chose
   const meant = members.find(({ name }) => name === '周周')
   const colleague = { do: 'colleague', name: '周周' } as const
   cloud.order({ ...colleague, kind: 'channel', record: '小红书 · 小满烘焙', rename: '抖音 · 小满面包房' })
-  cloud.order({ ...colleague, kind: 'member', record: '阿南', data: { phone: '138****1111' } })
-  cloud.order({ ...colleague, kind: 'member', record: '周周', rename: '阿南', data: { phone: '139****2222' } })
+  cloud.order({ ...colleague, kind: 'member', record: '阿南', data: { phone: '138****1111', online: true } })
+  const phone = '139****2222'
+  cloud.order({ ...colleague, kind: 'member', record: '周周', rename: '阿南', data: { phone, online: true } })
   const box = (name: string) => page.getByRole('checkbox', { name, exact: true })
 
   await openSettings(program, '自动化列表')
@@ -151,6 +152,14 @@ hurriedJourney('of two accounts or colleagues of one name the meant one is chose
   await said(program, '已保存')
   for (const kind of ['automation', 'staff'])
     expect(told(program, `/records/${kind}`).map(({ data }) => data.channel_ids)).toEqual([[redbook]])
+
+  cloud.order({ do: 'customer', name: '赶路的人', text: '在吗', account: 'wecom' })
+  await press(program, '对话')
+  await page.getByRole('region', { name: '聊天列表' }).getByRole('button', { name: '赶路的人' }).click()
+  await press(program, '转接')
+  await page.getByRole('menuitem', { name: '阿南（139****2222）' }).click()
+  await said(program, '已转接给阿南（139****2222）')
+  expect(told(program, '/conversations').at(-1)).toMatchObject({ action: 'assign', member_id: meant?.id })
 
   await openSettings(program, '团队信息')
   await press(program, '转让')

@@ -16,6 +16,7 @@ import {
   Tool,
 } from '#ui/kit/parts/index.ts'
 import { CustomerBlockButton } from '../../customers/index.ts'
+import { useMembersApart } from '../../shared/namesakes.ts'
 import { MessageThread, useMessages } from '../../shared/thread/message-thread.tsx'
 import { letterOf } from '../list/conversation-list.tsx'
 import type { Inbox } from '../use-inbox.ts'
@@ -87,7 +88,7 @@ export function TalkHead({ inbox, detail, members, control }: TalkProps & { cont
   const { name, status, data } = detail.conversation
   const [ending, setEnding] = useState(false)
   const holder = data.assigned_to || userId
-  const others = members.filter(({ online, user_id }) => online && user_id !== holder)
+  const others = useMembersApart(members.filter(({ online, user_id }) => online && user_id !== holder))
   const PinIcon = data.pinned ? PinOff : Pin
   const end = async () => {
     if (await control('end')) setEnding(false)
