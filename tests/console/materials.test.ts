@@ -136,4 +136,16 @@ journey('tags are sorted by the pointer and by the keyboard', patient, async ({ 
   await press(program, '需求')
   await press(program, '顾客类型')
   await expect.poll(names).toEqual(['新顾客', '会员', '企业客户', '老顾客'])
+
+  // Tags are found without a category, too, such as those of a deleted one.
+  await press(program, '需求操作')
+  await page.getByRole('menuitem', { name: '删除' }).click()
+  await press(program, '删除')
+  await said(program, '删除成功')
+  await press(program, '全部')
+  await row('烘焙课').waitFor()
+  await press(program, '添加标签')
+  await page.getByPlaceholder('请输入标签名称').fill('常客')
+  await press(program, '确认')
+  await row('常客').waitFor()
 })

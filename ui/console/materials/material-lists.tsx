@@ -30,6 +30,8 @@ const RowMenu = ({ row, onEdit, onDelete }: RowMenuProps) => (
 
 type GroupListProps = {
   name: string
+  /** Begins with "全部", whose id is empty. */
+  hasAll?: boolean
   list: ListState<Material>
   chosen: string
   onChoose(id: string): void
@@ -37,36 +39,42 @@ type GroupListProps = {
   onDelete(row: Material): void
 }
 
-export const GroupList = ({ name, list, chosen, onChoose, onEdit, onDelete }: GroupListProps) => (
-  <nav className="material-groups" aria-label={name}>
-    <h2>{name}</h2>
-    {list.loading && <LoadingFace />}
-    {list.failure && (
-      <p className="small trouble" role="alert">
-        {list.failure}
-        <Button variant="link" className="small" onClick={list.retry}>
-          重试
-        </Button>
-      </p>
-    )}
-    <ul>
-      {list.rows.map(group => (
-        <li key={group.id} className="beside">
-          <button
-            type="button"
-            className="row"
-            aria-current={group.id === chosen || undefined}
-            title={group.name}
-            onClick={() => onChoose(group.id)}
-          >
-            <span className="cut">{group.name}</span>
-          </button>
-          <RowMenu row={group} onEdit={onEdit} onDelete={onDelete} />
-        </li>
-      ))}
-    </ul>
-  </nav>
-)
+export function GroupList({ name, hasAll, list, chosen, onChoose, onEdit, onDelete }: GroupListProps) {
+  const choice = (id: string, label: string) => (
+    <button
+      type="button"
+      className="row"
+      aria-current={id === chosen || undefined}
+      title={label}
+      onClick={() => onChoose(id)}
+    >
+      <span className="cut">{label}</span>
+    </button>
+  )
+  return (
+    <nav className="material-groups" aria-label={name}>
+      <h2>{name}</h2>
+      {list.loading && <LoadingFace />}
+      {list.failure && (
+        <p className="small trouble" role="alert">
+          {list.failure}
+          <Button variant="link" className="small" onClick={list.retry}>
+            重试
+          </Button>
+        </p>
+      )}
+      <ul>
+        {hasAll && !list.loading && <li className="beside">{choice('', '全部')}</li>}
+        {list.rows.map(group => (
+          <li key={group.id} className="beside">
+            {choice(group.id, group.name)}
+            <RowMenu row={group} onEdit={onEdit} onDelete={onDelete} />
+          </li>
+        ))}
+      </ul>
+    </nav>
+  )
+}
 
 /** Sorting sends the order of the whole list, which must fit into one page. */
 const MOST_SORTED = 100

@@ -53,6 +53,7 @@ export function MaterialsPage({ kind }: { kind: MaterialKind }) {
       {words.groups && (
         <GroupList
           name={words.groups.name}
+          hasAll={words.groups.optional}
           list={groups.list}
           chosen={groupId}
           onChoose={groups.choose}
@@ -93,7 +94,7 @@ export function MaterialsPage({ kind }: { kind: MaterialKind }) {
           value={scope}
           onValueChange={next => {
             setScope(next as MaterialScope)
-            groups.choose('')
+            groups.choose(null)
           }}
         >
           <TabList aria-label="快捷回复范围">

@@ -10,7 +10,8 @@ type Words = {
   one: string
   empty: string
   confirm: string
-  groups?: { kind: GroupKind; name: string }
+  /** With `optional`, items may belong to no group: the entry "全部" lists them, too. */
+  groups?: { kind: GroupKind; name: string; optional?: boolean }
 }
 
 export const MATERIALS: Readonly<Record<MaterialKind, Words>> = {
@@ -20,7 +21,7 @@ export const MATERIALS: Readonly<Record<MaterialKind, Words>> = {
     one: '标签',
     empty: '暂无标签',
     confirm: '确认',
-    groups: { kind: 'tag_group', name: '分类' },
+    groups: { kind: 'tag_group', name: '分类', optional: true },
   },
   quick_reply: {
     title: '快捷回复管理',
@@ -75,16 +76,17 @@ export const useMaterialList = ({ kind, scope = 'enterprise', groupId = '', enab
 /** The groups of a scope. The first is selected until the user chooses another. */
 export function useMaterialGroups(kind: GroupKind | undefined, scope: MaterialScope) {
   const list = useMaterialList({ kind: kind ?? 'tag_group', scope, enabled: kind !== undefined })
-  const [groupId, choose] = useState('')
+  /** Null until there is a group; an empty text stands for all items. */
+  const [chosen, choose] = useState<string | null>(null)
   const [seen, setSeen] = useState<readonly Material[] | null>(null)
   const isThere = kind !== undefined && !list.loading && !list.failure
   if (isThere && list.rows !== seen) {
     setSeen(list.rows)
-    if (!list.rows.some(({ id }) => id === groupId)) choose(list.rows[0]?.id ?? '')
+    if (chosen !== '' && !list.rows.some(({ id }) => id === chosen)) choose(list.rows[0]?.id ?? null)
   }
   return {
     list,
-    groupId,
+    groupId: chosen ?? '',
     choose,
     /** The selected group isn't known yet. */
     pending: kind !== undefined && list.loading,
