@@ -53,6 +53,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   const schemes = ['file']
   const windows = new Map<Page, WindowHandle>()
   const views = new Map<View, ViewHandle>()
+  const viewPages = new Map<Page, PageHandle>()
   /** Called when the program exits. */
   const closers: (() => void)[] = []
 
@@ -145,8 +146,9 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
       },
       '~places': page => places.view(page),
       '~bring': (page, id) => places.bring(page, String(id)),
-      '~menu': () => menu.view(),
-      '~menu-click': (page, path) => menu.click(String(path), windows.get(page) ?? null),
+      // A view needs only its fields' menu; the rest belongs to the window.
+      '~menu': page => menu.view().filter(({ isForFields }) => isForFields || !viewPages.has(page)),
+      '~menu-click': (page, path) => menu.click(String(path), windows.get(page) ?? viewPages.get(page) ?? null),
     },
     questions: {
       '~alert': (page, message) => dialogs.message(ownerOf(page), { title: about.name, message }),
@@ -280,11 +282,16 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     },
     async createView(wanted) {
       const isApart = plain && !headless
-      const scripts: PageScript[] = isApart ? ['message-boxes', 'view-frame', 'apart-view'] : ['view-frame']
+      const scripts: PageScript[] = ['view-frame', 'window-frame']
+      if (isApart) scripts.unshift('message-boxes', 'apart-view')
       const handle = await open(await browsers.of(wanted.partition ?? ''), wanted, scripts)
       const opened = isApart ? openApartView(handle, places) : openView(handle)
       views.set(opened.view, opened)
-      handle.page.on('closed', () => views.delete(opened.view))
+      viewPages.set(handle.page, handle)
+      handle.page.on('closed', () => {
+        views.delete(opened.view)
+        viewPages.delete(handle.page)
+      })
       return opened.view
     },
     answer: channels.answer,

@@ -1,5 +1,6 @@
 import type { Menu } from '../../index.ts'
 import type { MenuView } from '../page-options.ts'
+import type { PageHandle } from '../pages/page.ts'
 import type { WindowHandle } from '../windows/window.ts'
 
 /** The browser's editing commands by lower-case menu role. */
@@ -29,10 +30,14 @@ export function createMenu(options: {
       ),
     }))
 
-  function doRole(role: string, { session, browser, targetId, window, fillScreen }: WindowHandle) {
+  function doRole(role: string, handle: PageHandle | WindowHandle) {
+    const { session, browser, targetId } = handle
     const command = EDITING[role]
-    if (command) session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
-    else if (role === 'reload') session.tell('Page.reload')
+    if (command) return void session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+    // A view has the editing commands only.
+    if (!('window' in handle)) return
+    const { window, fillScreen } = handle
+    if (role === 'reload') session.tell('Page.reload')
     else if (role === 'forcereload') session.tell('Page.reload', { ignoreCache: true })
     else if (role === 'toggledevtools') browser.tell('Target.openDevTools', { targetId })
     else if (role === 'togglefullscreen') fillScreen(window.state !== 'fullscreen')
@@ -48,15 +53,15 @@ export function createMenu(options: {
       menus = next
       options.tell(view())
     },
-    /** Activates an item, such as "帮助/关于", for the given window. */
-    click(path: string, window: WindowHandle | null) {
+    /** Activates an item, such as "帮助/关于", for the given window or view. */
+    click(path: string, handle: PageHandle | WindowHandle | null) {
       const [label, ...rest] = path.split('/')
       const items = menus.find(menu => menu.label === label)?.items ?? []
       const item = items.find(each => each !== 'separator' && each.label === rest.join('/'))
       if (!item || item === 'separator') throw new Error(`The menu has no item "${path}"`)
       if (item.disabled) throw new Error(`The menu item "${path}" is disabled`)
       if (item.click) item.click()
-      else if (window && item.role) doRole(item.role.toLowerCase(), window)
+      else if (handle && item.role) doRole(item.role.toLowerCase(), handle)
     },
   }
 }

@@ -60,8 +60,9 @@ export default function everyFrame(isMac: boolean) {
   }
   addEventListener('mouseup', onMouseUp, true)
 
-  // The browser's context menu is allowed in text fields only, for windows without a menu of their own.
+  // The browser's context menu is allowed in text fields only, for windows without a menu of their own. The page's menu
+  // can't open in a frame of another origin.
   addEventListener('contextmenu', event => {
-    if (!isField(event.composedPath())) event.preventDefault()
+    if (!isField(event.composedPath()) || !topDocument()) event.preventDefault()
   })
 }

@@ -4,7 +4,8 @@ import type { MenuView } from '../page-options.ts'
 type Item = Exclude<MenuView['items'][number], 'separator'>
 
 /**
- * Adds to a window's page what its frame lacks: the menu with its shortcuts, text fields' context menu, resize events.
+ * Adds to a page what its window's frame lacks: the menu with its shortcuts, text fields' context menu, resize events. A
+ * view gets the context menu only.
  */
 export default function windowFrame(host: BridgeHost) {
   const tellSize = () => host.invoke('~size', innerWidth, innerHeight, devicePixelRatio)
@@ -50,17 +51,22 @@ export default function windowFrame(host: BridgeHost) {
   const isOpen = () => box.matches(':popover-open')
   /** The element that was focused before, which editing actions are for. */
   let focused: Element | null = null
+  /** Looks into frames: focusing the frame itself would take the focus from its field. */
+  function focusedIn(page: Document): Element | null {
+    const element = page.activeElement as (Element & Partial<HTMLIFrameElement>) | null
+    return element?.contentDocument ? focusedIn(element.contentDocument) : element
+  }
 
   function close() {
     if (!isOpen()) return
     box.hidePopover()
     box.remove()
-    if (focused instanceof HTMLElement) focused.focus()
+    ;(focused as HTMLElement | null)?.focus?.({ preventScroll: true })
   }
   /** Opens the whole menu in the corner, or a field's context menu at the mouse: then the field keeps the focus. */
   function open(shown: MenuView[], at?: { x: number; y: number }) {
     if (shown.length === 0) return
-    focused = document.activeElement
+    focused = focusedIn(document)
     const bar = document.createElement('nav')
     for (const menu of shown) {
       const column = document.createElement('div')
@@ -128,17 +134,26 @@ export default function windowFrame(host: BridgeHost) {
     if (event.key !== 'Alt' || !altAlone) return
     event.preventDefault()
     if (isOpen()) close()
-    else open(menus)
+    else if (menus.some(menu => !menu.isForFields)) open(menus)
+  }
+  /** The point of an event in the page, which may come from a frame in it. */
+  const pointOf = ({ clientX, clientY, view }: MouseEvent) => {
+    const point = { x: clientX, y: clientY }
+    for (let frame = view?.frameElement; frame; frame = frame.ownerDocument.defaultView?.frameElement) {
+      const { left, top } = frame.getBoundingClientRect()
+      point.x += left + frame.clientLeft
+      point.y += top + frame.clientTop
+    }
+    return point
   }
   const onContextMenu = (event: MouseEvent) => {
-    const [target] = event.composedPath()
-    const isField = target instanceof HTMLElement && target.matches(':read-write, input, textarea')
+    // An element of a frame is no instance of this window's classes.
+    const [target] = event.composedPath() as Partial<Element>[]
     const shown = menus.filter(menu => menu.isForFields)
-    if (event.defaultPrevented || !isField || shown.length === 0) return
+    if (event.defaultPrevented || !target?.matches?.(':read-write, input, textarea') || shown.length === 0) return
     event.preventDefault()
-    open(shown, event)
+    open(shown, pointOf(event))
   }
-  addEventListener('contextmenu', onContextMenu)
   // A click in the menu mustn't move the focus or selection, nor count as a click outside one of the page's dialogs.
   for (const name of ['pointerdown', 'mousedown', 'click']) {
     box.addEventListener(name, event => {
@@ -146,10 +161,23 @@ export default function windowFrame(host: BridgeHost) {
       event.stopPropagation()
     })
   }
-  addEventListener('keydown', onKeyDown, true)
-  addEventListener('keyup', onKeyUp, true)
-  addEventListener('blur', close)
-  addEventListener('pointerdown', event => event.target !== box && close(), true)
+  const onPointerDown = ({ target }: Event) => target !== box && close()
+  /** The focus may only move between the page's frames and the menu, or come back: a pressed view takes the keyboard. */
+  const onBlur = () => setTimeout(() => document.hasFocus() || close(), 100)
+  const onLoad = ({ target }: Event) => {
+    const { contentDocument, contentWindow } = target as Partial<HTMLIFrameElement>
+    if (contentDocument && contentWindow) serve(contentWindow)
+  }
+  /** Opens the menu from a frame, too: each has its own events. */
+  function serve(frame: Window) {
+    frame.addEventListener('contextmenu', onContextMenu)
+    frame.addEventListener('keydown', onKeyDown, true)
+    frame.addEventListener('keyup', onKeyUp, true)
+    frame.addEventListener('blur', onBlur)
+    frame.addEventListener('pointerdown', onPointerDown, true)
+    frame.document.addEventListener('load', onLoad, true)
+  }
+  serve(window)
 
   host.on('~menu', (next: MenuView[]) => {
     menus = next

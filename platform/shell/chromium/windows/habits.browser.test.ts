@@ -12,6 +12,9 @@ const page = `<!doctype html><title>workbench</title><textarea id="main" autocom
   <iframe id="framed" src="/frame" ${place(300, 0)}></iframe>
   <iframe id="article" sandbox="allow-same-origin" srcdoc='${text}' ${place(0, 200)}></iframe>
   <iframe id="foreign" sandbox="" srcdoc='${text}' ${place(300, 200)}></iframe>`
+/** Scrolled to its end, where the field is. */
+const frame = `<title>framed</title><body style="margin:300px 0 0"><script>onload = onresize = () => scrollTo(0, 999)</script>
+  <textarea autocomplete="off" style="display:block;width:180px;height:140px"></textarea>`
 /** A point in the field of each frame. */
 const fields = { main: [50, 50], framed: [350, 50], article: [50, 250], foreign: [350, 250] } as const
 
@@ -29,11 +32,7 @@ beforeAll(async () => {
   screen = started
   vi.stubEnv('DISPLAY', screen.display)
   setting = await startShell({ headless: false })
-  setting.shell
-    .partition()
-    .serve('app', async (_, url) =>
-      html(url.endsWith('/frame') ? '<textarea autocomplete="off" style="width:180px;height:100px"></textarea>' : page),
-    )
+  setting.shell.partition().serve('app', async (_, url) => html(url.endsWith('/frame') ? frame : page))
   window = await setting.shell.createWindow({ bounds })
 })
 beforeEach(async ({ skip }) => {
@@ -46,14 +45,9 @@ afterAll(async () => {
   screen?.stop()
 })
 
-function pointAt([x, y]: readonly [number, number]) {
-  const { id } = screen.window('workbench')
-  screen.xdotool('mousemove', '--window', id, x, y)
-}
-function clickAt(point: readonly [number, number]) {
-  screen.xdotool('windowfocus', '--sync', screen.window('workbench').id)
-  pointAt(point)
-  screen.xdotool('click', 1)
+function clickAt([x, y]: readonly [number, number], title = 'workbench') {
+  const { id } = screen.window(title)
+  screen.xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, Math.round(x), Math.round(y), 'click', 1)
 }
 
 test('no key reloads or closes the page, in whatever frame it is pressed', async () => {
@@ -101,4 +95,37 @@ test.each([
   await expect.poll(hash).toBe('#b')
   screen.xdotool('click', 8)
   await expect.poll(hash).toBe('#a')
+})
+
+test('a right click in any field opens the program’s own menu there, which edits that field', async () => {
+  const { shell } = setting
+  const editing = { label: '编辑', items: ['paste', 'selectAll'].map(role => ({ label: role, role })) }
+  shell.setMenu([editing, { label: '文件', items: [{ label: '退出', role: 'quit' }] }])
+  const view = await shell.createView({})
+  await view.page.load('app://ui/frame')
+  view.place({ x: 500, y: 0, width: 200, height: 150 })
+  window.add(view)
+  await expect.poll(() => screen.window('framed').isShown).toBe(true)
+  screen.xdotool('windowfocus', '--sync', screen.window('workbench').id, 'key', 'ctrl+plus')
+  const zoom = 1.1
+  await expect.poll(() => view.page.run('devicePixelRatio')).toBeCloseTo(zoom)
+  await expect.poll(() => view.page.run('innerWidth')).toBe(200)
+
+  for (const [page, title, document, [x, y], way] of [
+    [window.page, 'workbench', 'document', fields.main, 'keys'],
+    [window.page, 'workbench', 'framed.contentDocument', fields.framed, 'keys'],
+    [window.page, 'workbench', 'article.contentDocument', fields.article, 'mouse'],
+    [view.page, 'framed', 'document', fields.main, 'keys'],
+  ] as const) {
+    await page.run(`${document}.querySelector('textarea, body[contenteditable]').textContent = '文字'; 0`)
+    clickAt([x * zoom, y * zoom], title)
+    screen.xdotool('click', 3)
+    const menu = () =>
+      page.run<{ bottom: number } | null>(`document.querySelector(':popover-open')?.getBoundingClientRect().toJSON()`)
+    await expect.poll(menu).toMatchObject({ x: expect.closeTo(x, 0), y: expect.closeTo(y, 0) })
+    // The last item selects all.
+    if (way === 'keys') screen.xdotool('key', 'Up', 'Return')
+    else clickAt([(x + 20) * zoom, (((await menu())?.bottom ?? 0) - 20) * zoom], title)
+    await expect.poll(() => page.run(`String(${document}.getSelection())`)).toBe('文字')
+  }
 })
