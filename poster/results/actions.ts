@@ -15,10 +15,12 @@ function restoreVersion(): void {
   const [result, item, index] = [current(), currentItem(), selectedIndex()]
   const version = item?.versions?.at(-1)
   if (!result || !item || !version || !canRestore(item)) return
-  const restored = { ...clone(version), versions: item.versions?.slice(0, -1) }
-  // The version's layers are restored, too; newer ones stay available through "撤销" in the editor.
+  const { attachmentDraft: then = version.attachments } = version
+  // Its layers as they stood, which is no change that would end the choice to download the posters without them.
+  const restored = { ...clone(version), attachments: clone(then), versions: item.versions?.slice(0, -1) }
+  // Newer layers stay available through "撤销" in the editor.
   const { attachmentDraft: later = [] } = item
-  if (later.length > 0 && !isSameList(later, restored.attachmentDraft ?? restored.attachments))
+  if (later.length > 0 && !isSameList(later, then))
     restored.layerUndo = [...(restored.layerUndo ?? []), later].slice(-limits.undoSteps)
   result.items[index] = restored
   countStatus(result)
