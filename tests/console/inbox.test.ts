@@ -164,6 +164,11 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
   await enter(1)
   await expect.poll(typed).toBe('')
 
+  // Pasted or dictated words come without a key press.
+  await box(program).fill('马上到')
+  await enter(1)
+  await expect.poll(typed).toBe('')
+
   // What was begun for the customer stays, and waits for an Enter of its own.
   await page.keyboard.type('您好')
   await press(program, '快捷回复 /')
@@ -176,7 +181,7 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
   await enter(1)
   await page.keyboard.type('，在的')
   await enter(1)
-  await expect.poll(answers).toEqual(['六寸1', '和睦路', '周二到', '蛋糕已', '您好，'])
+  await expect.poll(answers).toEqual(['六寸1', '和睦路', '周二到', '马上到', '蛋糕已', '您好，'])
   expect(posted(program, '/quick-reply')).toHaveLength(5)
 })
 

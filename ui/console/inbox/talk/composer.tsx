@@ -127,7 +127,10 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
   const text = usePicked(typed.texts, texts => texts[id] ?? '')
   const sends = useSends(inbox, detail, ensureManual)
   const [listOpen, setListOpen] = useState(false)
-  /** True until the first key after choosing a quick reply: users who press Enter twice mean the list both times. */
+  /**
+   * True from choosing a quick reply until the next key or change of the text: users who press Enter twice mean the list
+   * both times.
+   */
   const hasChosen = useRef(false)
   const box = useRef<HTMLTextAreaElement>(null)
   const images = useRef<ImageComposerHandle>(null)
@@ -217,6 +220,7 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
         onCompositionStart={() => typed.compose(true)}
         onCompositionEnd={() => typed.compose(false)}
         onChange={({ target }) => {
+          hasChosen.current = false
           typed.texts.set({ [id]: target.value })
           setListOpen(isReplySearch(target.value))
         }}
