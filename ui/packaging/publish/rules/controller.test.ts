@@ -88,6 +88,21 @@ test('a refusal ends a publish, and the same one keeps its key with the accounts
   expect(log()).toEqual(['POST /publishes key1', 'POST /publishes key1', 'POST /publishes key2'])
 })
 
+test('an unclear publish that is turned away at its repetition stays as it was, and goes out once', async () => {
+  const { dialog, next, log } = await setUp()
+  next.push(failure(503), ...[429, 402, 401].map(status => failure(status)))
+  await publish(dialog, 'ref0', 'ref1')
+  for (const status of [429, 402, 401]) {
+    await publish(dialog)
+    expect(dialog.snapshot()).toMatchObject({ pending: { key: 'key1' }, error: `失败 ${status}` })
+  }
+  dialog.back()
+  dialog.metadataDraft({ title: '改了一个字' })
+  await publish(dialog)
+  expect(dialog.snapshot()).toMatchObject({ pending: null, selected: [] })
+  expect(log()).toEqual(Array(5).fill('POST /publishes key1'))
+})
+
 test('accounts that were given a film lose their ticks, and a repeat says that nothing was sent', async () => {
   const { dialog, sent, log } = await setUp()
   const same = '同样的内容已提交给这些账号，没有再次发布。请只选择没有成功的账号；仍未发布时，再修改标题或摘要。'

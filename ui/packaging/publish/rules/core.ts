@@ -18,6 +18,14 @@ import {
  */
 export const definiteSocialFailure = (error: unknown) =>
   settling.social[statusOf(error)] === 'refused' && codeOf(error) !== 'AUTH_SESSION_EXPIRED'
+
+/**
+ * The same for a request that may have arrived before. Whoever is turned away for his session, his balance or his haste
+ * learns nothing about that: these are checked before the idempotency key.
+ */
+export const definiteRepeatFailure = (error: unknown) =>
+  definiteSocialFailure(error) && ![401, 402, 429].includes(statusOf(error))
+
 export const authorizationGone = (error: unknown) => [401, 403, 404, 410].includes(statusOf(error))
 
 export type Timer = { set(callback: () => void, ms: number): unknown; clear(handle: unknown): void }
@@ -106,6 +114,7 @@ export function createCore(
     name: Name,
     fields: Omit<NonNullable<Outstanding[Name]>, 'key'>,
     send: (key: string) => Promise<Answer>,
+    isDefinite = definiteSocialFailure,
   ): Promise<{ value: Answer } | undefined> {
     const isCurrent = begin()
     const outcome = await createSendOnce<Answer>({
@@ -121,7 +130,7 @@ export function createCore(
       },
       newKey,
       send: (_, key) => send(key),
-      settles: error => (definiteSocialFailure(error) ? 'refused' : 'unclear'),
+      settles: error => (isDefinite(error) ? 'refused' : 'unclear'),
     }).send(name, fields)
     if (outcome.state === 'changed' || !isCurrent()) return undefined
     if (outcome.state === 'done') return outcome

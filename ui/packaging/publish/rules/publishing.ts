@@ -3,7 +3,7 @@ import { type PublishRequest, socialPlatforms } from '#common/cloud/answers/soci
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { checkPlatformMetadata, platformName } from '../platforms.ts'
 import { isUsable } from '../social-client.ts'
-import type { Core, IsCurrent } from './core.ts'
+import { type Core, definiteRepeatFailure, definiteSocialFailure, type IsCurrent } from './core.ts'
 import { copyMetadata, type Drafts, TITLE_LENGTH } from './drafts.ts'
 import { isLocked, MOST_ACCOUNTS, type PublishSnapshot } from './state.ts'
 
@@ -93,8 +93,11 @@ export function createPublishing(core: Core, drafts: Drafts) {
       const { body, taken } = request
       registry.requests.set(canonicalText(body), request)
       drafts.show({ pending: structuredClone(request), listed: false })
+      const send = (key: string) => client.publish(structuredClone(body), key)
+      // A request that is still pending here was sent before.
+      const isDefinite = pending ? definiteRepeatFailure : definiteSocialFailure
       try {
-        if (await core.sendOnce('pending', { body }, key => client.publish(structuredClone(body), key))) {
+        if (await core.sendOnce('pending', { body }, send, isDefinite)) {
           request.taken = true
           registry.selections.delete(body.asset_id)
           // Whoever changes the text for an account that failed must not send the film to the others again.
