@@ -32,27 +32,10 @@ declare module '@tanstack/react-router' {
   }
 }
 
-/** Rejects a file that is dropped outside a drop target: the browser would open it in a new window. */
-function refuse(event: DragEvent): void {
-  const { dataTransfer, target } = event
-  const isTaken = event.defaultPrevented || (target instanceof Element && target.matches('input[type="file"]'))
-  if (isTaken || !dataTransfer?.types.includes('Files')) return
-  event.preventDefault()
-  dataTransfer.dropEffect = 'none'
-}
-
-/** Returns a function that removes the listeners. */
-function refuseStrayDrops(): () => void {
-  const life = new AbortController()
-  for (const type of ['dragover', 'drop'] as const) window.addEventListener(type, refuse, { signal: life.signal })
-  return () => life.abort()
-}
-
 const isDrawn = () => Boolean(document.getElementById('root')?.childElementCount)
 
 export function RendererRoot() {
   useLayoutEffect(() => startResourceHandshake(window.dovrelDesktop, isDrawn), [])
-  useLayoutEffect(refuseStrayDrops, [])
   useLayoutEffect(dropSecondPresses, [])
   return <RouterProvider router={router} />
 }

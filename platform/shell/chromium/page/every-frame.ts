@@ -1,6 +1,6 @@
 /**
- * Runs in every frame of a page. Blocks clicks and keys that would open the browser's own tabs, pages or tools, and those
- * that would throw away what the user has typed.
+ * Runs in every frame of a page. Blocks clicks, keys and drops that would open the browser's own tabs, pages or tools, and
+ * those that would throw away what the user has typed.
  */
 export default function everyFrame(isMac: boolean) {
   // Turns clicks that open a tab into requests for a new window, which the program handles.
@@ -65,4 +65,27 @@ export default function everyFrame(isMac: boolean) {
   addEventListener('contextmenu', event => {
     if (!isField(event.composedPath()) || !topDocument()) event.preventDefault()
   })
+
+  /** Whether text or a picture is being moved inside rich text, which is the browser's own work. */
+  let isMoving = false
+  const onSource = ({ type, target }: Event) => {
+    const element = target instanceof Text ? target.parentElement : target
+    isMoving = type === 'dragstart' && element instanceof HTMLElement && element.isContentEditable
+  }
+  addEventListener('dragstart', onSource, true)
+  addEventListener('dragend', onSource, true)
+  /** The browser opens what nobody takes in a window of its own. Pages prevent that where they take it themselves. */
+  const onDrag = (event: DragEvent) => {
+    const { defaultPrevented, dataTransfer } = event
+    const [target] = event.composedPath()
+    if (defaultPrevented || isMoving || !dataTransfer || !(target instanceof Element)) return
+    const takers = dataTransfer.types.includes('Files')
+      ? 'input[type="file"]:enabled'
+      : ':read-write:not(:disabled, [type^="date"], [type="time"])'
+    if (target.matches(takers)) return
+    event.preventDefault()
+    dataTransfer.dropEffect = 'none'
+  }
+  // A quick drop follows the first of them.
+  for (const type of ['dragenter', 'dragover', 'drop'] as const) addEventListener(type, onDrag)
 }

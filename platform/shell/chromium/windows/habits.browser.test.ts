@@ -14,7 +14,12 @@ const page = `<!doctype html><title>workbench</title><textarea id="main" autocom
   <iframe id="foreign" sandbox="" srcdoc='${text}' ${place(300, 200)}></iframe>`
 /** Scrolled to its end, where the field is. */
 const frame = `<title>framed</title><body style="margin:300px 0 0"><script>onload = onresize = () => scrollTo(0, 999)</script>
-  <textarea autocomplete="off" style="display:block;width:180px;height:140px"></textarea>`
+  <textarea autocomplete="off" style="display:block;width:120px;height:140px"></textarea>`
+/** Holds something to drag, as another program would. */
+const source = `<title>source</title><b draggable="true" style="font-size:99px"
+  ondragstart="event.dataTransfer.setData('text/uri-list', 'http://127.0.0.1:9/'); state = 'begun'"
+  ondragend="state = 'ended'">链接</b>`
+const pages: Record<string, string> = { frame, source }
 /** A point in the field of each frame. */
 const fields = { main: [50, 50], framed: [350, 50], article: [50, 250], foreign: [350, 250] } as const
 
@@ -32,7 +37,7 @@ beforeAll(async () => {
   screen = started
   vi.stubEnv('DISPLAY', screen.display)
   setting = await startShell({ headless: false })
-  setting.shell.partition().serve('app', async (_, url) => html(url.endsWith('/frame') ? frame : page))
+  setting.shell.partition().serve('app', async (_, url) => html(pages[url.split('/').at(-1) ?? ''] ?? page))
   window = await setting.shell.createWindow({ bounds })
 })
 beforeEach(async ({ skip }) => {
@@ -95,6 +100,71 @@ test.each([
   await expect.poll(hash).toBe('#b')
   screen.xdotool('click', 8)
   await expect.poll(hash).toBe('#a')
+})
+
+test('a link that is dropped beside a field opens no window, and a field takes it', async () => {
+  const source = await setting.shell.createWindow({ bounds: { ...bounds, x: 1000 } })
+  await source.page.load('app://ui/source')
+  await expect.poll(() => screen.window('source').isShown).toBe(true)
+  const drag = async ([x, y]: readonly [number, number], document: string) => {
+    const [from, to] = [screen.window('source').id, screen.window('workbench').id]
+    await source.page.run(`state = ''; 0`)
+    await window.page.run(`(() => {
+      globalThis.seen = {}
+      globalThis.events = 0
+      for (const type of ['dragenter', 'dragover'])
+        ${document}.defaultView.addEventListener(type, event => {
+          seen[type] = event.defaultPrevented
+          events++
+        })
+    })()`)
+    const hasBegun = () => source.page.run("state === 'begun'")
+    /** A press that follows the last drop too soon is lost. */
+    const begin = async () => {
+      if (await hasBegun()) return true
+      const moves = [60, 70, 80].flatMap(left => ['mousemove', '--window', from, left, 50])
+      screen.xdotool('mouseup', 1, 'mousemove', '--window', from, 50, 50, 'mousedown', 1, ...moves)
+      return hasBegun()
+    }
+    await expect.poll(begin, { interval: 500 }).toBe(true)
+    let by = 0
+    const move = () => {
+      by = (by + 1) % 9
+      screen.xdotool('mousemove', '--window', to, x + by, y)
+      return window.page.run('events')
+    }
+    // The system delivers a drop only after some answers.
+    await expect.poll(move, { interval: 20 }).toBeGreaterThan(9)
+    screen.xdotool('mouseup', 1)
+    await expect.poll(() => source.page.run('state')).toBe('ended')
+    return window.page.run('seen')
+  }
+  const refused = { dragenter: true, dragover: true }
+  expect(await drag([50, 180], 'document')).toEqual(refused)
+  expect(await drag([450, 50], 'framed.contentDocument')).toEqual(refused)
+  expect(await drag([50, 330], 'article.contentDocument')).toEqual(refused)
+  const text = () => window.page.run("framed.contentDocument.querySelector('textarea').value")
+  const fill = async () => (await text()) || ((await drag(fields.framed, 'framed.contentDocument')) && text())
+  await expect.poll(fill).toBe('http://127.0.0.1:9/')
+  const shown = screen.xdotool('search', '--onlyvisible', '--name', '.').split('\n')
+  expect(shown.map(id => screen.xdotool('getwindowname', id)).sort()).toEqual(['source', 'workbench'])
+  source.destroy()
+})
+
+test('a file is left to file fields, and a picture that moves inside an article to the browser', async () => {
+  const isRefused = (steps: string[], target: string) =>
+    window.page.run(`(() => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(new File(['x'], 'x.png', { type: 'image/png' }))
+      const event = type => new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer })
+      return ${JSON.stringify(steps)}.map(type => !${target}.dispatchEvent(event(type))).at(-1)
+    })()`)
+  await window.page.run(`document.body.insertAdjacentHTML('beforeend', '<input id="file" type="file">'); 0`)
+  const body = 'article.contentDocument.body'
+  expect(await isRefused(['dragenter'], 'file')).toBe(false)
+  expect(await isRefused(['dragenter'], 'main')).toBe(true)
+  expect(await isRefused(['dragstart', 'dragenter'], body)).toBe(false)
+  expect(await isRefused(['dragend', 'dragenter'], body)).toBe(true)
 })
 
 test('a right click in any field opens the program’s own menu there, which edits that field', async () => {
