@@ -30,4 +30,14 @@ export default function quietLinks() {
   for (const name of ['click', 'auxclick']) addEventListener(name, follow, true)
   // The page handled the click itself. If a view gets the focus then, the bubble would stay until the mouse moves.
   addEventListener('click', event => event.defaultPrevented && update())
+  // By then the browser has put the invalid URL into the dragged data.
+  addEventListener('dragstart', ({ target, dataTransfer }) => {
+    if (!(target instanceof HTMLAnchorElement) || !dataTransfer?.getData('text/uri-list').startsWith(UNREADABLE)) return
+    restore(target)
+    // The host name of the program's own pages is a secret.
+    if (target.host === location.host) return
+    dataTransfer.setData('text/uri-list', target.href)
+    dataTransfer.setData('text/plain', target.href)
+    dataTransfer.setData('text/html', target.outerHTML)
+  })
 }

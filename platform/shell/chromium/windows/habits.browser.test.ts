@@ -15,10 +15,8 @@ const page = `<!doctype html><title>workbench</title><textarea id="main" autocom
 /** Scrolled to its end, where the field is. */
 const frame = `<title>framed</title><body style="margin:300px 0 0"><script>onload = onresize = () => scrollTo(0, 999)</script>
   <textarea autocomplete="off" style="display:block;width:120px;height:140px"></textarea>`
-/** Holds something to drag, as another program would. */
-const source = `<title>source</title><b draggable="true" style="font-size:99px"
-  ondragstart="event.dataTransfer.setData('text/uri-list', 'http://127.0.0.1:9/'); state = 'begun'"
-  ondragend="state = 'ended'">链接</b>`
+const source = `<title>source</title><a href="http://127.0.0.1:9/" style="font-size:99px"
+  ondragstart="state = 'begun'" ondragend="state = 'ended'">链接</a>`
 const pages: Record<string, string> = { frame, source }
 /** A point in the field of each frame. */
 const fields = { main: [50, 50], framed: [350, 50], article: [50, 250], foreign: [350, 250] } as const
