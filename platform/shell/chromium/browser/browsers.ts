@@ -6,7 +6,7 @@ import { Failure } from '#common/failure.ts'
 import { within } from '#common/waiting.ts'
 import { type BlankWindow, blankAddress, findBlankWindow } from './blank.ts'
 import { type Browser, launchBrowser } from './launch.ts'
-import { setZoom } from './zoom.ts'
+import { isPrepared } from './profile.ts'
 
 /**
  * How long a start is retried while an earlier browser still uses the profile. After a kill it ends within a second.
@@ -61,9 +61,10 @@ export function createBrowsers(options: {
   /**
    * Starts a browser and waits for its first answer. After a kill of the program, the old browser may still use the
    * profile: the new one then passes its window on to it and exits. With `plain` that can't be checked beforehand, so
-   * it is retried.
+   * it is retried; once also when the old browser has undone the profile's preparation as it ended.
    */
   async function launchUntilAnswered(launch: () => Promise<Browser>): Promise<Browser> {
+    let wasUndone = false
     for (const latest = Date.now() + RELEASED_MS; ; await wait(200)) {
       const browser = await launch()
       options.onLaunch()
@@ -72,18 +73,21 @@ export function createBrowsers(options: {
         () => true,
         () => false,
       )
-      if (answers) return browser
+      const retries = plain && Date.now() < latest
+      if (answers && (!retries || wasUndone || (await isPrepared(browser.profile)))) return browser
+      wasUndone = answers
       await browser.end()
-      if (plain && !ending && Date.now() < latest) continue
+      if (retries && !ending) continue
       throw new Failure(`Chromium 浏览器未能启动。它最后的输出是：\n${browser.lastWords() || '（无）'}`)
     }
   }
 
   /** Without the answer of the window's page the browser keeps its last zoom. */
-  const zoomAlike = (profile: string) =>
-    within(ZOOM_MS, options.zoom(), () => new Error('The page is silent'))
-      .then(zoom => setZoom(profile, zoom))
-      .catch(error => console.warn('The zoom could not be set', error))
+  const windowZoom = () =>
+    within(ZOOM_MS, options.zoom(), () => new Error('The page is silent')).catch(error => {
+      console.warn('The zoom is unknown', error)
+      return undefined
+    })
 
   type Launch = { partition: string; headless: boolean; profile: string; withWindow: boolean }
   function start(key: string, { withWindow, ...launch }: Launch) {
@@ -99,9 +103,9 @@ export function createBrowsers(options: {
       const profile = join(options.userData(), launch.profile)
       // Removes the debugging port of the last run, which a test could connect to.
       if (options.debug) rmSync(join(profile, 'DevToolsActivePort'), { force: true })
-      if (launch.partition) await zoomAlike(profile)
+      const zoom = launch.partition ? await windowZoom() : undefined
       const browser = await launchUntilAnswered(() =>
-        launchBrowser({ ...launch, profile, port, flags, url: withWindow ? url : null, plain }),
+        launchBrowser({ ...launch, profile, port, flags, zoom, url: withWindow ? url : null, plain }),
       ).catch(error => {
         running.delete(key)
         throw error

@@ -6,6 +6,7 @@ import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { Failure } from '#common/failure.ts'
 import { BROWSER_WANTED, findBrowser } from '../../systems/browsers.js'
+import { prepareProfile } from './profile.ts'
 import { type Connection, connect } from './protocol.ts'
 
 /** Not `--force-app-mode`: it hides more of the browser, but pages can't leave fullscreen with it. */
@@ -87,12 +88,15 @@ export async function launchBrowser(options: {
   port: number
   url: string | null
   flags?: string[]
+  /** The zoom of its pages; by default as it was. */
+  zoom?: number
   /** Skips the wait for an earlier browser on the same profile: the caller retries instead. */
   plain: boolean
 }): Promise<Browser> {
   const { profile, partition, headless, port } = options
   const program = findChromium()
   if (!options.plain) await profileReleased(profile)
+  await prepareProfile(profile, options.zoom)
   const own = [`--user-data-dir=${profile}`, ...ROOT, ...(headless ? ['--headless=new'] : screenFlags())]
   const window = options.url === null ? '--no-startup-window' : `--app=${options.url}`
   const resolver = `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`
