@@ -32,9 +32,10 @@ const texts = async (program: RunningProgram) => (await storedArticle(program)).
 hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile stays', patient, async ({ program }) => {
   const { page, cloud } = program
   await begin(program)
+  // Selects a word. A triple click would reach into the next paragraph, and the new text could be selected in its place.
   await articleBody(program)
     .getByText(lines[1] ?? '')
-    .click({ clickCount: 3 })
+    .dblclick({ position: { x: 30, y: 10 } })
   await ask(program, '把这段写得更具体')
   await isFree(program)
   const changed = await texts(program)
