@@ -74,7 +74,7 @@ export function Phrases({ list, disabled, onChange }: PhrasesProps) {
         <div
           className="beside"
           // Without Enter the phrase would be missing after saving, so leaving the row adds it, too.
-          onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || onLeave(add)()}
+          onBlur={event => event.currentTarget.contains(event.relatedTarget) || onLeave(add)(event)}
         >
           <Input
             autoFocus

@@ -1,4 +1,4 @@
-import { type ComponentProps, type KeyboardEvent, useState } from 'react'
+import { type ComponentProps, type FocusEvent, type KeyboardEvent, useState } from 'react'
 import { formatBeijingTime } from '../../dates.ts'
 import { Input } from './fields.tsx'
 
@@ -90,9 +90,11 @@ export const onEnter = (act: () => void) => (event: KeyboardEvent) => {
  * A blur handler for a field whose text is applied when it is left. Applying it may move the page's content, so a press
  * that caused the blur ends first: it would otherwise miss its target.
  */
-export const onLeave = (act: () => void) => () => {
+export const onLeave = (act: () => void) => (event: FocusEvent) => {
   // Only another window was opened, perhaps to copy the rest of the text: the field keeps the focus in this one.
   if (!document.hasFocus()) return
+  // The field was hidden under the user's hands, and comes back as it is.
+  if (!event.target.checkVisibility()) return
   if (!document.querySelector(':active')) return act()
   const press = new AbortController()
   function end() {
