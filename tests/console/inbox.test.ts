@@ -131,7 +131,13 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
     for (let time = 0; time < times; time++) await page.keyboard.press('Enter')
   }
 
+  // A search stays one while the agent looks at another customer.
   await page.keyboard.type('/蛋糕')
+  await open(program, '林知夏')
+  await page.getByRole('heading', { name: '林知夏', level: 2 }).waitFor()
+  await open(program, '赶路的人')
+  await box(program).focus()
+  await enter(1)
   await reply('生日蛋糕价格').waitFor()
   await page.keyboard.press('ArrowDown')
   await enter(3)

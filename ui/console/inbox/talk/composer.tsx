@@ -176,8 +176,10 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
     if (!event.repeat) hasChosen.current = false
     if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
-    // A search for quick replies isn't a message, even while a busy inbox keeps the list closed.
-    if (!listOpen && !isForList && !event.repeat) send()
+    if (listOpen || isForList || event.repeat) return
+    // A search for quick replies isn't a message, also when its list was closed: only the button sends it.
+    if (isReplySearch(text)) setListOpen(true)
+    else send()
   }
   function paste(event: ClipboardEvent) {
     const image = pastedImage(event)
