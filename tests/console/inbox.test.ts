@@ -175,6 +175,14 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
   await enter(1)
   await expect.poll(typed).toBe('')
 
+  // A click leaves no Enter behind: the first one sends what was begun.
+  await page.keyboard.type('稍等')
+  await press(program, '快捷回复 /')
+  await reply('门店地址').click()
+  await expect.poll(() => button(program, '快捷回复 /').isEnabled()).toBe(true)
+  await enter(1)
+  await expect.poll(typed).toBe('')
+
   // What was begun for the customer stays, and waits for an Enter of its own.
   await page.keyboard.type('您好')
   await press(program, '快捷回复 /')
@@ -187,8 +195,8 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
   await enter(1)
   await page.keyboard.type('，在的')
   await enter(1)
-  await expect.poll(answers).toEqual(['六寸1', '和睦路', '周二到', '马上到', '蛋糕已', '您好，'])
-  expect(posted(program, '/quick-reply')).toHaveLength(5)
+  await expect.poll(answers).toEqual(['六寸1', '和睦路', '周二到', '马上到', '和睦路', '稍等', '蛋糕已', '您好，'])
+  expect(posted(program, '/quick-reply')).toHaveLength(6)
 })
 
 journey('a colleague who ends the conversation frees the inbox from an open picture', patient, async ({ program }) => {

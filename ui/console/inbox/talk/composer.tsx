@@ -128,8 +128,8 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
   const sends = useSends(inbox, detail, ensureManual)
   const [listOpen, setListOpen] = useState(false)
   /**
-   * True from choosing a quick reply until the next key or change of the text: users who press Enter twice mean the list
-   * both times.
+   * True from choosing a quick reply by keyboard until the next key or change of the text: users who press Enter twice
+   * mean the list both times.
    */
   const hasChosen = useRef(false)
   const box = useRef<HTMLTextAreaElement>(null)
@@ -160,8 +160,8 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
     box.current?.focus()
     void sends.sendText()
   }
-  function sendReply(reply: QuickReply) {
-    hasChosen.current = true
+  function sendReply(reply: QuickReply, byKeyboard: boolean) {
+    hasChosen.current = byKeyboard
     // Away from the list, where a held Enter would choose again.
     box.current?.focus()
     void sends.sendReply(reply, () => setListOpen(isReplySearch(typed.texts.read()[id] ?? '')))

@@ -12,7 +12,7 @@ type QuickRepliesProps = {
   search: string
   /** The reply whose outcome is unclear: choosing it again queries the outcome. */
   unclear: string | undefined
-  onChoose(reply: QuickReply): void
+  onChoose(reply: QuickReply, byKeyboard: boolean): void
   /** The composer's text field, which keeps the focus. */
   box: RefObject<HTMLTextAreaElement | null>
 }
@@ -63,7 +63,12 @@ export function QuickReplies(props: QuickRepliesProps) {
         )}
         <div ref={oneStop}>
           {shown.map(reply => (
-            <button key={reply.id} type="button" className="row" onClick={() => onChoose(reply)}>
+            <button
+              key={reply.id}
+              type="button"
+              className="row"
+              onClick={({ detail }) => onChoose(reply, detail === 0)}
+            >
               <span className="words">
                 <b className="cut">{reply.name}</b>
                 <Opening data={reply.data} />
