@@ -9,7 +9,7 @@ import type { RunningProgram } from '../support/program.ts'
 /** Whom the cloud is told to write to, to answer and to connect is whom the screen has shown. */
 
 const API = '/v1/private-customer'
-type Told = { data: Record<string, unknown>; form: Record<string, unknown> }
+type Told = { q?: string; data: Record<string, unknown>; form: Record<string, unknown> }
 const told = ({ cloud }: RunningProgram, path: string): Told[] =>
   cloud.requests.flatMap(({ method, path: to, body }) =>
     method !== 'GET' && to.startsWith(API + path) ? [body as Told] : [],
@@ -90,17 +90,16 @@ hurriedJourney('among customers and tags of one name the meant one is chosen', p
   const { page, cloud } = program
   const box = (name: string) => page.getByRole('dialog').getByRole('checkbox', { name, exact: true })
   const channel_ids = await channelsOn(program, 'wecom')
-  const { items } = await ask(program, 'POST', '/outreach/contacts', { channel_ids, q: '', offset: 0, limit: 2 })
-  const { items: later } = await ask(program, 'POST', '/outreach/contacts', {
-    channel_ids,
-    q: '',
-    offset: 200,
-    limit: 1,
-  })
+  const contacts = async (offset: number, limit: number) =>
+    (await ask(program, 'POST', '/outreach/contacts', { channel_ids, q: '', offset, limit })).items
+  const items = await contacts(0, 2)
+  const [later] = await contacts(200, 1)
   const rename = { do: 'colleague', rename: '张先生' } as const
   cloud.order({ ...rename, kind: 'customer', record: String(items[0]?.name), data: { phone: '13800001111' } })
   cloud.order({ ...rename, kind: 'customer', record: String(items[1]?.name), data: { phone: '13900002222' } })
-  cloud.order({ ...rename, kind: 'contact', record: String(later[0]?.name) })
+  cloud.order({ ...rename, kind: 'contact', record: String(later?.name) })
+  for (const { name } of await contacts(201, 2))
+    cloud.order({ do: 'colleague', kind: 'contact', record: String(name), rename: '王小姐' })
   cloud.order({ do: 'colleague', kind: 'tag', record: '已成交', rename: '会员' })
 
   await writeToCustomers(program, '张先生的蛋糕好了')
@@ -116,6 +115,24 @@ hurriedJourney('among customers and tags of one name the meant one is chosen', p
   await box('张先生').waitFor()
   await page.keyboard.press('Escape')
   await button(program, '请选择要群发的用户：张先生（13900002222）').waitFor()
+
+  // Nothing tells these apart, which is said.
+  await press(program, '按条件筛选')
+  await press(program, '指定用户')
+  const note = page.getByText('可能有同名的，请核对')
+  expect(await note.count()).toBe(0)
+  await page.getByLabel('搜索联系人').fill('王小姐')
+  await press(program, /^请选择要群发的用户/)
+  await box('王小姐').first().check()
+  await page.keyboard.press('Escape')
+  await note.waitFor()
+  await press(program, /^请选择要群发的用户/)
+  await box('王小姐').first().uncheck()
+  await page.keyboard.press('Escape')
+  await note.waitFor({ state: 'detached' })
+  // What the shop knows of a name is asked once, not at every opening.
+  const searched = told(program, '/customers/search').map(({ q }) => q)
+  expect(searched).toEqual([...new Set(searched)])
   await send(program, '所选的 1 位顾客')
   expect(told(program, '/records/mass_send').map(({ data }) => data.customer_ids)).toEqual([[items[1]?.id]])
 })

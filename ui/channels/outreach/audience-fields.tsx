@@ -24,7 +24,7 @@ import {
   SearchInput,
   Segments,
 } from '#ui/kit/parts/index.ts'
-import { useCustomersApart, useTagsApart } from './customers-apart.ts'
+import { fewAtOnce, useCustomersApart, useTagsApart } from './customers-apart.ts'
 
 type AudienceFieldsProps = {
   audience: MassAudience
@@ -120,21 +120,28 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
   if (list.rows.some(row => known.get(row.id)?.name !== row.name))
     setKnown(new Map([...known, ...list.rows.map(keyed)]))
 
-  const choices = useCustomersApart(useMemo(() => [...known.values()], [known]))
+  const [isOpen, setOpen] = useState(false)
+  const choices = useCustomersApart(
+    useMemo(() => [...known.values()], [known]),
+    isOpen ? 'all' : value,
+  )
+  /** Names whose other bearers couldn't be found. */
+  const [doubtful, setDoubtful] = useState<ReadonlySet<string>>(new Set())
+  const nameOf = (id: string) => known.get(id)?.name.trim() ?? ''
 
   /** Finds the namesakes of a newly ticked customer on pages that aren't loaded yet, so that the choice shows them. */
   function choose(ids: string[]) {
     onChange(ids)
     const before = new Set(value)
-    const name = known.get(ids.find(id => !before.has(id)) ?? '')?.name.trim()
+    const name = nameOf(ids.find(id => !before.has(id)) ?? '')
     if (!name) return
-    fetchCatalogPages(offset => readContacts(searchedText(name).slice(0, 100), offset), workspaceScopeKey).then(
+    const q = searchedText(name).slice(0, 100)
+    fewAtOnce(() => fetchCatalogPages(offset => readContacts(q, offset), workspaceScopeKey)).then(
       ({ items }) => {
         const namesakes = items.filter(row => row.name.trim() === name)
         setKnown(current => new Map([...current, ...namesakes.map(keyed)]))
       },
-      // Only a hint is missing without them.
-      () => {},
+      () => setDoubtful(current => new Set([...current, name])),
     )
   }
 
@@ -155,6 +162,8 @@ export function Contacts({ channelIds, value, onChange }: ContactsProps) {
         choices={choices}
         loading={hasAccounts && list.loading && known.size === 0}
         value={value}
+        doubtful={value.some(id => doubtful.has(nameOf(id)))}
+        onOpenChange={setOpen}
         onChange={choose}
       />
       {list.hasMore && (
@@ -275,6 +284,8 @@ type OutreachPickerProps = {
   loading?: boolean
   /** The label of selected options that no longer exist. Omit it if `choices` may be incomplete. */
   missing?: string
+  doubtful?: boolean
+  onOpenChange?(open: boolean): void
 }
 
 /** Selects several accounts, tags or customers. */

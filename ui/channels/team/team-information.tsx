@@ -6,6 +6,7 @@ import { Options } from '#ui/console/shared/options.tsx'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { CustomerRequestError, customerRequest } from '#ui/console/shared/requests/request.ts'
 import { usePendingRequest } from '#ui/console/shared/requests/use-pending-request.ts'
+import { NAMESAKE_NOTE, namesakesIn } from '#ui/kit/namesakes.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, Input, NativeSelect, onEnter } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -138,7 +139,7 @@ export function TeamInformation({ settings, team, mutex, onFinished }: TeamInfor
       <TeamDialog title="转让团队" {...operation('transfer', '确定')}>
         <p>一个企业只有1个超级管理员，转让后你的角色权限将变成「普通用户」</p>
         <p>{`当前超级管理员：${owner.name} ${owner.phone}`}</p>
-        <Field label="转让给">
+        <Field label="转让给" hint={namesakesIn(others).length > 0 ? NAMESAKE_NOTE : undefined}>
           <NativeSelect aria-label="新的超级管理员" value={member} onChange={event => setMember(event.target.value)}>
             <Options first="请选择新的超级管理员" options={others.map(({ id, name }) => [id, name])} />
           </NativeSelect>

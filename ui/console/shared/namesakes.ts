@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { platformLabel } from '#common/console/platforms.ts'
+import { namesakesIn } from '#ui/kit/namesakes.ts'
 import { consoleKey, fetchCatalogPages } from './requests/catalog.ts'
 import { customerRequest, onceMore, queryOf, workspaceScopeKey } from './requests/request.ts'
 
@@ -8,17 +9,8 @@ import { customerRequest, onceMore, queryOf, workspaceScopeKey } from './request
 type Named = { id: string; name: string }
 type Facts = readonly (string | undefined)[]
 
-/** The entries that share their name with others, grouped by name. */
-export function namesakesIn<Entry extends Named>(entries: readonly Entry[]): Entry[][] {
-  const byName = new Map<string, Entry[]>()
-  for (const entry of entries) {
-    const name = entry.name.trim()
-    const group = byName.get(name)
-    if (group) group.push(entry)
-    else byName.set(name, [entry])
-  }
-  return [...byName.values()].filter(({ length }) => length > 1)
-}
+/** For `staleTime`: what tells namesakes apart rarely changes, and a large shop has many of them. */
+export const FACTS_LAST = 5 * 60_000
 
 /** The first fact that no namesake shares, else the first that some of them don't. */
 function hintOf(own: Facts, others: readonly Facts[]): string | undefined {
@@ -63,6 +55,7 @@ export function useMembersApart<Member extends Named>(members: readonly Member[]
         workspaceScopeKey,
       ),
     enabled: namesakesIn(members).length > 0,
+    staleTime: FACTS_LAST,
     retry: onceMore,
   })
   return tellApart(members, ({ id }) => [data?.items.find(member => member.id === id)?.phone])

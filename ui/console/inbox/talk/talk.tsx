@@ -1,6 +1,7 @@
 import { Pin, PinOff } from 'lucide-react'
 import { memo, useState } from 'react'
 import type { ConsoleMember, ConversationDetail } from '#common/console/conversations.ts'
+import { NAMESAKE_NOTE, namesakesIn } from '#ui/kit/namesakes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
@@ -129,6 +130,7 @@ export function TalkHead({ inbox, detail, members, control }: TalkProps & { cont
                 </MenuItem>
               ))}
               {others.length === 0 && <MenuItem disabled>暂无在线客服</MenuItem>}
+              {namesakesIn(others).length > 0 && <MenuItem disabled>{NAMESAKE_NOTE}</MenuItem>}
             </MenuContent>
           </Menu>
           <Popover open={ending} onOpenChange={setEnding}>

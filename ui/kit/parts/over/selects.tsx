@@ -1,6 +1,7 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { Select as Radix } from 'radix-ui'
 import { type ComponentProps, type ReactNode, useState } from 'react'
+import { NAMESAKE_NOTE, namesakesIn } from '../../namesakes.ts'
 import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
 import { Checkbox, SearchInput, useFieldControl } from '../fields/fields.tsx'
@@ -72,6 +73,9 @@ export type ChecklistPickerProps = {
   summary?: string
   /** Offers a button that clears the choice. */
   clearable?: boolean
+  /** A chosen option may have namesakes that aren't among the options. */
+  doubtful?: boolean
+  onOpenChange?(open: boolean): void
   disabled?: boolean
   className?: string
 }
@@ -95,6 +99,8 @@ export function ChecklistPicker({
   missing,
   summary,
   clearable,
+  doubtful,
+  onOpenChange,
   disabled,
   className,
 }: ChecklistPickerProps) {
@@ -105,8 +111,15 @@ export function ChecklistPicker({
   const found = offered.filter(({ name }) => name.toLowerCase().includes(wanted))
   const nameOf = (id: string) => options.find(option => option.id === id)?.name ?? (loading ? '…' : (missing ?? id))
   const chosen = value.length > 0 ? (summary ?? value.map(nameOf).join('、')) : ''
-  return (
-    <Popover onOpenChange={() => setWords('')}>
+  const isAmbiguous =
+    doubtful || (value.length > 0 && namesakesIn(options).some(group => group.some(({ id }) => value.includes(id))))
+  const picker = (
+    <Popover
+      onOpenChange={open => {
+        setWords('')
+        onOpenChange?.(open)
+      }}
+    >
       <PopoverTrigger
         type="button"
         className={classes('input select-trigger', className)}
@@ -156,5 +169,11 @@ export function ChecklistPicker({
         </div>
       </PopoverContent>
     </Popover>
+  )
+  return (
+    <>
+      {picker}
+      {isAmbiguous && <p className="small quiet">{NAMESAKE_NOTE}</p>}
+    </>
   )
 }
