@@ -62,6 +62,7 @@ export const hasControlCharacters = (text: string) => /[\0-\x1f]/.test(text)
 
 /**
  * The text that a user searches for, as every search uses it. The cloud refuses control characters, and what is copied
- * from a spreadsheet contains tabs.
+ * from a spreadsheet contains tabs. Copied names often begin or end with characters that nobody sees; inside a name they
+ * may belong to it, as in joined emoji.
  */
-export const searchedText = (typed: string) => typed.replace(/\p{Cc}/gu, ' ').trim()
+export const searchedText = (typed: string) => typed.replace(/\p{Cc}/gu, ' ').replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '')

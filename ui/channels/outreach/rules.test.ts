@@ -33,6 +33,7 @@ test.each<[string, MassCondition, MassAudience['selection'], string]>([
 test.each<[string, MassCondition, MassAudience['selection'], boolean]>([
   ['everybody’s name lacks no words', { field: 'name', op: 'not_contain', value: '' }, 'condition', true],
   ['blanks', { field: 'name', op: 'contain', value: ' 　' }, 'condition', true],
+  ['a character that nobody sees', { field: 'name', op: 'not_contain', value: '\u200b' }, 'condition', true],
   ['a name', { field: 'name', op: 'not_contain', value: '张' }, 'condition', false],
   ['no text is asked for', { field: 'is_resource', op: 'eq', value: false }, 'condition', false],
   ['chosen customers', { field: 'name', op: 'not_contain', value: '' }, 'specific', false],
@@ -43,9 +44,9 @@ test.each<[string, MassCondition, MassAudience['selection'], boolean]>([
   ).toBe(isRefused ? '“顾客姓名”条件还没有填写，请填写或删除这个条件' : '')
 })
 
-test('who is left out by a name stays out, though the name was copied with a tab', () => {
+test('who is left out by a name stays out, though the name was copied with a tab or unseen characters', () => {
   const conditions = [
-    { field: 'name', op: 'not_contain', value: '张伟\t ' },
+    { field: 'name', op: 'not_contain', value: '\u2068张伟\t\u200b ' },
     { field: 'wecom_tag', op: 'contain', value: ['old'] },
   ]
   const task = taskDataOf({ ...newTask(), audience: audienceOf({ conditions }) })

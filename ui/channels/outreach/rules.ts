@@ -6,6 +6,7 @@ import {
   type OutreachEstimate,
   type OutreachResources,
 } from '#common/channels/outreach.ts'
+import { searchedText } from '#common/checks.ts'
 
 type Accounts = readonly { id: string }[]
 
@@ -44,7 +45,7 @@ export function taskTrouble(
 /** The name of a condition that has no words yet: a name "不包含" nothing would let everybody through. */
 function unwrittenCondition({ selection, conditions }: MassAudience): string | undefined {
   if (selection === 'specific') return
-  const found = conditions.find(({ field, value }) => field === 'name' && !String(value ?? '').trim())
+  const found = conditions.find(({ field, value }) => field === 'name' && !searchedText(String(value ?? '')))
   return found && MASS_CONDITION_FIELDS[found.field]
 }
 
