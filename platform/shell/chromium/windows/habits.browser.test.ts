@@ -15,7 +15,8 @@ const page = `<!doctype html><title>workbench</title><textarea id="main" autocom
 /** Scrolled to its end, where the field is. */
 const frame = `<title>framed</title><body style="margin:300px 0 0"><script>onload = onresize = () => scrollTo(0, 999)</script>
   <textarea autocomplete="off" style="display:block;width:120px;height:140px"></textarea>`
-const source = `<title>source</title><a href="http://127.0.0.1:9/" style="font-size:99px"
+/** A press that begins no drag is a click, which mustn't follow the link. */
+const source = `<title>source</title><a href="http://127.0.0.1:9/" style="font-size:99px" onclick="return false"
   ondragstart="state = 'begun'" ondragend="state = 'ended'">链接</a>`
 const pages: Record<string, string> = { frame, source }
 /** A point in the field of each frame. */
@@ -124,7 +125,7 @@ test('a link that is dropped beside a field opens no window, and a field takes i
       screen.xdotool('mouseup', 1, 'mousemove', '--window', from, 50, 50, 'mousedown', 1, ...moves)
       return hasBegun()
     }
-    await expect.poll(begin, { interval: 500 }).toBe(true)
+    await expect.poll(begin, { interval: 1000 }).toBe(true)
     let by = 0
     const move = () => {
       by = (by + 1) % 9
