@@ -24,9 +24,11 @@ export type WorksItem = {
   /** Absent: completed. */
   status?: 'queued' | 'running' | 'completed' | 'failed'
   job_id?: string | null
-  /** The cover that the user selected. Null, which only this computer knows: the covers are all of earlier films. */
-  cover_asset_id?: string | null
-  /** The original films by the ids of what was made from them, as far as this computer knows them. */
+  /** The cover that the user selected. */
+  cover_asset_id?: string
+  /** The original that the user has gone on with, if this computer knows it. */
+  source?: string
+  /** The films by the ids of what was made from them, as far as this computer knows them. */
   madeFrom?: Readonly<Record<string, string>>
   files: readonly WorksFile[]
   /** The error code of a failed work. */

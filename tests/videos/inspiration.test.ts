@@ -58,7 +58,20 @@ hurriedJourney(
     await versions.selectOption({ index: 1 })
     await press(program, '下载视频')
     await said(program, '视频已保存')
-    expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
+    const films = () => readdirSync(downloads).filter(name => name.endsWith('.mp4'))
+    expect(films()).toHaveLength(1)
+
+    // Finished with the first version, the work is saved as that one.
+    await press(program, '不用包装与封面')
+    await press(program, '确认完成')
+    await page.waitForURL(/my-videos/)
+    await press(program, /^下载(?!设置)/)
+    await page.getByRole('radio', { name: /^全部下载\s*1 个文件$/ }).check()
+    await press(program, '确认下载')
+    await said(program, '创意视频 · 视频原片已保存')
+    expect(films()).toHaveLength(1)
+    await press(program, /^重新编辑/)
+    await button(program, '生成短视频').waitFor()
 
     // The next idea is only typed: the title and the cover are still about this one.
     await goTo(program, '创意视频')

@@ -3,7 +3,7 @@ import { isMediaTransport } from '#common/cloud/origins.ts'
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { parseStoredDraft } from '../projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
-import { newestFilm, preferredFile } from './works.ts'
+import { partOf } from './works.ts'
 
 const isCandidate = (candidate: unknown, developmentOrigin: string | null): candidate is ThumbnailCandidate =>
   isRecord(candidate) &&
@@ -36,38 +36,34 @@ const otherArtifacts = ({ otherVideos }: PlainRecord): PlainRecord[] =>
     ...recordOf(recordOf(packaging).artifacts),
   }))
 
-/** The project's films and clips with these results: a cover is made from one of them, depending on the mode. */
-const filmsIn = ({ source, avatar, video }: PlainRecord) => [source, avatar, video].map(film => recordOf(film).id)
-
-/** The work's file that is the cover among these results, unless it was made for another film. */
-function coverAmong(artifacts: PlainRecord, { id, files }: WorksItem): string | undefined {
-  const { cover } = artifacts
+/** The cover among these results, unless it can't be one of this work. */
+function coverAmong({ cover }: PlainRecord, work: WorksItem): unknown {
   if (!isRecord(cover) || cover.kind !== 'cover' || cover.demo === true || cover.downloadable !== true) return undefined
-  const { project_id: project = id, reference_id: subject } = recordOf(cover.snapshot)
-  const fits = project === id && (subject === undefined || filmsIn(artifacts).includes(subject))
-  return fits ? files.find(file => file.kind === 'cover' && file.id === cover.id)?.id : undefined
+  const { project_id: project = work.id } = recordOf(cover.snapshot)
+  return project === work.id ? cover.id : undefined
 }
 
-/** The original films of these results, by the results' ids. */
-function originalsIn(all: readonly PlainRecord[]): Record<string, string> {
-  const pairs = all.flatMap(results => {
-    const { source, avatar, video, cover } = results
-    // `switchSound` adds the sound to the id.
-    const original = String(recordOf(source).id ?? recordOf(avatar).id).slice(0, 32)
-    const subject = recordOf(recordOf(cover).snapshot).reference_id
-    const isOfOther = subject !== undefined && !filmsIn(results).includes(subject)
-    return [
-      [recordOf(video).id, original],
-      [recordOf(cover).id, isOfOther ? subject : original],
-    ]
-  })
-  return Object.fromEntries(pairs.filter(ids => ids.every(isId)))
+/** The films that these results were made from, by the results' ids. */
+function originalsIn({ source, avatar, video, cover }: PlainRecord): (readonly [unknown, unknown])[] {
+  // `switchSound` adds the sound to the id.
+  const original = String(recordOf(source).id ?? recordOf(avatar).id).slice(0, 32)
+  const { reference_id: subject = original } = recordOf(recordOf(cover).snapshot)
+  return [
+    [recordOf(video).id, original],
+    [recordOf(cover).id, subject],
+  ]
+}
+
+/** Adds what was finished since the project was left, and isn't in its draft yet: it was ordered for the last source. */
+function withLatest({ files }: WorksItem, madeFrom: Record<string, string>, source: string): Record<string, string> {
+  const known = files.filter(({ id }) => id === source || madeFrom[id]).map(file => file.created_at)
+  const latest = files.filter(({ kind, created_at }) => kind !== 'avatar' && created_at > Math.max(...known))
+  return { ...madeFrom, ...Object.fromEntries(latest.map(({ id }) => [id, source])) }
 }
 
 /**
- * The work with what the project's local draft knows and the cloud doesn't: which film its results were made from, and
- * the cover. It is that of the film that the work plays and downloads; null if that film has none. Where the draft lacks
- * the film, it is the present one's.
+ * The work with what the project's local draft knows and the cloud doesn't: which original the user has gone on with,
+ * what was made from which, and the chosen cover of the film that stands for the work.
  */
 export function localCoverOverride(
   work: WorksItem,
@@ -80,11 +76,13 @@ export function localCoverOverride(
   const workflow = recordOf(stored.draft.workflow)
   const present = recordOf(workflow.artifacts)
   const all = [present, ...otherArtifacts(workflow)]
-  const known = { ...work, madeFrom: originalsIn(all) }
-  const film = newestFilm(work)
-  const ofFilm = all.filter(each => film && filmsIn(each).includes(film.id))
-  const cover = (ofFilm.length > 0 ? ofFilm : [present]).map(each => coverAmong(each, work)).find(isId)
-  if (cover) return { ...known, cover_asset_id: cover }
-  const hasOthers = ofFilm.length > 0 && preferredFile(work, 'cover') !== undefined
-  return hasOthers ? { ...known, cover_asset_id: null } : known
+  const madeFrom = Object.fromEntries(all.flatMap(originalsIn).filter(ids => ids.every(isId)))
+  const { id: source } = recordOf(present.source)
+  const known = { ...work, ...(isId(source) ? { source, madeFrom: withLatest(work, madeFrom, source) } : { madeFrom }) }
+  const { files } = partOf(known)
+  const cover = all
+    .map(each => coverAmong(each, work))
+    .filter(isId)
+    .find(id => files.some(file => file.kind === 'cover' && file.id === id))
+  return cover ? { ...known, cover_asset_id: cover } : known
 }

@@ -5,6 +5,7 @@ import type { WorksFile, WorksFileKind, WorksItem } from '#common/creation/works
 import { cleanBridgeError, FILE_ACCESS_DENIED } from '#common/failure.ts'
 import { storageKeys } from '../projects/storage.ts'
 import { artifact, idOf } from '../workflow/fixture.ts'
+import type { ArtifactKind } from '../workflow/state.ts'
 import { exportComplete, exportErrorMessage, exportResult } from './export.ts'
 import { localCoverOverride, parseThumbnailCandidates } from './thumbnails.ts'
 import {
@@ -77,46 +78,43 @@ test.each([
   expect(downloadFileName({ kind: 'video', createdAt: '?' }, title, new Date(2026, 9, 14, 9, 5, 3))).toBe(name)
 })
 
-test("a card shows the cover of the draft only when it is this work's and of its present source", () => {
-  const source = artifact('source', idOf('a1'))
-  const cover = artifact('cover', idOf('c1'), { reference_id: source.id, project_id: idOf('d0') })
-  const shown = (workflow: unknown, files = covers) => {
-    const text = JSON.stringify({ schema: 2, draft: { workflow } })
-    const getItem = (key: string) => (key === storageKeys.projectDraft('u', idOf('d0')) ? text : null)
-    return localCoverOverride(work(files), 'u', { getItem }).cover_asset_id
-  }
-  expect(shown({ artifacts: { source, cover } })).toBe(idOf('c1'))
-  expect(shown({ artifacts: { source: artifact('source', idOf('a2')), cover } })).toBeUndefined()
-  expect(shown({ artifacts: { source, cover: { ...cover, id: idOf('c9') } } })).toBeUndefined()
-  expect(shown({ artifacts: { cover: { ...cover, snapshot: { project_id: 'x' } } } })).toBeUndefined()
-  expect(shown(null)).toBeUndefined()
-
-  // The user is back at the first of two films: the card still plays and downloads the second one.
-  const films = [...covers, file('video', 'e1'), file('video', 'e2')]
-  const first = { source, cover, video: artifact('video', idOf('e1')) }
-  const second = {
-    cover: artifact('cover', idOf('c2'), { reference_id: idOf('a2') }),
-    video: artifact('video', idOf('e2')),
-  }
-  expect(shown({ artifacts: first, otherVideos: { [idOf('a2')]: { artifacts: second } } }, films)).toBe(idOf('c2'))
-  expect(shown({ artifacts: first, otherVideos: { [idOf('a2')]: {} } }, films)).toBe(idOf('c1'))
-
-  // The second film has no cover yet: that of the first isn't its own.
-  const { cover: _, ...bare } = second
-  expect(shown({ artifacts: first, otherVideos: { [idOf('a2')]: { artifacts: bare } } }, films)).toBeNull()
-  expect(shown({ artifacts: { ...bare, cover } }, films)).toBeNull()
-  expect(shown({ artifacts: bare }, films.slice(covers.length))).toBeUndefined()
+/** The files that stand for a work of these, each a second after the one before, as far as this draft tells. */
+function standing(ids: string, workflow?: unknown, mode?: WorksItem['mode']) {
+  const kinds = { a: 'avatar', e: 'video', c: 'cover' } as const
+  const files = ids.split(' ').map((id, at) => file(kinds[id[0] as 'a'], id, { created_at: at }))
+  const text = JSON.stringify({ schema: 2, draft: { workflow } })
+  const getItem = (key: string) => (key === storageKeys.projectDraft('u', idOf('d0')) ? text : null)
+  const known = localCoverOverride(work(files, { mode }), 'u', { getItem })
+  const shown = preferredFiles(known).map(({ id }) => id.slice(0, 2))
+  return shown.join(' ')
+}
+const made = (kind: ArtifactKind, id: string, from?: string) => ({
+  [kind]: artifact(kind, idOf(id), { project_id: idOf('d0'), ...(from && { reference_id: idOf(from) }) }),
 })
 
-test('the draft tells which of two films was packaged last', () => {
-  const made = (kind: WorksFileKind, id: string, created_at: number) => file(kind, id, { created_at })
-  const item = work([made('avatar', 'a1', 1), made('avatar', 'a2', 2), made('video', 'e', 3), made('cover', 'c', 4)])
-  const packaging = { video: artifact('video', idOf('e')), cover: artifact('cover', idOf('c')) }
-  const otherVideos = { [`${idOf('a1')}:silent`]: { artifacts: packaging } }
-  const workflow = { artifacts: { source: artifact('source', idOf('a2')) }, otherVideos }
-  const getItem = () => JSON.stringify({ schema: 2, draft: { workflow } })
-  const ids = preferredFiles(localCoverOverride(item, 'u', { getItem })).map(({ id }) => id)
-  expect(ids).toEqual(['a1', 'e', 'c'].map(idOf))
+test("a work shows the draft's cover only when it is its own and of its present film", () => {
+  const source = made('source', 'a1')
+  const shown = (artifacts: object) => standing('a1 c1 c2', { artifacts })
+  expect(shown({ ...source, ...made('cover', 'c1', 'a1') })).toBe('a1 c1')
+  expect(shown({ ...source, ...made('cover', 'c9', 'a1') })).toBe('a1 c2')
+  expect(shown({ ...source, cover: artifact('cover', idOf('c1'), { project_id: 'x' }) })).toBe('a1 c2')
+  expect(standing('a1 c1 a2', { artifacts: { ...made('source', 'a2'), ...made('cover', 'c1', 'a1') } })).toBe('a2')
+})
+
+test('of several versions the one that the user has gone on with stands for a work, with all that was made from it', () => {
+  const first = { ...made('source', 'a1'), ...made('video', 'e1', 'a1'), ...made('cover', 'c1', 'a1') }
+  const { source: _, ...packaging } = first
+  const second = made('source', 'a2')
+  // Finished as it is, though another version is newer; then one that is only tried.
+  expect(standing('a1 a2', { artifacts: made('source', 'a1') })).toBe('a1')
+  expect(standing('a1 e1 c1 a2', { artifacts: first })).toBe('a1 e1 c1')
+  expect(standing('a1 a2 e1 c1', { artifacts: first })).toBe('a1 e1 c1')
+  for (const key of [idOf('a1'), `${idOf('a1')}:silent`])
+    expect(standing('a1 a2 e1 c1', { artifacts: second, otherVideos: { [key]: { artifacts: packaging } } })).toBe('a2')
+  // Finished while another project was open.
+  expect(standing('a1 a2 e1', { artifacts: made('source', 'a1') })).toBe('a1 e1')
+  // Not taken further yet: the newest.
+  expect(standing('a1 a2', {})).toBe('a2')
 })
 
 test('pictures of works come from secure addresses only', () => {

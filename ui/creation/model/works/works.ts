@@ -65,50 +65,44 @@ const isFilm = ({ kind }: WorksFile) => kind === 'video' || kind === 'avatar'
 /** In these modes the original is the user's own footage, or still has to be edited. */
 const footageModes: readonly unknown[] = ['live', 'heartfelt']
 
-/** The film that stands for a work: the newest one, whether it was packaged or not. */
-export function newestFilm(work: WorksItem): WorksFile | undefined {
-  const packaged = preferredFile(work, 'video')
-  const original = preferredFile(work, 'avatar')
-  if (!packaged || !original) return packaged ?? original
-  return original.created_at > packaged.created_at && !footageModes.includes(work.mode) ? original : packaged
+/** The original that a file was made from. Where this computer doesn't know that, it was the newest one of its time. */
+function originalOf({ files, madeFrom = {} }: WorksItem, { id, kind, created_at }: WorksFile): string | undefined {
+  if (kind === 'avatar') return id
+  const film = madeFrom[id]
+  if (film) return madeFrom[film] ?? film
+  return files.findLast(file => file.kind === 'avatar' && file.created_at <= created_at)?.id
 }
 
 /**
- * The original film that a file was made from. What this computer doesn't know was made from the newest one of its time.
+ * The film that stands for a work: the newest one, packaged or not, of the original that the user has gone on with.
+ * Where this computer doesn't know that, the newest of all.
  */
-function originalOf({ files, madeFrom = {} }: WorksItem, { id, kind, created_at }: WorksFile): string | undefined {
-  if (kind === 'avatar') return id
-  return madeFrom[id] ?? files.findLast(file => file.kind === 'avatar' && file.created_at <= created_at)?.id
+export function filmOf(work: WorksItem): WorksFile | undefined {
+  const films = work.files.filter(isFilm).sort((a, b) => a.created_at - b.created_at)
+  const packaged = films.filter(({ kind }) => kind === 'video')
+  const finished = footageModes.includes(work.mode) && packaged.length > 0 ? packaged : films
+  const own = finished.filter(film => originalOf(work, film) === work.source)
+  return (work.source && own.at(-1)) || finished.at(-1)
 }
 
-/** The work with only the files that belong to this film. */
-function partOf(work: WorksItem, film: WorksFile | undefined): WorksItem {
+/** The work with only the files that belong to a film, which is the one that stands for it unless another is named. */
+export function partOf(work: WorksItem, film = filmOf(work)): WorksItem {
   if (!film) return work
   const original = originalOf(work, film)
   return { ...work, files: work.files.filter(file => file.kind === 'image' || originalOf(work, file) === original) }
 }
 
-/** The work without the films that a newer one has replaced, and without their covers. */
-function newestPart(work: WorksItem): WorksItem {
-  const part = partOf(work, newestFilm(work))
-  return work.cover_asset_id === null ? { ...part, files: part.files.filter(({ kind }) => kind !== 'cover') } : part
-}
-
-/** Whether a file belongs to another film than the newest one. */
-export const isOfOtherFilm = (work: WorksItem, id: string): boolean =>
-  work.files.some(file => file.id === id) && !newestPart(work).files.some(file => file.id === id)
-
-/** The preferred file of each kind, of those that belong to the newest film. */
+/** The preferred file of each kind, of those that belong to the work's film. */
 export function preferredFiles(work: WorksItem, kind: WorksFileKind | 'all' = 'all', accepts = any): WorksFile[] {
-  const part = newestPart(work)
+  const part = partOf(work)
   return WORKS_FILE_KINDS.filter(name => kind === 'all' || name === kind)
     .flatMap(name => preferredFile(part, name) ?? [])
     .filter(accepts)
 }
 
-/** The file that a click on a work opens. Earlier films only count while the newest one is gone. */
+/** The file that a click on a work opens. Other films only count while the work's own is gone. */
 export function firstPreviewableFile(work: WorksItem, accepts = any): WorksFile | undefined {
-  for (const part of [newestPart(work), work]) {
+  for (const part of [partOf(work), work]) {
     const newest = (kind: WorksFileKind) => part.files.findLast(file => file.kind === kind && accepts(file))
     const cover = preferredFile(part, 'cover')
     const found =
@@ -163,7 +157,7 @@ export type DownloadChoice = {
 function coversOf(work: WorksItem, film: WorksFile): WorksFile[] {
   const part = partOf(work, film)
   // That of a packaged film doesn't come with its original, too.
-  if (newestFilm(part) !== film) return []
+  if (filmOf(part) !== film) return []
   const covers = part.files.filter(({ kind }) => kind === 'cover')
   const chosen = covers.filter(({ id }) => id === work.cover_asset_id || work.madeFrom?.[id])
   return chosen.length > 0 ? chosen : covers
@@ -172,7 +166,7 @@ function coversOf(work: WorksItem, film: WorksFile): WorksFile[] {
 /** The other films of the work that the cloud still has, newest first, each with its covers. */
 function otherFilms(work: WorksItem, now: number): DownloadChoice[] {
   const shown = preferredFiles(work)
-  const newest = newestFilm(work)?.created_at ?? 0
+  const own = filmOf(work)?.created_at ?? 0
   return work.files
     .filter(file => isFilm(file) && isFileUsable(file, now) && !shown.includes(file))
     .sort((a, b) => b.created_at - a.created_at)
@@ -182,7 +176,7 @@ function otherFilms(work: WorksItem, now: number): DownloadChoice[] {
       const made = formatLocalDateTime(created_at).slice(0, 'YYYY-MM-DD HH:MM'.length)
       return {
         value: id,
-        label: `${created_at > newest ? '较新的' : '较早的'}${worksKindLabel(kind)}`,
+        label: `${created_at > own ? '较新的' : '较早的'}${worksKindLabel(kind)}`,
         note: covers.length > 0 ? `${made}，含 ${covers.length} 张封面` : made,
         files: [film, ...covers],
       }

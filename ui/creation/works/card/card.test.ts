@@ -95,21 +95,16 @@ test('the newest film stands for a work, packaged or not, and an earlier one com
     saved: [...['全部下载 1 个文件: a2', '视频原片 : a2', '剪辑成片 未生成: ', '较早的封面图 : c1'], ...earlier],
   })
   expect(describeWork(umbrellas, availability('c1'), [], []).picture).toBeUndefined()
+  expect(describeWork(umbrellas, availability('a2'), [], []).status.text).toBe('已下载')
 
-  // The first of two films was packaged last, as the draft tells.
-  const back = work([...umbrellas.files, made('video', 'e2', 11)], { madeFrom: { [idOf('e2')]: idOf('a1') } })
-  expect(seen(back).saved[0]).toBe('全部下载 3 个文件: a1,e2,c1')
+  // Another version was only tried.
+  const tried = seen({ ...umbrellas, source: idOf('a1') })
+  expect(tried.played).toBe(idOf('e1'))
+  expect(tried.saved).toContain('较新的视频原片 2026-10-14 10:05: a2')
   // Footage that was only picked is no film yet.
   const footage = seen({ ...umbrellas, mode: 'live' })
   expect(footage.played).toBe(idOf('e1'))
   expect(footage.saved).toContain('较新的视频原片 2026-10-14 10:05: a2')
-})
-
-test('the cover of an earlier film is saved by itself only', () => {
-  const item = work([file('cover', 'c1', null), file('video', 'e2', null)], { cover_asset_id: null })
-  const notes = downloadChoices(item, availability()).map(({ label, note }) => `${label} ${note}`)
-  expect(notes).toEqual(['全部下载 1 个文件', '视频原片 未生成', '剪辑成片 ', '较早的封面图 '])
-  expect(describeWork(item, availability('e2'), [], []).status.text).toBe('已下载')
 })
 
 test('of the failed posters only a paid one that could not be fetched can be had again', () => {

@@ -2,7 +2,7 @@ import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
-import { isOfOtherFilm } from '../../model/works/works.ts'
+import { partOf } from '../../model/works/works.ts'
 
 type ThumbnailPath = `/v1/projects/${string}/thumbnail`
 
@@ -39,8 +39,10 @@ export function createThumbnail({
     const path: ThumbnailPath = `/v1/projects/${id}/thumbnail`
     try {
       const answer = await ask(cover ? `${path}?cover_asset_id=${cover}` : path)
+      const own = new Set(partOf(asked).files.map(file => file.id))
+      const isOfOther = (id: string) => !own.has(id) && asked.files.some(file => file.id === id)
       const pictures = parseThumbnailCandidates(answer, developmentOrigin)
-      const [best, ...others] = pictures.filter(({ asset_id }) => !isOfOtherFilm(asked, asset_id))
+      const [best, ...others] = pictures.filter(({ asset_id }) => !isOfOther(asset_id))
       if (mine !== newest) return
       // Every answer has new URLs. The one of an unchanged picture is kept, or it would be loaded again.
       const shown = candidates.find(candidate => candidate.url === store.read().url)
