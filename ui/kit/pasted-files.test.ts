@@ -10,6 +10,8 @@ test.each([
   ['a file whose ending is hidden', '柜台.png', '柜台', true],
   ['a file on Linux', '柜台.png', 'file:///home/mei/%E6%9F%9C%E5%8F%B0.png', true],
   ['a file on Windows', '柜台.png', 'D:\\图片\\柜台.png', true],
+  ['a file without an ending', '合同', '/home/mei/合同', true],
+  ['… as an address', '合同', 'file:///home/mei/%E5%90%88%E5%90%8C', true],
   ['a file and words', '柜台.png', '柜台.png\n这是柜台', false],
 ])('%s brings files: %s with %j', (_, name, text, expected) => {
   const file = new File(['x'], name)

@@ -7,10 +7,11 @@ const path = /^(?:file:|[a-z]:[\\/]|[\\/]).*\.\w+$/i
  */
 export function pastedFiles(data: Pick<DataTransfer, 'files' | 'getData'>): File[] {
   const files = [...data.files]
-  const names = files.flatMap(({ name }) => [name, name.replace(/\.\w+$/, '')])
+  const names = files.flatMap(({ name }) => [name, name.replace(/\.\w+$/, ''), encodeURIComponent(name)])
+  const isName = (line: string) => path.test(line) || names.includes(line.replace(/^.*[\\/]/, ''))
   const lines = data
     .getData('text/plain')
     .trim()
     .split(/\s*[\r\n]\s*/)
-  return lines.every(line => !line || names.includes(line) || path.test(line)) ? files : []
+  return lines.every(line => !line || isName(line)) ? files : []
 }

@@ -38,9 +38,12 @@ function giveSelection(body: HTMLElement, data: DataTransfer): boolean {
 const isEmpty = (markup: string) => !/<(?:img|hr)\b/.test(markup) && !markup.replace(/<[^>]*>/g, '').trim()
 
 /** Inserts HTML or pictures; returns false for plain text, which is left to the browser. */
-function take(data: DataTransfer, run: Run): boolean {
+function take(data: DataTransfer, run: Run, isDrop: boolean): boolean {
   const html = data.getData('text/html')
-  const pictures = pastedFiles(data).filter(file => pictureTypes.includes(file.type))
+  // Text decides only where nothing else does: a dropped picture comes with its address.
+  const pictures = (html || isDrop ? [...data.files] : pastedFiles(data)).filter(file =>
+    pictureTypes.includes(file.type),
+  )
   const hasPictures = pictures.length > 0
   try {
     const markup = pastedMarkup(html, data.types.includes(articleType))
@@ -50,7 +53,7 @@ function take(data: DataTransfer, run: Run): boolean {
       Promise.all(pictures.map(readPicture))
         .then(all => run('insertHTML', all.map(src => blockHtml({ tag: 'img', src, alt: '' })).join('')))
         .catch(tellFailure)
-    else if (data.files.length > 0 && !data.getData('text/plain')) throw new Error(wrongKind)
+    else if (data.files.length > 0 && (isDrop || !data.getData('text/plain'))) throw new Error(wrongKind)
   } catch (error) {
     tellFailure(error)
   }
@@ -70,7 +73,7 @@ export function handleClipboard(body: HTMLElement, run: Run, signal: AbortSignal
   body.addEventListener(
     'paste',
     event => {
-      if (event.clipboardData && take(event.clipboardData, run)) event.preventDefault()
+      if (event.clipboardData && take(event.clipboardData, run, false)) event.preventDefault()
     },
     { signal },
   )
@@ -91,7 +94,7 @@ export function handleClipboard(body: HTMLElement, run: Run, signal: AbortSignal
       if (own || !event.dataTransfer) return
       const place = page.caretRangeFromPoint(event.clientX, event.clientY)
       if (place) page.getSelection()?.collapse(place.startContainer, place.startOffset)
-      if (take(event.dataTransfer, run) || isFile(event)) event.preventDefault()
+      if (take(event.dataTransfer, run, true) || isFile(event)) event.preventDefault()
     },
     { signal },
   )

@@ -76,7 +76,10 @@ const paste = (markup: string, picture = '') =>
     ([markup, picture]) => {
       const clipboardData = new DataTransfer()
       clipboardData.setData('text/html', markup)
-      if (picture) clipboardData.items.add(new File([picture], 'a.png', { type: 'image/png' }))
+      if (picture) {
+        clipboardData.items.add(new File([picture], 'a.png', { type: 'image/png' }))
+        clipboardData.setData('text/plain', '[图片]')
+      }
       document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
     },
     [markup, picture] as const,
@@ -404,6 +407,17 @@ test('a picture that another program copied comes itself, where its markup only 
   await paste('<b>表格</b>', 'abc')
   await pastePicture(body(), '九元')
   expect(await kept()).toBe('<p><img src="data:image/png;base64,YWJj"><b>表格九元</b>一</p>')
+})
+
+test('a dropped picture is taken, though its web address comes with it', async () => {
+  await give('<p>一</p>')
+  await body().evaluate(element => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File(['abc'], 'a.png', { type: 'image/png' }))
+    dataTransfer.setData('text/plain', 'https://example.com/a.png?size=2')
+    element.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+  })
+  await expect.poll(kept).toContain('<img src="data:image/png;base64,YWJj">')
 })
 
 test('the document is read as blocks: sizes, colours and tags of the browser, and nothing that an article may not hold', async () => {
