@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import type { CustomerCondition } from '#common/console/customers.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
@@ -31,12 +32,13 @@ journey(
   async ({ program }) => {
     const { page, cloud, home, dialogs } = program
     await openCustomers(program)
-    // The preset range includes who has come since the page was opened.
-    cloud.order({ do: 'customer', name: '新来的人', text: '在吗', account: 'wecom' })
+    // The preset range ends when "筛选" is pressed, so it includes who has come since the page was opened.
+    const opened = Date.now() / 1000
     await press(program, '过滤选项')
     await press(program, '筛选')
     await expect.poll(() => button(program, '过滤选项').innerText()).not.toBe('')
-    await rows(program).filter({ hasText: '新来的人' }).waitFor()
+    const search = sent(program, 'POST', '/customers/search').at(-1)?.body as { conditions: CustomerCondition[] }
+    expect(Number([search.conditions[0]?.value].flat()[1])).toBeGreaterThan(opened)
 
     await press(program, '过滤选项')
     await page.getByLabel('条件字段 1').selectOption({ label: '顾客标签' })
