@@ -26,6 +26,7 @@ const inPalette = ({ page }: RunningProgram, name: string) =>
 journey('a rule is built by dragging, and stored once though its answer is lost', patient, async ({ program }) => {
   const { page, cloud } = program
   await openFlows(program)
+  cloud.order({ do: 'colleague', kind: 'tag', record: '已成交', rename: '生日蛋糕' })
   await press(program, '添加自动化')
   await page
     .getByRole('listitem')
@@ -51,7 +52,7 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   const message = step(program, '发送消息')
   await inPalette(program, '添加顾客标签').dragTo(message, { targetPosition: { x: 200, y: 50 } })
   await page.getByRole('button', { name: '选择顾客标签' }).click()
-  await page.getByLabel('生日蛋糕').check()
+  await page.getByLabel('生日蛋糕（需求）').check()
   await page.keyboard.press('Escape')
   await inPalette(program, '如果').dblclick()
   const branch = step(program, '如果')

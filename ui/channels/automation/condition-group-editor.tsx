@@ -14,7 +14,7 @@ import { ChecklistPicker, DateTimeInput, Input, NativeSelect, onEnter, onLeave }
 import './condition-group.css'
 import { automationCondition } from '#common/channels/flows/factories.ts'
 import { KeywordTags } from '#ui/console/shared/keywords.tsx'
-import { accountsApart } from '#ui/console/shared/namesakes.ts'
+import { accountsApart, useTagsApart } from '#ui/console/shared/namesakes.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 
 type ConditionGroupEditorProps = {
@@ -33,6 +33,7 @@ export function ConditionGroupEditor({ group, onChange, resources, ofMessage = f
     ? messageFields
     : resources.fields.map(field => (field.key === 'dialog_source' ? { ...field, name: '对话来源' } : field))
   const typeOf = (key: string) => conditionFieldType(fields.find(field => field.key === key)?.type)
+  const tag = useTagsApart(resources.tag)
   const isKnown = fields.some(({ key }) => key === FIRST_FIELD)
   const firstField = isKnown ? FIRST_FIELD : (fields[0]?.key ?? FIRST_FIELD)
   return (
@@ -55,7 +56,7 @@ export function ConditionGroupEditor({ group, onChange, resources, ofMessage = f
       <ConditionRows
         conditions={group.items}
         fields={fields}
-        kindOf={key => conditionKind(key, typeOf(key), resources)}
+        kindOf={key => conditionKind(key, typeOf(key), { channel: resources.channel, tag })}
         added={() => automationCondition(firstField, 'eq', '')}
         most={automationLimits.conditions}
         labels={place => ({
@@ -138,11 +139,9 @@ const beginnings: Record<ConditionFieldType, Pick<Kind, 'fresh' | 'firstOperator
   string: { fresh: () => '' },
 }
 
-function controlOf(
-  field: string,
-  type: ConditionFieldType,
-  { channel, tag }: Pick<AutomationResources, 'channel' | 'tag'>,
-): Kind['control'] {
+type ConditionResources = Pick<AutomationResources, 'channel'> & { tag: readonly { id: string; name: string }[] }
+
+function controlOf(field: string, type: ConditionFieldType, { channel, tag }: ConditionResources): Kind['control'] {
   switch (type) {
     case 'bool': {
       const [no, yes] = booleanLabels[field] ?? ['否', '是']
@@ -172,11 +171,7 @@ function controlOf(
   }
 }
 
-export const conditionKind = (
-  field: string,
-  type: ConditionFieldType,
-  resources: Pick<AutomationResources, 'channel' | 'tag'>,
-): Kind => ({
+export const conditionKind = (field: string, type: ConditionFieldType, resources: ConditionResources): Kind => ({
   operators: conditionOperators[type],
   ...beginnings[type],
   control: controlOf(field, type, resources),

@@ -11,6 +11,7 @@ import { searchedText } from '#common/checks.ts'
 import type { RecordPage } from '#common/console/records.ts'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { useGrowingList } from '#ui/console/shared/lists/use-paged-list.ts'
+import { useTagsApart } from '#ui/console/shared/namesakes.ts'
 import { fetchCatalogPages } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import {
@@ -24,7 +25,7 @@ import {
   SearchInput,
   Segments,
 } from '#ui/kit/parts/index.ts'
-import { fewAtOnce, useCustomersApart, useTagsApart } from './customers-apart.ts'
+import { fewAtOnce, useCustomersApart } from './customers-apart.ts'
 
 type AudienceFieldsProps = {
   audience: MassAudience

@@ -1,4 +1,4 @@
-import { type UseQueryResult, useQueries, useQuery } from '@tanstack/react-query'
+import { type UseQueryResult, useQueries } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { searchedText } from '#common/checks.ts'
 import type { Customer } from '#common/console/customers.ts'
@@ -61,19 +61,4 @@ export function useCustomersApart<Contact extends Named>(
     combine: byId,
   })
   return useMemo(() => tellApart(contacts, ({ id }) => factsOf(customers.get(id))), [contacts, customers])
-}
-
-/** Customer tags of one name, told apart by their categories. */
-export function useTagsApart<Tag extends Named>(tags: readonly Tag[]): readonly Tag[] {
-  const { data } = useQuery({
-    queryKey: consoleKey('namesakes', 'tags'),
-    queryFn: () => customerRequest('GET', '/customer-resources'),
-    enabled: namesakesIn(tags).length > 0,
-    staleTime: FACTS_LAST,
-    retry: onceMore,
-  })
-  return tellApart(tags, ({ id }) => {
-    const tag = data?.tag_records.find(record => record.id === id)
-    return [tag && (data?.tag_groups.find(group => group.id === tag.data.group_id)?.name ?? '未分组')]
-  })
 }

@@ -13,6 +13,7 @@ import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/card-catal
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
+import { NAMESAKE_NOTE, namesakesIn } from '#ui/kit/namesakes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
@@ -91,7 +92,7 @@ export function PlanDialog({ open, accounts, writes, onClose }: PlanDialogProps)
         <DialogTitle>新建计划</DialogTitle>
         <DialogBody>
           <fieldset className="stack" disabled={locked}>
-            <Field label="渠道账号">
+            <Field label="渠道账号" hint={namesakesIn(accounts).length > 0 ? NAMESAKE_NOTE : undefined}>
               <NativeSelect
                 value={plan.channel_id}
                 onChange={event => change({ channel_id: event.target.value, card_id: '' })}

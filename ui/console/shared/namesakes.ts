@@ -60,3 +60,18 @@ export function useMembersApart<Member extends Named>(members: readonly Member[]
   })
   return tellApart(members, ({ id }) => [data?.items.find(member => member.id === id)?.phone])
 }
+
+/** Customer tags of one name, told apart by their categories. */
+export function useTagsApart<Tag extends Named>(tags: readonly Tag[]): readonly Tag[] {
+  const { data } = useQuery({
+    queryKey: consoleKey('namesakes', 'tags'),
+    queryFn: () => customerRequest('GET', '/customer-resources'),
+    enabled: namesakesIn(tags).length > 0,
+    staleTime: FACTS_LAST,
+    retry: onceMore,
+  })
+  return tellApart(tags, ({ id }) => {
+    const tag = data?.tag_records.find(record => record.id === id)
+    return [tag && (data?.tag_groups.find(group => group.id === tag.data.group_id)?.name ?? '未分组')]
+  })
+}

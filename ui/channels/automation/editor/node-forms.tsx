@@ -15,7 +15,7 @@ import type {
 import { automationLimits, sendMessageTypes } from '#common/channels/flows/vocabularies.ts'
 import { CARD_TYPE_LABELS, type PlatformCardType } from '#common/console/cards.ts'
 import { MaterialImageField } from '#ui/console/shared/files/material-image-field.tsx'
-import { useMembersApart } from '#ui/console/shared/namesakes.ts'
+import { useMembersApart, useTagsApart } from '#ui/console/shared/namesakes.ts'
 import { Checkbox, ChecklistPicker, Field, Input, NumberInput, Textarea } from '#ui/kit/parts/index.ts'
 import { SendAccountPicker, SmartCardPicker, SmartCardSelect } from '../cards.tsx'
 import { Choice, withChosen } from '../choice.tsx'
@@ -223,7 +223,7 @@ export const TagForm = ({ node, change }: NodeFormProps<TagNode>) => (
   <ResourceChoices
     label="选择顾客标签"
     missing="标签已失效"
-    options={useEditing().resources.tag}
+    options={useTagsApart(useEditing().resources.tag)}
     value={node.tag_ids}
     onChange={tag_ids => change({ tag_ids })}
   />
