@@ -30,6 +30,11 @@ async function makeCover(program: RunningProgram) {
   return { described, printed, keepsPerson: persons.includes('沿用当前封面人物'), body }
 }
 
+async function filesOf(program: RunningProgram) {
+  const { items } = (await program.call('cloudRequest', { method: 'GET', path: '/v1/works' })) as WorksPage
+  return items[0]?.files ?? []
+}
+
 hurriedJourney(
   'each film in a project gets a cover with its own words and its own person',
   patient,
@@ -43,13 +48,16 @@ hurriedJourney(
     expect(script).toContain(first.printed)
     await program.page.getByLabel('人物来源').getByText('沿用当前封面人物').waitFor({ state: 'attached' })
 
+    // So many covers that the cloud's pictures of the work are all theirs.
+    await press(program, '重新生成')
+    await expect.poll(async () => (await filesOf(program)).length, patient).toBe(7)
+
     await filmAgain(program, repair)
     // The second film is saved alone; the first one, on request, with its own covers.
     const { page, downloads } = program
     await page.getByRole('link', { name: '我的作品' }).click()
     await page.getByRole('img', { name: '作品封面' }).waitFor()
-    const { items } = (await program.call('cloudRequest', { method: 'GET', path: '/v1/works' })) as WorksPage
-    const files = items[0]?.files ?? []
+    const files = await filesOf(program)
     /** The places of the saved files among those of the work, which are in the order of their making. */
     const saved = async () => readdirSync(downloads).map(name => files.findIndex(({ id }) => name.includes(id)))
     const download = async (choice: RegExp) => {
@@ -57,11 +65,11 @@ hurriedJourney(
       await page.getByRole('radio', { name: choice }).check()
       await press(program, '确认下载')
     }
-    expect(files.map(({ kind }) => kind)).toEqual(['avatar', 'video', ...Array(4).fill('cover'), 'avatar'])
+    expect(files.map(({ kind }) => kind)).toEqual(['avatar', 'video', ...Array(5).fill('cover'), 'avatar'])
     await download(/^全部下载/)
-    await expect.poll(saved).toEqual([6])
-    await download(/^较早的剪辑成片.*含 4 张封面$/)
-    await expect.poll(async () => (await saved()).sort()).toEqual([1, 2, 3, 4, 5, 6])
+    await expect.poll(saved).toEqual([7])
+    await download(/^较早的剪辑成片.*含 5 张封面$/)
+    await expect.poll(async () => (await saved()).sort()).toEqual([1, 2, 3, 4, 5, 6, 7])
     await goTo(program, '数字人视频')
     await goTo(program, '封面设计')
     const second = await makeCover(program)

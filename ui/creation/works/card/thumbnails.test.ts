@@ -11,9 +11,11 @@ const turn = () => new Promise(resolve => setTimeout(resolve))
 /** Thumbnails from a fake cloud, whose every answer contains new URLs. */
 function thumbnailOf(assets: string[], ticketSeconds: number) {
   let round = 0
-  const ask = vi.fn(async (_: string): Promise<unknown> => {
+  const ask = vi.fn(async (path: string): Promise<unknown> => {
     round++
-    const candidates = assets.map(id => ({
+    const first = path.split('=')[1]
+    const ranked = [...assets].sort((a, b) => Number(idOf(b) === first) - Number(idOf(a) === first))
+    const candidates = ranked.slice(0, 6).map(id => ({
       asset_id: idOf(id),
       source: 'image',
       url: `https://m/${id}/${round}`,
@@ -67,6 +69,14 @@ test('a film shows no picture of an earlier one', async () => {
   const file = (kind: WorksFileKind, id: string, created_at: number) => ({ id: idOf(id), kind, created_at, ...common })
   const files = [file('avatar', 'a1', 1), file('cover', 'c1', 2), file('avatar', 'a2', 3)]
   expect(await thumbnailOf(['c1', 'a2', 'a1'], 60).show(undefined, { files })).toBe('https://m/a2/1')
+
+  // More covers than the cloud names pictures.
+  const covers = ['c1', 'c2', 'c3', 'c4', 'c5', 'c6']
+  const many = [file('avatar', 'a1', 1), ...covers.map(id => file('cover', id, 2)), file('avatar', 'a2', 3)]
+  expect(await thumbnailOf([...covers, 'a2'], 60).show(undefined, { files: many })).toBe('https://m/a2/2')
+  const unhelpful = thumbnailOf(covers, 60)
+  expect(await unhelpful.show(undefined, { files: many })).toBeUndefined()
+  expect(unhelpful.ask).toHaveBeenCalledTimes(2)
 })
 
 test('a failed request is repeated once, unless the work has no pictures', async () => {

@@ -2,7 +2,7 @@ import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { parseThumbnailCandidates } from '../../model/works/thumbnails.ts'
-import { partOf } from '../../model/works/works.ts'
+import { filmOf, partOf } from '../../model/works/works.ts'
 
 type ThumbnailPath = `/v1/projects/${string}/thumbnail`
 
@@ -30,19 +30,27 @@ export function createThumbnail({
   let askedAgain = { afterFailure: false, afterExpiry: false }
   let newest = 0
 
+  /** The cloud's pictures of the film that stands for the work. */
+  async function picturesOf(work: WorksItem): Promise<ThumbnailCandidate[]> {
+    const path: ThumbnailPath = `/v1/projects/${work.id}/thumbnail`
+    const read = async (first?: string) =>
+      parseThumbnailCandidates(await ask(first ? `${path}?cover_asset_id=${first}` : path), developmentOrigin)
+    const own = partOf(work).files
+    const others = new Set(work.files.filter(file => !own.includes(file)).map(({ id }) => id))
+    const isOwn = ({ asset_id }: ThumbnailCandidate) => !others.has(asset_id)
+    const named = await read(work.cover_asset_id)
+    const film = filmOf(work)
+    if (!film || named.length === 0 || named.some(isOwn)) return named.filter(isOwn)
+    // The cloud names only a few pictures, and the covers of other films have taken all places.
+    return (await read(film.id).catch(() => [])).filter(isOwn)
+  }
+
   async function load(): Promise<void> {
     const mine = ++newest
     if (!work) return
     if (localUrl && localUrl !== lostUrl) return show(localUrl)
-    const asked = work
-    const { id, cover_asset_id: cover } = asked
-    const path: ThumbnailPath = `/v1/projects/${id}/thumbnail`
     try {
-      const answer = await ask(cover ? `${path}?cover_asset_id=${cover}` : path)
-      const own = new Set(partOf(asked).files.map(file => file.id))
-      const isOfOther = (id: string) => !own.has(id) && asked.files.some(file => file.id === id)
-      const pictures = parseThumbnailCandidates(answer, developmentOrigin)
-      const [best, ...others] = pictures.filter(({ asset_id }) => !isOfOther(asset_id))
+      const [best, ...others] = await picturesOf(work)
       if (mine !== newest) return
       // Every answer has new URLs. The one of an unchanged picture is kept, or it would be loaded again.
       const shown = candidates.find(candidate => candidate.url === store.read().url)
