@@ -54,10 +54,10 @@ function originalsIn({ source, avatar, video, cover }: PlainRecord): (readonly [
   ]
 }
 
-/** Adds what was finished since the project was left, and isn't in its draft yet: it was ordered for the last source. */
+/** Adds films that were finished since the project was left, and aren't in its draft yet: of the last source. */
 function withLatest({ files }: WorksItem, madeFrom: Record<string, string>, source: string): Record<string, string> {
   const known = files.filter(({ id }) => id === source || madeFrom[id]).map(file => file.created_at)
-  const latest = files.filter(({ kind, created_at }) => kind !== 'avatar' && created_at > Math.max(...known))
+  const latest = files.filter(({ kind, created_at }) => kind === 'video' && created_at > Math.max(...known))
   return { ...madeFrom, ...Object.fromEntries(latest.map(({ id }) => [id, source])) }
 }
 

@@ -117,6 +117,23 @@ test('of several versions the one that the user has gone on with stands for a wo
   expect(standing('a1 a2', {})).toBe('a2')
 })
 
+test('covers of one film are never taken for those of another', () => {
+  // Each heartfelt film has its own, though both were made from one clip; with the draft, and on another computer.
+  const heartfelt = { ...made('source', 'a1'), ...made('video', 'e2', 'a1'), ...made('cover', 'c1', 'e1') }
+  for (const draft of [{ artifacts: heartfelt }, undefined]) {
+    expect(standing('a1 e1 c1 e2', draft, 'heartfelt')).toBe('a1 e2')
+    expect(standing('a1 e1 c1 e2 c2', draft, 'heartfelt')).toBe('a1 e2 c2')
+  }
+  // Which version was packaged can't be told on another computer: none is saved as its original.
+  expect(standing('a1 a2 a3 e1 c1', undefined, 'creative')).toBe('e1 c1')
+  expect(standing('a1 e1 c1 a2 e2', undefined, 'creative')).toBe('a2 e2')
+  // The draft only knows the chosen one of several covers.
+  const packaging = { ...made('video', 'e1', 'a1'), ...made('cover', 'c2', 'a1') }
+  const left = { artifacts: made('source', 'a2'), otherVideos: { [idOf('a1')]: { artifacts: packaging } } }
+  for (const files of ['a1 a2 e1 c1 c2 c3', 'a1 a2 c1 c2 c3', 'a1 a2 e3 e1 c2'])
+    expect(standing(files, left, 'creative')).toBe('a2')
+})
+
 test('pictures of works come from secure addresses only', () => {
   const candidate = { asset_id: idOf('c'), source: 'image', url: 'https://media.example/a', ticket_expires_at: 1 }
   expect(parseThumbnailCandidates({ candidates: [candidate] }, null)).toEqual([candidate])

@@ -65,12 +65,30 @@ const isFilm = ({ kind }: WorksFile) => kind === 'video' || kind === 'avatar'
 /** In these modes the original is the user's own footage, or still has to be edited. */
 const footageModes: readonly unknown[] = ['live', 'heartfelt']
 
-/** The original that a file was made from. Where this computer doesn't know that, it was the newest one of its time. */
-function originalOf({ files, madeFrom = {} }: WorksItem, { id, kind, created_at }: WorksFile): string | undefined {
-  if (kind === 'avatar') return id
-  const film = madeFrom[id]
-  if (film) return madeFrom[film] ?? film
-  return files.findLast(file => file.kind === 'avatar' && file.created_at <= created_at)?.id
+const inOrder = (files: readonly WorksFile[]) => [...files].sort((a, b) => a.created_at - b.created_at)
+
+/** Each heartfelt film has covers of its own, and all share one clip. Elsewhere an original's results belong together. */
+const isShared = ({ mode }: WorksItem, { kind }: WorksFile) =>
+  kind === 'image' || (mode === 'heartfelt' && kind === 'avatar')
+
+/**
+ * The film that each file belongs to, by the id of its first file. What this computer doesn't know belongs to the file
+ * before it, unless there were several versions to choose from.
+ */
+function filmsByFile(work: WorksItem): ReadonlyMap<string, string> {
+  const { mode = 'digital', files, madeFrom = {} } = work
+  const first = mode === 'heartfelt' ? 'video' : 'avatar'
+  const films = new Map<string, string>()
+  let film: string | undefined
+  let versions = 0
+  for (const file of inOrder(files).filter(each => !isShared(work, each))) {
+    const { id, kind } = file
+    const isUnsure = versions > 1 && mode !== 'digital'
+    film = kind === first ? id : (madeFrom[id] ?? (isUnsure ? id : (film ?? id)))
+    versions = kind === 'avatar' ? versions + 1 : 0
+    films.set(id, film)
+  }
+  return films
 }
 
 /**
@@ -78,18 +96,20 @@ function originalOf({ files, madeFrom = {} }: WorksItem, { id, kind, created_at 
  * Where this computer doesn't know that, the newest of all.
  */
 export function filmOf(work: WorksItem): WorksFile | undefined {
-  const films = work.files.filter(isFilm).sort((a, b) => a.created_at - b.created_at)
+  const films = inOrder(work.files.filter(isFilm))
   const packaged = films.filter(({ kind }) => kind === 'video')
   const finished = footageModes.includes(work.mode) && packaged.length > 0 ? packaged : films
-  const own = finished.filter(film => originalOf(work, film) === work.source)
+  const byFile = filmsByFile(work)
+  const own = finished.filter(({ id }) => byFile.get(id) === work.source)
   return (work.source && own.at(-1)) || finished.at(-1)
 }
 
 /** The work with only the files that belong to a film, which is the one that stands for it unless another is named. */
 export function partOf(work: WorksItem, film = filmOf(work)): WorksItem {
   if (!film) return work
-  const original = originalOf(work, film)
-  return { ...work, files: work.files.filter(file => file.kind === 'image' || originalOf(work, file) === original) }
+  const byFile = filmsByFile(work)
+  const isOwn = (file: WorksFile) => isShared(work, file) || byFile.get(file.id) === byFile.get(film.id)
+  return { ...work, files: work.files.filter(isOwn) }
 }
 
 /** The preferred file of each kind, of those that belong to the work's film. */

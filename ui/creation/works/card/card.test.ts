@@ -97,6 +97,9 @@ test('the newest film stands for a work, packaged or not, and an earlier one com
   expect(describeWork(umbrellas, availability('c1'), [], []).picture).toBeUndefined()
   expect(describeWork(umbrellas, availability('a2'), [], []).status.text).toBe('已下载')
 
+  // Both films were made from one clip.
+  const heartfelt = seen(work([...croissants, made('video', 'e2', 10)], { mode: 'heartfelt' }))
+  expect(heartfelt.saved).toContain(earlier[0])
   // Another version was only tried.
   const tried = seen({ ...umbrellas, source: idOf('a1') })
   expect(tried.played).toBe(idOf('e1'))
