@@ -120,16 +120,11 @@ export function preferredFiles(work: WorksItem, kind: WorksFileKind | 'all' = 'a
     .filter(accepts)
 }
 
-/** The file that a click on a work opens. Other films only count while the work's own is gone. */
+/** The file that a click on a work opens: never one of another film than the card is about. */
 export function firstPreviewableFile(work: WorksItem, accepts = any): WorksFile | undefined {
-  for (const part of [partOf(work), work]) {
-    const newest = (kind: WorksFileKind) => part.files.findLast(file => file.kind === kind && accepts(file))
-    const cover = preferredFile(part, 'cover')
-    const found =
-      newest('video') ?? newest('avatar') ?? newest('image') ?? (cover && accepts(cover) ? cover : undefined)
-    if (found) return found
-  }
-  return undefined
+  const files = preferredFiles(work, 'all', accepts)
+  const ofKind = (name: WorksFileKind) => files.find(({ kind }) => kind === name)
+  return ofKind('video') ?? ofKind('avatar') ?? ofKind('image') ?? ofKind('cover')
 }
 
 /** The kinds that the download dialog offers. */
@@ -138,7 +133,7 @@ export function downloadKindsOf({ files }: WorksItem): WorksFileKind[] {
   return isThere('image') ? WORKS_FILE_KINDS.filter(isThere) : ['avatar', 'video', 'cover']
 }
 
-export const allFilesExpired = ({ files }: WorksItem, now?: number) =>
+export const allFilesExpired = ({ files }: Pick<WorksItem, 'files'>, now?: number) =>
   files.length > 0 && !files.some(file => isFileUsable(file, now))
 
 /** The ids of the files on this machine. */

@@ -62,6 +62,20 @@ test('what the cloud has cleared away can be seen and had only where it was save
   expect(notes).toEqual(['全部下载 1 个文件', '视频原片 未生成', '剪辑成片 ', '封面图 已过期'])
 })
 
+test('a card is about one film: when that is gone, no other is played in its place', () => {
+  const films = [file('avatar', 'a1', NOW), file('video', 'e1', NOW), { ...file('avatar', 'a2', NOW), created_at: 2 }]
+  const gone = (item: WorksItem) => {
+    const { status, preview, picture } = describeWork(item, availability('a1', 'e1'), [], [])
+    return [status.text, preview, picture, downloadChoices(item, availability('a1', 'e1'))[0]?.note]
+  }
+  const nothing = ['已过期', undefined, undefined, '0 个文件']
+  expect(gone(work(films))).toEqual(nothing)
+  // The cloud still has one that was only tried.
+  expect(gone(work([...films, { ...file('avatar', 'a3', null), created_at: 3 }], { source: idOf('a2') }))).toEqual(
+    nothing,
+  )
+})
+
 test('films that newer ones have replaced can be had as long as the cloud keeps them', () => {
   const at = (hour: number) => new Date(2026, 9, 14, hour, 5).getTime() / 1000
   const films = [

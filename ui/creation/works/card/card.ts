@@ -31,7 +31,7 @@ function statusOf(work: WorksItem, { saved, now }: Availability, tasks: readonly
   if (states.includes('queued')) return { text: '等待下载', look: 'waiting' }
   const kept = workDownloadState(work, saved)
   if (kept !== 'none') return { text: kept === 'downloaded' ? '已下载' : '部分已下载', look: 'saved' }
-  if (status === 'completed' && allFilesExpired(work, now)) return { text: '已过期', look: 'expired' }
+  if (status === 'completed' && allFilesExpired({ files }, now)) return { text: '已过期', look: 'expired' }
   if (status === 'completed') return { text: worksStatusLabel(status), look: 'completed' }
   return { text: worksStatusLabel(status), look: 'running', ...(work.job_id && { jobId: work.job_id }) }
 }
