@@ -178,20 +178,22 @@ function coversOf(work: WorksItem, film: WorksFile): WorksFile[] {
   return chosen.length > 0 ? chosen : covers
 }
 
+/** The label of a file of another film than the one that stands for the work. */
+const otherLabel = (work: WorksItem, { kind, created_at }: WorksFile) =>
+  `${created_at > (filmOf(work)?.created_at ?? 0) ? '较新的' : '较早的'}${worksKindLabel(kind)}`
+
 /** The other films of the work that the cloud still has, newest first, each with its covers. */
 function otherFilms(work: WorksItem, now: number): DownloadChoice[] {
   const shown = preferredFiles(work)
-  const own = filmOf(work)?.created_at ?? 0
   return work.files
     .filter(file => isFilm(file) && isFileUsable(file, now) && !shown.includes(file))
     .sort((a, b) => b.created_at - a.created_at)
     .map(film => {
-      const { id, kind, created_at } = film
       const covers = coversOf(work, film).filter(cover => isFileUsable(cover, now))
-      const made = formatLocalDateTime(created_at).slice(0, 'YYYY-MM-DD HH:MM'.length)
+      const made = formatLocalDateTime(film.created_at).slice(0, 'YYYY-MM-DD HH:MM'.length)
       return {
-        value: id,
-        label: `${created_at > own ? '较新的' : '较早的'}${worksKindLabel(kind)}`,
+        value: film.id,
+        label: otherLabel(work, film),
         note: covers.length > 0 ? `${made}，含 ${covers.length} 张封面` : made,
         files: [film, ...covers],
       }
@@ -208,7 +210,7 @@ export function downloadChoices(work: WorksItem, availability: Availability): Do
       const [own] = preferredFiles(work, kind)
       const file = own ?? (kind === 'cover' ? preferredFile(work, kind) : undefined)
       const files = file && accepts(file) ? [file] : []
-      const label = `${file && !own ? '较早的' : ''}${worksKindLabel(kind)}`
+      const label = file && !own ? otherLabel(work, file) : worksKindLabel(kind)
       return { value: kind, label, note: files.length > 0 ? '' : file ? '已过期' : '未生成', files }
     }),
     ...otherFilms(work, availability.now),

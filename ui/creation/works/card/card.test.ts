@@ -118,6 +118,11 @@ test('the newest film stands for a work, packaged or not, and an earlier one com
   const tried = seen({ ...umbrellas, source: idOf('a1') })
   expect(tried.played).toBe(idOf('e1'))
   expect(tried.saved).toContain('较新的视频原片 2026-10-14 10:05: a2')
+  const covered = work([made('avatar', 'a1', 7), made('avatar', 'a2', 8), made('cover', 'c2', 9)], {
+    source: idOf('a1'),
+  })
+  const ofSecond = { ...covered, madeFrom: { [idOf('c2')]: idOf('a2') } }
+  expect(seen(ofSecond).saved).toContain('较新的封面图 : c2')
   // Footage that was only picked is no film yet.
   const footage = seen({ ...umbrellas, mode: 'live' })
   expect(footage.played).toBe(idOf('e1'))
