@@ -74,7 +74,11 @@ export function createGeneration(page: GrowthPage) {
       const { articleId } = article
       const key = crypto.randomUUID()
       const task = await requestWechatGrowth('generate', { articleId, key, task: taskFor(workflow, article, options) })
-      if (openArticle()?.articleId === articleId) set({ task, starting: null, error: '', dialog: null })
+      if (openArticle()?.articleId === articleId) {
+        const { dialog } = store.read()
+        // A dialog that was opened since the press stays.
+        set({ task, starting: null, error: '', dialog: dialog === state.dialog ? null : dialog })
+      }
       // Ended tasks aren't polled, so their message is shown here.
       if (!isActiveTask(task)) tell(task)
       // The task has started even if reloading the lists fails.
