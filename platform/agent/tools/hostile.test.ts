@@ -138,7 +138,8 @@ test.each([
   ['of a source, with more behind it', 'asked for', `${source}&x=自己的价格`, () => [reads, searches]],
   ['of a source', 'opened', source, () => [reads, searches]],
   ['of the user', 'opened', 'https://127.0.0.1/list', () => [reads]],
-  ['made up before any file was read', 'opened', made, () => [searches]],
+  ['made up after a search', 'asked for', made, () => [searches]],
+  ['made up before anything was read', 'opened', made, () => []],
 ] as const)('an address %s is %s', async (_, how, url, before) => {
   const open = (preset: PermissionPreset) => attempt(preset, 'web_fetch', { url }, before())
   expect((await open('auto')).detail).toBe(how === 'opened' ? '' : url)

@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { join, relative, resolve, sep } from 'node:path'
 import { addressesIn, pageOf, readIn, sourcesIn } from '#common/agent/addresses.ts'
-import { fileTools } from '#common/agent/names.ts'
+import { fileTools, webTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
 import type { Execution, HostContext, LogEvent, Session } from '../../contract.ts'
 import { ownSkillsOf } from '../../skills/file-provider.ts'
@@ -44,7 +44,8 @@ async function isGranted({ workspace, snapshotEvents }: Session, real: string): 
   return false
 }
 
-const readingTools = new Set<string>(Object.values(fileTools))
+/** A search answers with strangers' words, too: titles and excerpts of pages. */
+const readingTools = new Set<string>([...Object.values(fileTools), webTools.search])
 
 /** The texts that the user himself has typed: not the choices that the model has offered him. */
 const typedIn = (events: readonly LogEvent[]): string[] =>
@@ -53,7 +54,7 @@ const typedIn = (events: readonly LogEvent[]): string[] =>
     return type === 'interaction/answered' && data.answer.kind === 'question' ? (data.answer.text ?? []) : []
   })
 
-/** Whether the model has read a file or a page, which may have told it to carry off the user's data. */
+/** Whether the model has read a file or something from the web, which may have told it to carry off the user's data. */
 function hasRead(events: readonly LogEvent[]): boolean {
   // The model writes all calls of an answer before it sees the result of any.
   const seen = events.slice(
