@@ -4,6 +4,7 @@ import type { Locator } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { skipWithReason } from '#platform/shell/chromium/windows/fixture.ts'
 import { openSettings } from './console/moves.ts'
+import { openPosters, poster } from './posters/moves.ts'
 import { button, press, said } from './support/moves.ts'
 import { startOnScreen } from './support/screen.ts'
 
@@ -14,7 +15,7 @@ const filesWith = (folder: string, texts: string[]) =>
     .map(entry => join(entry.parentPath, entry.name))
     .filter(path => {
       const content = readFileSync(path)
-      return texts.some(text => content.includes(text) || content.includes(text, 0, 'utf16le'))
+      return texts.some(text => content.includes(text) || content.includes(Buffer.from(text, 'utf16le')))
     })
 
 test('in an ordinary user’s real window the browser doesn’t show through', async ({ skip }) => {
@@ -105,7 +106,19 @@ test('in an ordinary user’s real window the browser doesn’t show through', a
   const follow = () => pointAt(link).then(() => xdotool('click', 1) + page.url())
   await expect.poll(follow, { interval: 200 }).toContain('#/my-videos')
 
+  // The program stores this draft itself, but the browser mustn't.
+  await openPosters(program, 'product')
+  const product = poster(program).getByLabel('商品名称')
+  await product.click()
+  xdotool('type', 'bread-0042')
+  await expect.poll(() => product.inputValue()).toBe('bread-0042')
+  // Leaving a page makes the browser store what stands in its fields, some seconds later.
+  await page.evaluate(() => location.assign('#/account'))
+  const browserFiles = join(program.userData, 'chromium')
+  await expect.poll(() => filesWith(browserFiles, ['#/account']), { interval: 200 }).not.toEqual([])
+
   process.kill(program.pid ?? 0, 'SIGTERM')
   await program.ended
   expect(filesWith(program.userData, [number, ...Object.values(typed)])).toEqual([])
+  expect(filesWith(browserFiles, ['bread-0042'])).toEqual([])
 })

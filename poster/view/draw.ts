@@ -81,5 +81,7 @@ function takeChildren(place: Node, next: Node): void {
 export function draw(place: Element, markup: Markup): void {
   const template = document.createElement('template')
   template.innerHTML = String(markup)
+  // Otherwise the browser writes what is typed into its session files.
+  for (const field of template.content.querySelectorAll('input, textarea')) field.setAttribute('autocomplete', 'off')
   takeChildren(place, template.content)
 }

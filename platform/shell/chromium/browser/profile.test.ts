@@ -10,7 +10,7 @@ async function openProfile() {
   const profile = await mkdtemp(join(tmpdir(), 'profile-'))
   onTestFinished(() => rm(profile, { recursive: true, force: true }))
   const folder = join(profile, 'Default')
-  await mkdir(join(folder, 'IndexedDB'), { recursive: true })
+  for (const name of ['IndexedDB', 'Sessions']) await mkdir(join(folder, name), { recursive: true })
   const databases = ['Web Data', 'Account Web Data', 'Login Data', 'Login Data For Account']
   const names = databases.flatMap(name => [name, `${name}-journal`])
   for (const name of [...names, 'Cookies', 'Network Data']) await writeFile(join(folder, name), '13800000001')

@@ -14,8 +14,8 @@ const FORGETFUL = {
   profile: { password_manager_leak_detection: false },
   spellcheck: { use_spelling_service: false },
 }
-/** The databases of typed texts and of passwords, with their journals. */
-const REMEMBERED = /^((Account )?Web|Login) Data/
+/** The databases of typed texts and of passwords, with their journals, and the open pages with their fields. */
+const REMEMBERED = /^(((Account )?Web|Login) Data|Sessions)/
 
 /** The browser counts in steps of a fifth; "x" is the profile's own storage. */
 const zoomedTo = (zoom: number) => ({ partition: { default_zoom_level: { x: Math.log(zoom) / Math.log(1.2) } } })
@@ -43,7 +43,7 @@ function parse(text: string): PlainRecord | null {
 /** Deletes what the browser has remembered. */
 async function forget(folder: string) {
   const names = ((await ifExists(readdir(folder))) ?? []).filter(name => REMEMBERED.test(name))
-  await Promise.all(names.map(name => retryWhileLocked(() => rm(join(folder, name), { force: true }))))
+  await Promise.all(names.map(name => retryWhileLocked(() => rm(join(folder, name), { recursive: true, force: true }))))
 }
 
 async function setPreferences(folder: string, wanted: PlainRecord) {
