@@ -41,7 +41,7 @@ export default function everyFrame(isMac: boolean) {
     target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
   /** Shortcuts that reload or close the page, and those of the browser's own pages, tabs, dialogs and tools. */
   const browserKeys =
-    /^(ctrl\+[dfghjnoprstuw]|ctrl\+shift\+([abcdgijmnoprtw]|delete)|(ctrl\+)?(shift\+)?f5|ctrl\+(shift\+)?f4|shift\+escape|alt\+home|f(1|3|7|12)|browserrefresh)$/
+    /^(ctrl\+[dfghjnoprstuw]|ctrl\+shift\+([abcdgijmnoprtw]|delete)|(ctrl\+)?(shift\+)?f5|ctrl\+(shift\+)?f4|shift\+escape|alt\+(home|shift\+p)|f(1|7|12)|(shift\+)?f3|browserrefresh)$/
   /** Shortcuts that go back or forward in the history. */
   const historyKeys = isMac ? /^ctrl\+(\[|\]|arrow(left|right))$/ : /^(alt\+arrow(left|right)|browser(back|forward))$/
   const onKeyDown = (event: KeyboardEvent) => {

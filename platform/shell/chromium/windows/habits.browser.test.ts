@@ -65,6 +65,8 @@ test('no key reloads or closes the page, in whatever frame it is pressed', async
     'ctrl+shift+w',
     'ctrl+F4',
     'XF86Reload',
+    'alt+shift+p',
+    'shift+F3',
   ]
   const typed = () =>
     window.page.run(
