@@ -1,6 +1,6 @@
 /**
  * Hides the browser's status bubble, which shows the URL of the hovered or focused link. Such a link gets an invalid
- * URL, for which there is no bubble, and its own one back when it's clicked.
+ * URL, for which there is no bubble, and its own one back when it's clicked or copied.
  */
 export default function quietLinks() {
   const UNREADABLE = 'http://['
@@ -27,7 +27,8 @@ export default function quietLinks() {
     setTimeout(update)
   }
   for (const name of ['pointerover', 'pointerout', 'focusin', 'focusout']) addEventListener(name, update, true)
-  for (const name of ['click', 'auxclick']) addEventListener(name, follow, true)
+  // Copied text contains the URLs of its links.
+  for (const name of ['click', 'auxclick', 'copy', 'cut']) addEventListener(name, follow, true)
   // The page handled the click itself. If a view gets the focus then, the bubble would stay until the mouse moves.
   addEventListener('click', event => event.defaultPrevented && update())
   // By then the browser has put the invalid URL into the dragged data.

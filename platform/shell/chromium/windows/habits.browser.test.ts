@@ -168,6 +168,21 @@ test('a file is left to file fields, and a picture that moves inside an article 
   expect(await isRefused(['dragend', 'dragenter'], body)).toBe(true)
 })
 
+test('copied text keeps the address of a link that the mouse is on', async () => {
+  await window.page.run(`document.body.insertAdjacentHTML('beforeend',
+    '<a id="link" href="http://127.0.0.1:9/" ${place(0, 400)}>链接</a>'); 0`)
+  const { id } = screen.window('workbench')
+  screen.xdotool('windowfocus', '--sync', id, 'mousemove', '--window', id, 10, 410)
+  await expect.poll(() => window.page.run("link.getAttribute('href')")).toBe('http://[')
+  await window.page.run('getSelection().selectAllChildren(document.body); 0')
+  screen.xdotool('key', 'ctrl+c')
+  clickAt(fields.article)
+  screen.xdotool('key', 'ctrl+v')
+  await expect
+    .poll(() => window.page.run("article.contentDocument.querySelector('a')?.href"))
+    .toBe('http://127.0.0.1:9/')
+})
+
 test('a right click in any field opens the program’s own menu there, which edits that field', async () => {
   const { shell } = setting
   const editing = { label: '编辑', items: ['paste', 'selectAll'].map(role => ({ label: role, role })) }
