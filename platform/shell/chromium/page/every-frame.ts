@@ -74,7 +74,10 @@ export default function everyFrame(isMac: boolean) {
   }
   addEventListener('dragstart', onSource, true)
   addEventListener('dragend', onSource, true)
-  /** The browser opens what nobody takes in a window of its own. Pages prevent that where they take it themselves. */
+  /**
+   * Refuses stray drops: the browser opens a link, picture or file in a window of its own unless a field or the page takes
+   * it. Pages prevent the event's default where they do.
+   */
   const onDrag = (event: DragEvent) => {
     const { defaultPrevented, dataTransfer } = event
     const [target] = event.composedPath()

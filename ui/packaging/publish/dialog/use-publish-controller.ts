@@ -11,7 +11,7 @@ const client = createSocialPublishingClient(callCloud, 'desktop')
 const registry = createPublishRegistry()
 let mounted: PublishController | undefined
 
-/** Also while no dialog is mounted: what a user has written there is dropped when somebody else signs in. */
+/** Changes the registry to the signed-in user's part, also while no publish dialog is mounted. */
 const followSession = onFirstUse(() =>
   getDesktopBridge().onSessionChanged(account => {
     if (accountKey(account) === registry.scope) return

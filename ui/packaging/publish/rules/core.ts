@@ -20,8 +20,8 @@ export const definiteSocialFailure = (error: unknown) =>
   settling.social[statusOf(error)] === 'refused' && codeOf(error) !== 'AUTH_SESSION_EXPIRED'
 
 /**
- * The same for a request that may have arrived before. Whoever is turned away for his session, his balance or his haste
- * learns nothing about that: these are checked before the idempotency key.
+ * The same for the repetition of a request whose outcome is unknown. 401, 402 and 429 are answered before the idempotency
+ * key is looked up, so they say nothing about the first attempt.
  */
 export const definiteRepeatFailure = (error: unknown) =>
   definiteSocialFailure(error) && ![401, 402, 429].includes(statusOf(error))

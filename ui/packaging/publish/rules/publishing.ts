@@ -100,7 +100,7 @@ export function createPublishing(core: Core, drafts: Drafts) {
         if (await core.sendOnce('pending', { body }, send, isDefinite)) {
           request.taken = true
           registry.selections.delete(body.asset_id)
-          // Whoever changes the text for an account that failed must not send the film to the others again.
+          // With another text, still chosen accounts would get the same film again.
           set({ selected: [], ...(taken && { error: NOTHING_SENT }) })
         }
       } finally {

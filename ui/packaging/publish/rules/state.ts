@@ -77,8 +77,8 @@ const emptyContents = () => ({
 const userOf = (scope: string) => scope.slice(0, Math.max(0, scope.lastIndexOf(':')))
 
 /**
- * What outlives a dialog. It belongs to one user, who finds it again after signing out. Once somebody else has signed
- * in, only his publishes are left of it: without their keys they could go out twice.
+ * The state that outlives a publish dialog, kept per user, also across a sign-out. When another user signs in, only the
+ * first one's publishes are kept: without their idempotency keys they could go out twice.
  */
 export function createPublishRegistry() {
   /** The contents of the users who aren't signed in. */
