@@ -232,6 +232,16 @@ hurriedJourney('a message that never left goes out later only if the user says s
   const sent = () => told(program, '/records/mass_send').length
   const question = page.getByRole('alertdialog', { name: '查询原保存请求' })
   await writeToCustomers(program, '今晚八点前半价')
+
+  // Who lacks no words in his name is everybody.
+  await press(program, '添加条件')
+  await page.getByLabel('条件字段 1').selectOption({ label: '顾客姓名' })
+  await page.getByLabel('条件运算 1').selectOption({ label: '不包含' })
+  await press(program, '保存')
+  await said(program, '“顾客姓名”条件还没有填写，请填写或删除这个条件')
+  await press(program, '删除条件')
+  expect(sent()).toBe(0)
+
   cloud.order({ do: 'lose', when: 'before', method: 'POST', path: `${API}/records/mass_send` })
   await confirm(program, '所有符合条件的顾客')
   await press(program, '查询原保存请求')
