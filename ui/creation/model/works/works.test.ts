@@ -124,13 +124,13 @@ test('covers of one film are never taken for those of another', () => {
     expect(standing('a1 e1 c1 e2', draft, 'heartfelt')).toBe('a1 e2')
     expect(standing('a1 e1 c1 e2 c2', draft, 'heartfelt')).toBe('a1 e2 c2')
   }
-  // Which version was packaged can't be told on another computer: none is saved as its original.
-  expect(standing('a1 a2 a3 e1 c1', undefined, 'creative')).toBe('e1 c1')
+  // Another computer can't tell which version was packaged: most often it was the newest.
+  expect(standing('a1 a2 e2 c2', undefined, 'creative')).toBe('a2 e2 c2')
   expect(standing('a1 e1 c1 a2 e2', undefined, 'creative')).toBe('a2 e2')
   // The draft only knows the chosen one of several covers.
   const packaging = { ...made('video', 'e1', 'a1'), ...made('cover', 'c2', 'a1') }
   const left = { artifacts: made('source', 'a2'), otherVideos: { [idOf('a1')]: { artifacts: packaging } } }
-  for (const files of ['a1 a2 e1 c1 c2 c3', 'a1 a2 c1 c2 c3', 'a1 a2 e3 e1 c2'])
+  for (const files of ['a1 a2 e1 c1 c2 c3', 'a1 a2 c1 c2 c3', 'a1 a2 e3 e1 c2', 'a1 e1 a2 c1 c3 c2'])
     expect(standing(files, left, 'creative')).toBe('a2')
 })
 

@@ -72,20 +72,24 @@ const isShared = ({ mode }: WorksItem, { kind }: WorksFile) =>
   kind === 'image' || (mode === 'heartfelt' && kind === 'avatar')
 
 /**
- * The film that each file belongs to, by the id of its first file. What this computer doesn't know belongs to the file
- * before it, unless there were several versions to choose from.
+ * The film that each file belongs to, by the id of its first file. Results that follow each other belong together: where
+ * this computer knows none of them, to the film that was begun before them.
  */
 function filmsByFile(work: WorksItem): ReadonlyMap<string, string> {
-  const { mode = 'digital', files, madeFrom = {} } = work
-  const first = mode === 'heartfelt' ? 'video' : 'avatar'
+  const { madeFrom = {} } = work
+  const first = work.mode === 'heartfelt' ? 'video' : 'avatar'
   const films = new Map<string, string>()
+  const files = inOrder(work.files).filter(file => !isShared(work, file))
   let film: string | undefined
-  let versions = 0
-  for (const file of inOrder(files).filter(each => !isShared(work, each))) {
-    const { id, kind } = file
-    const isUnsure = versions > 1 && mode !== 'digital'
-    film = kind === first ? id : (madeFrom[id] ?? (isUnsure ? id : (film ?? id)))
-    versions = kind === 'avatar' ? versions + 1 : 0
+  for (const [at, { id, kind }] of files.entries()) {
+    const isFirstResult = at === 0 || files[at - 1]?.kind === first
+    if (kind === first) film = id
+    else if (madeFrom[id]) film = madeFrom[id]
+    else if (isFirstResult) {
+      const next = files.slice(at).find(file => file.kind === first || madeFrom[file.id])
+      film = (next && madeFrom[next.id]) ?? film
+    }
+    film ??= id
     films.set(id, film)
   }
   return films
@@ -182,14 +186,14 @@ function coversOf(work: WorksItem, film: WorksFile): WorksFile[] {
 const otherLabel = (work: WorksItem, { kind, created_at }: WorksFile) =>
   `${created_at > (filmOf(work)?.created_at ?? 0) ? '较新的' : '较早的'}${worksKindLabel(kind)}`
 
-/** The other films of the work that the cloud still has, newest first, each with its covers. */
-function otherFilms(work: WorksItem, now: number): DownloadChoice[] {
+/** The other films of the work that can still be had, newest first, each with its covers. */
+function otherFilms(work: WorksItem, accepts: (file: WorksFile) => boolean): DownloadChoice[] {
   const shown = preferredFiles(work)
   return work.files
-    .filter(file => isFilm(file) && isFileUsable(file, now) && !shown.includes(file))
+    .filter(file => isFilm(file) && accepts(file) && !shown.includes(file))
     .sort((a, b) => b.created_at - a.created_at)
     .map(film => {
-      const covers = coversOf(work, film).filter(cover => isFileUsable(cover, now))
+      const covers = coversOf(work, film).filter(accepts)
       const made = formatLocalDateTime(film.created_at).slice(0, 'YYYY-MM-DD HH:MM'.length)
       return {
         value: film.id,
@@ -213,7 +217,7 @@ export function downloadChoices(work: WorksItem, availability: Availability): Do
       const label = file && !own ? otherLabel(work, file) : worksKindLabel(kind)
       return { value: kind, label, note: files.length > 0 ? '' : file ? '已过期' : '未生成', files }
     }),
-    ...otherFilms(work, availability.now),
+    ...otherFilms(work, accepts),
   ]
 }
 

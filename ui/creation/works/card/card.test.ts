@@ -70,6 +70,9 @@ test('a card is about one film: when that is gone, no other is played in its pla
   }
   const nothing = ['已过期', undefined, undefined, '0 个文件']
   expect(gone(work(films))).toEqual(nothing)
+  // What was saved here can still be had.
+  const saved = downloadChoices(work(films), availability('a1', 'e1')).map(({ files }) => files.map(({ id }) => id))
+  expect(saved.slice(4).sort()).toEqual([[idOf('a1')], [idOf('e1')]])
   // The cloud still has one that was only tried.
   expect(gone(work([...films, { ...file('avatar', 'a3', null), created_at: 3 }], { source: idOf('a2') }))).toEqual(
     nothing,
