@@ -178,9 +178,11 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
   // A click leaves no Enter behind: the first one sends what was begun.
   await page.keyboard.type('稍等')
   await press(program, '快捷回复 /')
+  const under = cloud.order({ do: 'delay', ...replies })
   await reply('门店地址').click()
-  await expect.poll(() => button(program, '快捷回复 /').isEnabled()).toBe(true)
+  await under.met
   await enter(1)
+  under.end()
   await expect.poll(typed).toBe('')
 
   // What was begun for the customer stays, and waits for an Enter of its own.

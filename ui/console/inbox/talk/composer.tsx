@@ -128,8 +128,8 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
   const sends = useSends(inbox, detail, ensureManual)
   const [listOpen, setListOpen] = useState(false)
   /**
-   * True from choosing a quick reply by keyboard until the next key or change of the text: users who press Enter twice
-   * mean the list both times.
+   * True from choosing a quick reply by keyboard until the next key, press or change of the text: users who press Enter
+   * twice mean the list both times.
    */
   const hasChosen = useRef(false)
   const box = useRef<HTMLTextAreaElement>(null)
@@ -176,7 +176,7 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
     if (!event.repeat) hasChosen.current = false
     if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
-    if (listOpen || isForList || event.repeat) return
+    if (isListOpen || isForList || event.repeat) return
     // A search for quick replies isn't a message, also when its list was closed: only the button sends it.
     if (isReplySearch(text)) setListOpen(true)
     else send()
@@ -225,6 +225,9 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
           hasChosen.current = false
           typed.texts.set({ [id]: target.value })
           setListOpen(isReplySearch(target.value))
+        }}
+        onPointerDown={() => {
+          hasChosen.current = false
         }}
         onKeyDown={press}
         onPaste={paste}

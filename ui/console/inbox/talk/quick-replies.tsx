@@ -50,7 +50,7 @@ export function QuickReplies(props: QuickRepliesProps) {
         onInteractOutside={event => event.target === box.current && event.preventDefault()}
       >
         {data ? (
-          shown.length === 0 && <p className="quiet">暂无快捷回复</p>
+          shown.length === 0 && <p className="quiet">暂无快捷回复{search && '。要把这段话发给顾客，请点“发送”'}</p>
         ) : error ? (
           <p className="beside small trouble" role="alert">
             {error.message}
