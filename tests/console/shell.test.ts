@@ -30,6 +30,8 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   await press(program, '重试')
   await phrase.waitFor()
   expect(await phrase.inputValue()).toBe('微信支付')
+  // Saving by the mouse applies it, as if nothing had happened.
+  await expect.poll(() => phrase.evaluate(field => field === document.activeElement)).toBe(true)
 
   const own = await button(program, '切换企业').innerText()
   await press(program, '切换企业')

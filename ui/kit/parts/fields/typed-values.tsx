@@ -86,6 +86,16 @@ export const onEnter = (act: () => void) => (event: KeyboardEvent) => {
   act()
 }
 
+/** For a field that was hidden under the user's hands: without the focus it could never be left, and its text applied. */
+function focusOnceShown(field: HTMLElement): void {
+  const sizes = new ResizeObserver(() => {
+    if (!field.checkVisibility() && field.isConnected) return
+    sizes.disconnect()
+    if (document.activeElement === document.body) field.focus()
+  })
+  sizes.observe(field)
+}
+
 /**
  * A blur handler for a field whose text is applied when it is left. Applying it may move the page's content, so a press
  * that caused the blur ends first: it would otherwise miss its target.
@@ -93,8 +103,8 @@ export const onEnter = (act: () => void) => (event: KeyboardEvent) => {
 export const onLeave = (act: () => void) => (event: FocusEvent) => {
   // Only another window was opened, perhaps to copy the rest of the text: the field keeps the focus in this one.
   if (!document.hasFocus()) return
-  // The field was hidden under the user's hands, and comes back as it is.
-  if (!event.target.checkVisibility()) return
+  const field = event.target as HTMLElement
+  if (!field.checkVisibility()) return focusOnceShown(field)
   if (!document.querySelector(':active')) return act()
   const press = new AbortController()
   function end() {
