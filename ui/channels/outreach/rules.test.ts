@@ -47,10 +47,11 @@ test.each<[string, MassCondition, MassAudience['selection'], boolean]>([
 test('who is left out by a name stays out, though the name was copied with a tab or unseen characters', () => {
   const conditions = [
     { field: 'name', op: 'not_contain', value: '\u2068张伟\t\u200b ' },
+    { field: 'name', op: 'neq', value: '\u2068张伟\u2069\t' },
     { field: 'wecom_tag', op: 'contain', value: ['old'] },
   ]
   const task = taskDataOf({ ...newTask(), audience: audienceOf({ conditions }) })
-  expect(task.conditions.map(({ value }) => value)).toEqual(['张伟', ['old']])
+  expect(task.conditions.map(({ value }) => value)).toEqual(['张伟', '\u2068张伟\u2069', ['old']])
 })
 
 test('nothing is sent from accounts that are all gone', () => {

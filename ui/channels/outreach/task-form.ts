@@ -34,11 +34,15 @@ export function taskCopyOf({ name, data }: OutreachRecord): TaskForm {
   }
 }
 
+/** "等于" and "不等于" compare whole names, to which characters that nobody sees may belong. */
+const wordsOf = (op: string, value: string) =>
+  op.endsWith('contain') ? searchedText(value) : value.replace(/\p{Cc}/gu, ' ').trim()
+
 /** The audience as it is sent: "不包含" a name that was copied with a blank or tab would leave nobody out. */
 export const sentAudience = (audience: MassAudience): MassAudience => ({
   ...audience,
   conditions: audience.conditions.map(condition =>
-    typeof condition.value === 'string' ? { ...condition, value: searchedText(condition.value) } : condition,
+    typeof condition.value === 'string' ? { ...condition, value: wordsOf(condition.op, condition.value) } : condition,
   ),
 })
 
