@@ -124,12 +124,10 @@ hurriedJourney('among customers and tags of one name the meant one is chosen', p
   await page.getByLabel('搜索联系人').fill('王小姐')
   await press(program, /^请选择要群发的用户/)
   await box('王小姐').first().check()
-  await page.keyboard.press('Escape')
   await note.waitFor()
-  await press(program, /^请选择要群发的用户/)
   await box('王小姐').first().uncheck()
-  await page.keyboard.press('Escape')
   await note.waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
   // What the shop knows of a name is asked once, not at every opening.
   const searched = told(program, '/customers/search').map(({ q }) => q)
   expect(searched).toEqual([...new Set(searched)])

@@ -113,7 +113,7 @@ export function ChecklistPicker({
   const chosen = value.length > 0 ? (summary ?? value.map(nameOf).join('、')) : ''
   const isAmbiguous =
     doubtful || (value.length > 0 && namesakesIn(options).some(group => group.some(({ id }) => value.includes(id))))
-  const picker = (
+  return (
     <Popover
       onOpenChange={open => {
         setWords('')
@@ -167,13 +167,8 @@ export function ChecklistPicker({
           })}
           {found.length === 0 && <p className="quiet">{empty}</p>}
         </div>
+        {isAmbiguous && <p className="small quiet">{NAMESAKE_NOTE}</p>}
       </PopoverContent>
     </Popover>
-  )
-  return (
-    <>
-      {picker}
-      {isAmbiguous && <p className="small quiet">{NAMESAKE_NOTE}</p>}
-    </>
   )
 }
