@@ -60,9 +60,11 @@ export function isFilledText(value: unknown, most: number): value is string {
 
 export const hasControlCharacters = (text: string) => /[\0-\x1f]/.test(text)
 
+/** Text without control characters, which the cloud refuses: what is copied from a spreadsheet contains tabs. */
+export const withoutControls = (typed: string) => typed.replace(/\p{Cc}/gu, ' ').trim()
+
 /**
- * The text that a user searches for, as every search uses it. The cloud refuses control characters, and what is copied
- * from a spreadsheet contains tabs. Copied names often begin or end with characters that nobody sees; inside a name they
- * may belong to it, as in joined emoji.
+ * The text that a user searches for, as every search uses it. Copied names often begin or end with invisible format
+ * characters, such as zero-width spaces and direction marks. Inside a name they stay: joined emoji are made with them.
  */
-export const searchedText = (typed: string) => typed.replace(/\p{Cc}/gu, ' ').replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '')
+export const searchedText = (typed: string) => withoutControls(typed).replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '')

@@ -246,7 +246,7 @@ hurriedJourney('a message that never left goes out later only if the user says s
   await question.getByText('如果原请求没有送达，消息将立即发送给所有符合条件的顾客，发出后不能撤回').waitFor()
   await question.getByRole('button', { name: '取消' }).click()
 
-  // Whoever leaves by the keyboard and by habit has agreed to nothing, either.
+  // Enter on the leaving question, and then on this one, sends nothing, either.
   await goTo(program, '海报获客')
   const leaving = page.getByRole('dialog', { name: '有未保存的更改' })
   await leaving.waitFor()
@@ -273,7 +273,7 @@ hurriedJourney('a plan writes to strangers only after the user has said so', pat
   await press(program, '确定')
   await question.getByText('创建后，“抖音 · 小满面包房”会自动私信高意向评论用户，发出后不能撤回').waitFor()
 
-  // The mouse's back button leads away from the question, and whoever then presses Enter by habit comes back to it.
+  // After the mouse's back button, Enter on the leaving question only asks again.
   await page.goBack()
   await expect.poll(focused).toBe('保存后，继续')
   await page.keyboard.press('Enter')

@@ -51,7 +51,7 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
     .poll(results)
     .toEqual([expect.stringMatching(/^快手.*平台结果待核实/s), expect.stringMatching(/^抖音 · 第二只半价.*成功/s)])
 
-  // Whoever tries once more for the account that has failed doesn't reach the other one again.
+  // A second try for the account that has failed doesn't publish to the other one again.
   const accounts = page.getByRole('region', { name: '发布账号' }).getByRole('checkbox')
   expect(await accounts.and(page.locator(':checked')).count()).toBe(0)
   for (const account of await accounts.all()) await account.check()
@@ -63,7 +63,7 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
   )
   expect(cloud.counts.jobsByKind).toMatchObject({ social_publish: 2 })
 
-  // Whoever signs in again finds what was begun. The next user doesn't, and leaves the pending request alone.
+  // After a sign-out the same user finds his drafts and the pending publish; another user in between doesn't.
   async function returnAs(phone?: string) {
     await program.call('logout')
     await program.signIn(phone)

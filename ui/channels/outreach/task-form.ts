@@ -4,7 +4,7 @@ import {
   type MassSendTask,
   type OutreachRecord,
 } from '#common/channels/outreach.ts'
-import { searchedText } from '#common/checks.ts'
+import { searchedText, withoutControls } from '#common/checks.ts'
 
 /** The form of a task. Text and media are optional blocks; null if they aren't added. */
 export type TaskForm = {
@@ -34,11 +34,10 @@ export function taskCopyOf({ name, data }: OutreachRecord): TaskForm {
   }
 }
 
-/** "等于" and "不等于" compare whole names, to which characters that nobody sees may belong. */
-const wordsOf = (op: string, value: string) =>
-  op.endsWith('contain') ? searchedText(value) : value.replace(/\p{Cc}/gu, ' ').trim()
+/** The words of a condition. "等于" and "不等于" compare whole names, to which invisible characters may belong. */
+const wordsOf = (op: string, value: string) => (op.endsWith('contain') ? searchedText(value) : withoutControls(value))
 
-/** The audience as it is sent: "不包含" a name that was copied with a blank or tab would leave nobody out. */
+/** The audience as it is sent, with the conditions' words cleaned: "不包含" "张伟 " would exclude no customer. */
 export const sentAudience = (audience: MassAudience): MassAudience => ({
   ...audience,
   conditions: audience.conditions.map(condition =>
