@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
 import readExcel from 'read-excel-file/node'
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey-shared.ts'
-import { press, said } from '../support/moves.ts'
+import { button, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const PHONE = '13712345678'
@@ -14,6 +15,19 @@ async function reported({ page }: RunningProgram): Promise<Record<string, string
   await expect.poll(() => cards.first().locator('b').innerText()).toMatch(/\d/)
   const read = await cards.evaluateAll(all => all.map(card => [...card.children].map(part => part.textContent ?? '')))
   return Object.fromEntries(read.map(([label = '', value = '']) => [label, value]))
+}
+
+/** Presses `button` at the moment in which the fading `panel` leaves the page, as fast hands do. */
+async function onceGone(panel: Locator, button: Locator) {
+  const fading = await panel.elementHandle()
+  await button.evaluate((button: HTMLElement, fading) => {
+    const watch = new MutationObserver(() => {
+      if (fading?.isConnected) return
+      watch.disconnect()
+      button.click()
+    })
+    watch.observe(document.body, { childList: true })
+  }, fading)
 }
 
 journey('a new customer is answered, served, found again and counted', patient, async ({ program }) => {
@@ -45,9 +59,9 @@ journey('a new customer is answered, served, found again and counted', patient, 
   await press(program, '添加标签')
   await page.getByLabel('搜索顾客标签').fill('待回电')
   await page.getByRole('group', { name: '跟进' }).getByRole('button', { name: '待回电' }).click()
-  await page.keyboard.press('Escape')
   await known.getByRole('button', { name: '移除标签 待回电' }).waitFor()
-  await press(program, '结束')
+  await onceGone(page.getByRole('dialog', { name: '添加标签' }), button(program, '结束'))
+  await page.keyboard.press('Escape')
   await press(program, '确认结束')
   await said(program, '对话已结束')
 

@@ -2,6 +2,7 @@ import { Check } from 'lucide-react'
 import { DropdownMenu as Radix } from 'radix-ui'
 import { type ComponentProps, useRef } from 'react'
 import { classes } from '../classes.ts'
+import { keepNewFocus } from './return-focus.ts'
 
 /** The systems' usual interval of a double click. */
 const DOUBLE_PRESS_MS = 500
@@ -38,6 +39,7 @@ export const MenuContent = ({ className, ...rest }: ComponentProps<typeof Radix.
       sideOffset={4}
       {...rest}
       {...useStaysOpen(rest.onPointerDownOutside)}
+      onCloseAutoFocus={keepNewFocus(rest.onCloseAutoFocus)}
       className={classes('menu', className)}
     />
   </Radix.Portal>

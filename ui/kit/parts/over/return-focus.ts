@@ -34,6 +34,15 @@ export function useReturnFocus(onOpen: Handler, onClose: Handler) {
   }
 }
 
+/**
+ * For `onCloseAutoFocus` of a menu or a small panel. Its button gets the focus only if no other element has it by then:
+ * a panel that was opened while this one faded would close at once.
+ */
+export const keepNewFocus = (onClose: Handler) => (event: Event) => {
+  onClose?.(event)
+  if (document.activeElement !== document.body) event.preventDefault()
+}
+
 /** Moves the focus to `place` if the element that had it is gone, such as a closed dialog. */
 export function catchFocus(place: Element | null): void {
   requestAnimationFrame(() => {
