@@ -73,6 +73,8 @@ export type TaskRecord = {
   /** The one picture of the workflows `image` and `cover`. */
   mediaSpec?: PictureResult
   mediaState?: MediaState
+  /** The idempotency key of that picture's orders, if an earlier task has begun them; otherwise it is the task's own. */
+  mediaKey?: string
   /** The revision that came of accepting the result. */
   appliedRevisionId?: string
   conversationRecorded?: boolean

@@ -3,17 +3,17 @@ import { articleMoved } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
 import { Failure } from '#common/failure.ts'
-import { serialQueue } from '#common/queues.ts'
+import { serialQueue, singleFlight } from '#common/queues.ts'
 import type { Call, Operations } from '../calls.ts'
 import type { ContextSources } from '../context/snapshot.ts'
 import { articleOf } from '../store/index.ts'
 import { publicArticle } from '../store/records.ts'
-import { isActive } from '../task-records.ts'
+import { isActive, type StoredTask } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
 import { applyResult, pictureBlock } from './article.ts'
-import { followCover, isIllustrated, retryItems } from './pictures.ts'
+import { continued, followCover, isIllustrated, lastStopped, retryItems } from './pictures.ts'
 import { publicTask, unfinishedMedia } from './public-task.ts'
-import { createSchedule, type Work } from './schedule.ts'
+import { createSchedule, idOf, type Work } from './schedule.ts'
 import { createSteps, type StepOptions, taskOf } from './steps.ts'
 
 export type TaskOptions = StepOptions & {
@@ -27,7 +27,9 @@ const workOf = ({ scope, store }: Call, key: unknown): Work => ({ scope, store, 
 
 /** The generation tasks of articles. They survive a closed page and a restart, and are paid once. */
 export function createTasks({ snapshot, myContext, autoAdvance = false, ...options }: TaskOptions) {
-  const steps = createSteps(options)
+  /** The stops that wait for their turn or run. */
+  const stops = singleFlight()
+  const steps = createSteps({ ...options, isStopping: work => stops.has(idOf(work)) })
   const { inTurn, arm, disarm, whenIdle } = createSchedule({ advance: steps.advance, autoAdvance })
   const admissions = serialQueue()
 
@@ -38,22 +40,27 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
     // Read inside the queue: the admission before this one may have changed the store.
     const data = await store.read()
     const article = articleOf(data, given.articleId)
+    const { articleId, revisionId } = article
+    const fingerprint = fingerprintOf(articleId, given.task)
     const earlier = Object.hasOwn(data.tasks, work.key) ? data.tasks[work.key] : undefined
     if (earlier) {
-      if (earlier.fingerprint !== fingerprintOf(article.articleId, given.task))
-        throw new Failure('请求标识已用于另一任务')
+      if (earlier.fingerprint !== fingerprint) throw new Failure('请求标识已用于另一任务')
       return publicTask(earlier)
     }
-    const { articleId, revisionId } = article
-    if (Object.values(data.tasks).some(task => task.articleId === articleId && isActive(task)))
-      throw new Failure('请先等待本次生成结束')
+    const tasks = Object.values(data.tasks)
+    if (tasks.some(task => task.articleId === articleId && isActive(task))) throw new Failure('请先等待本次生成结束')
+    const put = (task: StoredTask) =>
+      store.update(({ articles, tasks }) => {
+        const current = articles.find(row => row.articleId === articleId && !row.deletedAt)
+        if (current?.revisionId !== revisionId) throw new Failure('文章已更新，请重新生成')
+        tasks[work.key] = task
+        return publicTask(task)
+      })
+    const stopped = lastStopped(tasks, { fingerprint, revisionId })
+    if (stopped) return put(continued(stopped, work.key))
     const task = await newTask({ key: work.key, article, task: given.task }, { data, snapshot, myContext })
     scope.check()
-    await store.update(({ articles, tasks }) => {
-      const current = articles.find(row => row.articleId === articleId && !row.deletedAt)
-      if (current?.revisionId !== revisionId) throw new Failure('文章已更新，请重新生成')
-      tasks[work.key] = task
-    })
+    await put(task)
     // Sent in the task's queue: a poll before the request would find no record of it and fail the task.
     return inTurn(work, () => steps.send(work, task))
   }
@@ -72,11 +79,13 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
 
     cancel(call) {
       const work = workOf(call, call.given.key)
-      return inTurn(work, async () => {
-        const task = await steps.cancel(work)
-        disarm(work)
-        return task
-      })
+      return stops(idOf(work), () =>
+        inTurn(work, async () => {
+          const task = await steps.cancel(work)
+          disarm(work)
+          return task
+        }),
+      )
     },
 
     /** Applies a result that needs the user's consent. Idempotent. */

@@ -88,6 +88,51 @@ test('stopping keeps the text and the pictures that are there', async () => {
   expect(order((await article()).blocks)).toBe('文图0文文')
 })
 
+test.each([
+  ['a text', { ...write, constraints: { imagePolicy: 'off' } }],
+  ['an illustrated text', write],
+  ['a cover', cover],
+] as const)('a stop of %s orders nothing more, though polls wait before it', async (_, wish) => {
+  for (let polls = 0; ; polls++) {
+    const host = fakeHost(wish === cover ? [described] : [...answers])
+    const { media, orders } = fakeMedia()
+    const { generate, run } = await setUpTasks(host, { media, blocks: text })
+    const { key } = await generate(wish)
+    for (let poll = 0; poll < polls; poll++) await run('task', { key })
+    const before = [host.asked.length, orders.length]
+    const ended = await Promise.all(['task', 'task', 'cancel', 'cancel'].map(operation => run(operation, { key })))
+    expect([host.asked.length, orders.length], `after ${polls} polls`).toEqual(before)
+    expect(ended.at(-1)?.status).toMatch(/cancelled|succeeded/)
+    if (ended[0]?.status === 'succeeded') break
+  }
+})
+
+test('a cover that was stopped comes with the next order for the same, and is paid once', async () => {
+  const { media, orders } = fakeMedia()
+  const { generate, run, made, edit } = await setUpTasks(fakeHost(Array(9).fill(described)), { media, blocks: text })
+  async function stop(polls: number) {
+    const { key } = await generate(cover)
+    for (let poll = 0; poll < polls; poll++) await run('task', { key })
+    expect(await run('cancel', { key })).toMatchObject({ status: 'cancelled' })
+  }
+  async function ordersOf(wish: object) {
+    const before = orders.length
+    expect(await made(wish)).toMatchObject({ status: 'succeeded', result: { image: { alt: '面包' } } })
+    return orders.length - before
+  }
+  await stop(2)
+  expect(await ordersOf(cover)).toBe(0)
+  await stop(2)
+  expect(await ordersOf({ ...cover, coverFeedback: '更亮一点' })).toBe(1)
+  await stop(2)
+  await edit('另一个题目')
+  expect(await ordersOf(cover)).toBe(1)
+  // A picture that never ends must not be continued for ever.
+  await stop(2)
+  await stop(0)
+  expect(await ordersOf(cover)).toBe(1)
+})
+
 test('an article that was edited meanwhile is left alone until the result is accepted, which happens once', async () => {
   const { media } = fakeMedia()
   const { generate, article, run, toEnd, edit } = await setUpTasks(fakeHost([...answers]), { media })

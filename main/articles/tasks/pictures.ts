@@ -117,6 +117,28 @@ export function retryItems(task: IllustratedTask): TaskRecord {
   return { ...task, mediaItems, status: 'pending', message: '', stages: mergeRows(task.stages, waiting, [row]) }
 }
 
+/**
+ * The last task for the same request and text, if it was stopped while its only picture was made. The cloud goes on
+ * making that picture, and charges for it. None is continued twice, since it may be one that never ends.
+ */
+export function lastStopped(
+  tasks: readonly StoredTask[],
+  { fingerprint, revisionId }: { fingerprint: string; revisionId: string },
+): StoredTask | null {
+  const last = tasks.findLast(task => task.fingerprint === fingerprint && task.input.baseRevisionId === revisionId)
+  return last?.status === 'cancelled' && last.phase === 'media' && !last.mediaKey ? last : null
+}
+
+/** A new task that fetches the picture of a stopped one. */
+export const continued = (stopped: StoredTask, key: string): StoredTask => ({
+  ...stopped,
+  key,
+  mediaKey: stopped.key,
+  status: 'pending',
+  message: '',
+  createdAt: Date.now(),
+})
+
 /** The task after a step of its only picture. */
 export function afterPicture(
   task: TaskRecord,

@@ -11,7 +11,8 @@ const FIRST_MS = 2000
 const LONGEST_MS = 30_000
 const MOST_FAILURES = 4
 
-const idOf = ({ key, scope }: Work) => `${scope.ownerId}:${scope.generation}:${key}`
+/** Identifies a task within its account session. */
+export const idOf = ({ key, scope }: Work) => `${scope.ownerId}:${scope.generation}:${key}`
 
 /** Serialises the steps of each task, and advances tasks by timer, also while no page polls them. */
 export function createSchedule({

@@ -73,8 +73,13 @@ const PATIENCE_MS = 120_000
 const isWaiting = (answer: MediaStep, state: MediaState) =>
   answer.status === 'pending' && isDeepStrictEqual(answer.state, state)
 
+type StepsOptions = StepOptions & {
+  /** Whether a stop of this task is under way: steps that are still before it only fetch what was ordered. */
+  isStopping(work: Work): boolean
+}
+
 /** Advances tasks step by step. Each request is stored before it is sent, and sent once. */
-export function createSteps({ agent, media, capture }: StepOptions) {
+export function createSteps({ agent, media, capture, isStopping }: StepsOptions) {
   const ask = async (request: GrowthHostRequest): Promise<GrowthHostReceipt> => {
     if (!agent) throw new Failure('文章服务尚未连接，请重试', { code: hostNotStarted })
     return agent(request)
@@ -98,6 +103,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
     const receipt = withKnownSources(task, await ask({ operation: 'request', key: task.phaseKey }))
     scope.check()
     const turn = afterReceipt(task, receipt)
+    if (turn.next === 'send' && isStopping(work)) return publicTask(task)
     const { preview } = turn.task
     if (turn.next === 'store' && isDeepStrictEqual({ ...turn.task, preview: null }, { ...task, preview: null })) {
       if (preview) previews.set(key, preview)
@@ -121,7 +127,9 @@ export function createSteps({ agent, media, capture }: StepOptions) {
   /** The one picture of a cover or an image task. */
   async function picture(work: Work, media: GrowthMedia, task: TaskRecord): Promise<PublicTask> {
     const { scope } = work
-    const { key, mediaSpec: spec = { prompt: '', alt: '' }, mediaState: state = {}, coverReference, input } = task
+    const { mediaSpec: spec = { prompt: '', alt: '' }, mediaState: state = {}, coverReference, input } = task
+    if (isStopping(work) && !state.jobId) return publicTask(task)
+    const key = task.mediaKey ?? task.key
     const coverFeedback = input.coverFeedback ?? ''
     const request = { key, spec, state, cover: input.workflow === 'cover', coverFeedback, reference: coverReference }
     let answer: MediaStep
@@ -146,6 +154,7 @@ export function createSteps({ agent, media, capture }: StepOptions) {
     const item = task.mediaItems[place]
     if (!item) return change(work, (_, article) => finishPictures(task, article))
     const { spec, state } = item
+    if (isStopping(work) && !state.jobId) return publicTask(task)
     const key = itemKey(task, place, item)
     const outcome = await media({ key, spec, state }, scope).then(
       (answer): MediaOutcome => ({ answer }),
