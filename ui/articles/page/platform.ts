@@ -1,9 +1,11 @@
 import { type AuthorizationRecord, coverMissing, type SyncReceipt } from '#common/articles/records.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { whenState } from '#ui/kit/store.ts'
 import { requestWechatGrowth } from '../request.ts'
 import { isUnfinished, newestPending } from './accounts.ts'
 import type { GrowthPage } from './page.ts'
+import type { GrowthDialog } from './state.ts'
 
 export type Platform = ReturnType<typeof createPlatform>
 
@@ -31,8 +33,22 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     }
   }
 
+  /**
+   * Opens a dialog whose content was waited for. One that the user has opened since the press may hold typed text: it
+   * stays, and this one follows it if it is still wanted then.
+   */
+  async function openLate(dialog: GrowthDialog, atPress: GrowthDialog | null, isWanted = () => true) {
+    if (store.read().dialog !== atPress) await whenState(store, state => state.dialog === null)
+    if (isWanted()) set({ dialog })
+  }
+
   const bindAccount = () =>
-    runAlone(async () => set({ authorization: await requestWechatGrowth('bind'), dialog: 'wechat-auth' }))
+    runAlone(async () => {
+      const { dialog } = store.read()
+      set({ authorization: await requestWechatGrowth('bind') })
+      // Not awaited: no other binding or sync has to wait for the user.
+      void openLate('wechat-auth', dialog, () => store.read().authorization?.status !== 'succeeded')
+    })
 
   /** Shows why a sync failed; if the cover is missing, with a button that generates it. */
   function tellSyncFailure(error: unknown): void {
@@ -46,7 +62,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     toast.error(sentence, sentence === coverMissing ? { action, duration: 15_000 } : undefined)
   }
 
-  const syncToAccount = (accountId: string, intent = 'sync') =>
+  const syncToAccount = (accountId: string, intent = 'sync', atPress = store.read().dialog) =>
     runAlone(async () => {
       await saving.flushArticle()
       const article = openArticle()
@@ -57,7 +73,8 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
         throw new Error('文章已更新，请保存后重新同步')
       }
       const receipt = await requestWechatGrowth('syncTo', { articleId, revisionId, accountId, intent })
-      set({ receipt, dialog: 'wechat-sync', syncBase: null })
+      set({ receipt, syncBase: null })
+      void openLate('wechat-sync', atPress)
       await adoptAccount(articleId)
     }, tellSyncFailure)
 
@@ -87,7 +104,8 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
 
     /** Shows an unfinished sync; otherwise syncs to the article's own account, or asks for one. */
     async syncArticle() {
-      if (store.read().platformBusy) return
+      const { platformBusy, dialog } = store.read()
+      if (platformBusy) return
       let accountId = ''
       await runAlone(async () => {
         await saving.flushArticle()
@@ -97,12 +115,18 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
         set({ syncBase: { articleId, revisionId } })
         const { accounts, syncs } = await refreshConnections()
         const unfinished = syncs.findLast(sync => sync.articleId === articleId && isUnfinished(sync))
-        if (unfinished) return set({ receipt: unfinished, syncBase: null, dialog: 'wechat-sync' })
+        if (unfinished) {
+          set({ receipt: unfinished, syncBase: null })
+          return void openLate('wechat-sync', dialog)
+        }
         const own = accounts.find(account => account.accountId === article.accountId)
         if (own?.officialState === 'authorized') accountId = own.accountId
-        else set({ syncTarget: '', dialog: 'wechat-target' })
+        else {
+          set({ syncTarget: '' })
+          void openLate('wechat-target', dialog)
+        }
       })
-      if (accountId) await syncToAccount(accountId)
+      if (accountId) await syncToAccount(accountId, 'sync', dialog)
     },
 
     retrySync: () =>
