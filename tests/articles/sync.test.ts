@@ -58,6 +58,10 @@ hurriedJourney(
     const page = await receivedDrafts(program)
     expect(page.match(/<article>/g)).toHaveLength(1)
     expect([page.includes(shop), page.includes(photo), page.includes('第一炉可颂出炉')]).toEqual([true, true, true])
+
+    await program.page.getByLabel('文章标题').fill('和睦路的傍晚')
+    await press(program, '同步记录')
+    await said(program, '最新修改不在这次同步里')
   },
 )
 

@@ -1,7 +1,7 @@
 import type { SyncReceipt } from '#common/articles/records.ts'
 import { Button, Failure, Field, NativeSelect, Progress } from '#ui/kit/parts/index.ts'
-import { nextFor } from '../page/accounts.ts'
-import { useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
+import { nextFor, wayForChanges } from '../page/accounts.ts'
+import { useArticle, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 
 const title = '同步到公众号草稿箱'
@@ -90,6 +90,8 @@ export function SyncDialog() {
 function SyncState({ receipt }: { receipt: SyncReceipt }) {
   const { state, accountName, uploadedImages = 0, totalImages = 1 } = receipt
   const message = receipt.message || '正在同步'
+  const revisionId = useArticle(article => (article?.articleId === receipt.articleId ? article.revisionId : null))
+  const way = revisionId && wayForChanges(receipt, revisionId)
   const hasTrouble = ['failed', 'not_submitted', 'conflict', 'missing'].includes(state)
   return (
     <div className="stack" aria-live="polite">
@@ -103,6 +105,7 @@ function SyncState({ receipt }: { receipt: SyncReceipt }) {
         />
       )}
       {state === 'succeeded' && <p className="quiet">可前往微信公众号后台的草稿箱查看和编辑。</p>}
+      {way && <Failure title="最新修改不在这次同步里" cause={way} role="status" />}
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isMoving, isUnfinished, manualForms, newestPending, nextFor } from './accounts.ts'
+import { isMoving, isUnfinished, manualForms, newestPending, nextFor, wayForChanges } from './accounts.ts'
 
 it.each([
   ['connecting', true, true, null],
@@ -13,6 +13,18 @@ it.each([
   ['succeeded', false, false, null],
 ])('a sync that is %s', (state, unfinished, moving, next) => {
   expect([isUnfinished({ state }), isMoving({ state }), nextFor({ state })]).toEqual([unfinished, moving, next])
+})
+
+it.each([
+  ['uploading', '等这次同步结束'],
+  ['not_submitted', '等这次同步结束'],
+  ['succeeded', '关闭这里'],
+  ['failed', '关闭这里'],
+  ['conflict', ''],
+])('a sync of an earlier text that is %s', (state, first) => {
+  const sync = { state, revisionId: 'earlier' }
+  expect(wayForChanges(sync, 'now')).toBe(first && `请${first}，再点一次“同步到微信”`)
+  expect(wayForChanges(sync, 'earlier')).toBe('')
 })
 
 it('takes up only a binding whose code can still be scanned', () => {

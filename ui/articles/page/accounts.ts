@@ -21,6 +21,15 @@ export const nextFor = ({ state }: Sync): 'check' | 'retry' | 'copy' | null => {
   return state === 'conflict' || state === 'missing' ? 'copy' : null
 }
 
+/**
+ * How the article's latest changes get into its draft, if this sync is of an earlier revision; "" otherwise. A further
+ * draft is made of the present text anyway.
+ */
+export function wayForChanges(sync: Pick<SyncReceipt, 'state' | 'revisionId'>, revisionId: string): string {
+  if (sync.revisionId === revisionId || nextFor(sync) === 'copy') return ''
+  return `请${isUnfinished(sync) ? '等这次同步结束' : '关闭这里'}，再点一次“同步到微信”`
+}
+
 /** The newest binding whose QR code can still be scanned. */
 export const newestPending = (authorizations: readonly AuthorizationRecord[], now: number) =>
   authorizations.findLast(({ status, expiresAt }) => status === 'pending' && expiresAt * 1000 > now) ?? null
