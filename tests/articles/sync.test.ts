@@ -84,7 +84,12 @@ hurriedJourney('a sync that is refused for good makes way for the next one', pat
 
   await press(program, '同步到微信')
   await page.getByLabel('选择公众号').waitFor()
+  const held = cloud.order({ do: 'hold-jobs', kind: 'wechat_draft', stage: 'uploading' })
   await bindAndSync(program)
-  await said(program, '已保存到草稿箱')
+  await said(program, '正在上传图片')
+  await press(program, '关闭')
+  await press(program, '返回')
+  held.end()
+  await said(program, '《小满的新品》已保存到公众号草稿箱')
   expect((await receivedDrafts(program)).match(/<article>/g)).toHaveLength(1)
 })

@@ -42,6 +42,7 @@ export function WechatGrowthPage(place: GrowthPlace) {
   })
   const { page, platform } = held
   useEffect(() => page.show(), [page])
+  useEffect(() => platform.leave, [platform])
   useEffect(() => {
     if (['write', 'accounts', 'account'].includes(place.view)) void platform.resume().catch(() => {})
   }, [place.view, platform])

@@ -1,12 +1,14 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { coverMissing } from '#common/articles/records.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { createFakeGrowth } from './fake-growth.ts'
 import { createGrowthPage } from './page.ts'
 import { createPlatform } from './platform.ts'
 
+beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   dismissAllToasts()
+  vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
@@ -18,11 +20,11 @@ async function open(answers: Record<string, () => unknown> = {}) {
     return answers[input.operation]?.() ?? answer
   }
   vi.stubGlobal('window', Object.assign(new EventTarget(), { dovrelDesktop: { wechatGrowth } }))
-  const { articleId } = (await fake.answer({ operation: 'create' })) as { articleId: string }
+  const { articleId } = (await fake.answer({ operation: 'create', accountId: 'own' })) as { articleId: string }
   const page = createGrowthPage({ view: 'write', article: articleId, account: '' })
   const leave = page.show()
-  await expect.poll(() => page.store.read().loading).toBe(false)
-  return { fake, page, leave, platform: createPlatform(page, async () => {}) }
+  await vi.advanceTimersByTimeAsync(1000)
+  return { fake, page, leave, platform: createPlatform(page, async () => {}), articleId }
 }
 
 test.each([
@@ -52,7 +54,7 @@ test('what comes late leaves the dialog that was opened meanwhile, and follows i
     expect([dialog(), page.store.read().platformBusy]).toEqual(['manual', false])
     page.set({ authorization: { ...authorization, status } })
     page.set({ dialog: null })
-    await new Promise(resolve => setImmediate(resolve))
+    await vi.advanceTimersByTimeAsync(0)
     expect(dialog()).toBe(next)
     page.set({ dialog: null })
   }
@@ -60,4 +62,35 @@ test('what comes late leaves the dialog that was opened meanwhile, and follows i
   await platform.bindAccount()
   expect(dialog()).toBe('wechat-auth')
   leave()
+})
+
+const authorized = [{ accountId: 'own', officialState: 'authorized' }]
+const lacksChanges = '《未命名文章》已同步，但不含最新修改'
+const notSynced = '《未命名文章》没有同步到微信'
+type Left = Awaited<ReturnType<typeof open>>
+
+test.each<[string, string[], { accounts?: object[]; ends?: string; meanwhile?(left: Left): void }]>([
+  ['is sent, and told', ['《未命名文章》已保存到公众号草稿箱'], {}],
+  ['is refused', [notSynced], { ends: 'failed' }],
+  ['never ends', ['《未命名文章》还没有同步完'], { ends: 'uploading' }],
+  ['needs an account', [notSynced], { accounts: [] }],
+  ['needs a cover', [notSynced], { meanwhile: ({ fake }) => (fake.refusals.syncTo = coverMissing) }],
+  ['lacks what was changed', [lacksChanges], { meanwhile: ({ fake, articleId }) => fake.revise(articleId, {}) }],
+  ['is of an account that has signed out', [], { meanwhile: ({ fake }) => fake.articles.clear() }],
+])('a sync whose page was left while the accounts were read %s', async (_, told, { accounts, ends, meanwhile }) => {
+  const sent = { id: crypto.randomUUID(), accountId: 'own', message: '', revisionId: 'revision-2' }
+  const receipt = (state: string) => () => ({ ...sent, state, articleId: 'article-1' })
+  const left = await open({
+    connections: () => ({ accounts: accounts ?? authorized, authorizations: [], syncs: [] }),
+    syncTo: receipt('uploading'),
+    syncStatus: receipt(ends ?? 'succeeded'),
+  })
+  const syncing = left.platform.syncArticle()
+  left.leave()
+  meanwhile?.(left)
+  await syncing
+  await vi.advanceTimersByTimeAsync(700_000)
+  const orders = left.fake.asked.filter(({ operation }) => operation === 'syncTo')
+  expect(orders).toMatchObject(accounts ? [] : [{ articleId: 'article-1', revisionId: 'revision-2', accountId: 'own' }])
+  expect(toastStore.read().map(({ text }) => text)).toEqual(told)
 })

@@ -3,7 +3,8 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { whenState } from '#ui/kit/store.ts'
 import { requestWechatGrowth } from '../request.ts'
-import { isUnfinished, newestPending } from './accounts.ts'
+import { isMoving, isUnfinished, newestPending } from './accounts.ts'
+import { createLeftSyncs } from './left-syncs.ts'
 import type { GrowthPage } from './page.ts'
 import type { GrowthDialog } from './state.ts'
 
@@ -13,6 +14,7 @@ export type Platform = ReturnType<typeof createPlatform>
 export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknown>) {
   const { store, set, saving } = page
   const openArticle = () => saving.store.read().article
+  const leftSyncs = createLeftSyncs(page.openArticle)
 
   async function refreshConnections() {
     const connections = await requestWechatGrowth('connections')
@@ -29,7 +31,8 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     } catch (error) {
       tell(error)
     } finally {
-      set({ platformBusy: false })
+      // `set` ignores a page that was left; there, a sync that has read the accounts would never be sent.
+      store.set({ platformBusy: false })
     }
   }
 
@@ -50,9 +53,17 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       void openLate('wechat-auth', dialog, () => store.read().authorization?.status !== 'succeeded')
     })
 
+  /** Stores the sync that the page polls from now on. One that comes after the page was left is followed without it. */
+  function followSync(receipt: SyncReceipt) {
+    set({ receipt })
+    if (!page.isShown()) void leftSyncs.follow(receipt)
+  }
+
   /** Shows why a sync failed; if the cover is missing, with a button that generates it. */
   function tellSyncFailure(error: unknown): void {
     const sentence = cleanBridgeError(error, '操作未完成，请重试')
+    if (!page.isShown())
+      return void leftSyncs.tell({ articleId: page.place.article, state: 'failed', message: sentence })
     const run = () => {
       // Closes the dialog, as the conversation behind it shows the progress.
       set({ dialog: null, syncBase: null })
@@ -73,7 +84,9 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
         throw new Error('文章已更新，请保存后重新同步')
       }
       const receipt = await requestWechatGrowth('syncTo', { articleId, revisionId, accountId, intent })
-      set({ receipt, syncBase: null })
+      followSync(receipt)
+      if (!page.isShown()) return
+      set({ syncBase: null })
       void openLate('wechat-sync', atPress)
       await adoptAccount(articleId)
     }, tellSyncFailure)
@@ -91,6 +104,12 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     refreshConnections,
     bindAccount,
     syncToAccount,
+
+    /** Goes on following a running sync after its page was left. */
+    leave() {
+      const { receipt } = store.read()
+      if (receipt && isMoving(receipt)) void leftSyncs.follow(receipt)
+    },
 
     /** Resumes the binding and the sync that were pending when the page was left. */
     async resume() {
@@ -116,23 +135,24 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
         const { accounts, syncs } = await refreshConnections()
         const unfinished = syncs.findLast(sync => sync.articleId === articleId && isUnfinished(sync))
         if (unfinished) {
-          set({ receipt: unfinished, syncBase: null })
+          followSync(unfinished)
+          set({ syncBase: null })
           return void openLate('wechat-sync', dialog)
         }
         const own = accounts.find(account => account.accountId === article.accountId)
         if (own?.officialState === 'authorized') accountId = own.accountId
-        else {
+        else if (page.isShown()) {
           set({ syncTarget: '' })
           void openLate('wechat-target', dialog)
-        }
-      })
+        } else throw new Error('请打开文章，选择公众号后再同步')
+      }, tellSyncFailure)
       if (accountId) await syncToAccount(accountId, 'sync', dialog)
     },
 
     retrySync: () =>
       runAlone(async () => {
         const { receipt } = store.read()
-        if (receipt) set({ receipt: await requestWechatGrowth('retrySync', { id: receipt.id }) })
+        if (receipt) followSync(await requestWechatGrowth('retrySync', { id: receipt.id }))
       }),
 
     /** Creates a further draft after the synced one was changed or deleted on WeChat's side. */
