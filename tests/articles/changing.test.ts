@@ -83,7 +83,7 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   await said(program, '我的文章')
 })
 
-hurriedJourney('a text that is stopped in mid-sentence leaves the old one', patient, async ({ program }) => {
+hurriedJourney('a stopped text leaves the old one, and a stopped cover is paid once', patient, async ({ program }) => {
   const { cloud } = program
   await begin(program)
   const halted = cloud.order({ do: 'article', as: 'halt' })
@@ -95,6 +95,18 @@ hurriedJourney('a text that is stopped in mid-sentence leaves the old one', pati
   halted.end()
   expect(await articleBody(program).locator('p').allTextContents()).toEqual(lines)
   expect(await texts(program)).toEqual(lines)
+
+  const ordered = () => cloud.counts.jobsByKind.poster ?? 0
+  const before = ordered()
+  const held = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'generating' })
+  await press(program, '封面生成')
+  await expect.poll(ordered).toBe(before + 1)
+  await press(program, '停止')
+  await isFree(program)
+  held.end()
+  await press(program, '封面生成')
+  await said(program, '文章封面')
+  expect(ordered()).toBe(before + 1)
 })
 
 hurriedJourney('a stiff text is scored, rewritten and copied', patient, async ({ program }) => {
