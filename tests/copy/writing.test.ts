@@ -76,6 +76,7 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   // While the cloud is still writing, the query finds nothing and its button stays.
   const look = button(program, '查询结果')
   const offered = page.getByRole('region', { name: '新文案' })
+  const saving = cloud.order({ do: 'delay', method: 'POST', path: '/v1/copy/history' })
   const lookAgain = async () => {
     if (await look.isVisible()) await look.click({ timeout: 5000 }).catch(() => {})
     return offered.isVisible()
@@ -85,16 +86,15 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   expect(second).toMatch(/下午三点还有一炉.*周末第二只半价/s)
   expect(cloud.counts.chargesByKind).toEqual({ copy: 2 })
 
-  // Opens the dialog again while the first save is still pending.
-  const saving = cloud.order({ do: 'delay', method: 'POST', path: '/v1/copy/history' })
-  await choose(program, '历史文案')
+  // The text is on its way into the history, and is waited for however often the dialog opens.
   await saving.met
+  await choose(program, '历史文案')
   await press(program, '关闭弹窗')
   await choose(program, '历史文案')
   await page.getByText('加载中...').waitFor()
   saving.end()
   await page.getByText('共 2 条历史文案').waitFor()
-  expect(await page.getByRole('radio').locator('.words').allTextContents()).toEqual([first, second])
+  expect(await page.getByRole('radio').locator('.words').allTextContents()).toEqual([second, first])
 
   await page.getByRole('radio').first().click()
   cloud.order({ do: 'lose', when: 'before', path: '/v1/copy/history/<id>/fission' })
@@ -112,7 +112,7 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   await press(program, '删除')
   await page.getByRole('radio').first().waitFor()
   expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/copy/history' })).toMatchObject({
-    items: [{ content: variant }, { content: first }],
+    items: [{ content: variant }, { content: second }],
   })
 })
 

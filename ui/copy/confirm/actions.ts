@@ -12,6 +12,7 @@ import {
   copyIntentForSource,
   KEPT_IN_HISTORY,
   keepInHistory,
+  moveHistory,
   revisionReading,
   type TextGeneration,
   type TextWork,
@@ -33,6 +34,7 @@ export async function reviseCopy(work: TextWork, notes: string): Promise<boolean
       baseline: copy,
       keep: answer => keepInHistory(work, answer),
     })
+    void moveHistory(work)
     if ((pending?.baseline ?? copy) !== workflow.read().copy) toast.info(KEPT_IN_HISTORY)
     else await workflow.requestCopyReplacement(text, now => replaceCopy(now, text, { copyIntent: conditions }), token)
     return true

@@ -27,7 +27,8 @@ describe('a revision', () => {
     expect(await reviseCopy(bench.work, '改')).toBe(false)
     bench.work.workflow.update({ copy: '手改' })
     expect(await reviseCopy(bench.work, '')).toBe(true)
-    expect([bench.state.copy, own(bench.state), notices()]).toEqual(['手改', ['新'], ['云端 503', KEPT_IN_HISTORY]])
+    expect([bench.state.copy, notices()]).toEqual(['手改', ['云端 503', KEPT_IN_HISTORY]])
+    await vi.waitFor(() => expect([bench.shared, own(bench.state)]).toEqual([['新'], []]))
   })
 })
 
@@ -77,22 +78,23 @@ function setUp(answers: unknown[], pending?: string, state: Partial<WorkflowStat
     },
     keep: text => keepInHistory(bench.work, text),
   })
-  const cloud = { copyHistory: answer, saveCopyHistory: answer, deleteCopyHistory: answer }
+  const cloud = { copyHistory: answer, deleteCopyHistory: answer }
   return { bench, storage, keys, history: createCopyHistory({ ...bench.work, cloud, variants }) }
 }
 
 test('a save that fails keeps its entry on this machine, and the list is shown all the same', async () => {
   const copyHistory = ['一', '二'].map(id => ({ id, title: id, content: id, createdAt: '' }))
-  const { bench, history } = setUp([{}, refusal(500), listed], undefined, { copyHistory })
+  const { bench, history } = setUp([listed], undefined, { copyHistory })
+  bench.refused = '二'
   await history.open()
-  expect(own(bench.state)).toEqual(['二'])
+  expect([bench.shared, own(bench.state)]).toEqual([['一'], ['二']])
   expect(history.store.read()).toMatchObject({ ...listed, error: '本机旧文案迁移未完成：云端 500', loading: false })
 })
 
 describe('a variant', () => {
   const [fresh, earlier, blocked] = [written('新'), succeeded(written('旧')), '请先核对上一次']
 
-  // Whose variant is open, what the cloud says, the own history (its first is the copy), the notice, whether a record
+  // Whose variant is open, what the cloud says, the history (its first is the copy), the notice, whether a record
   // stays, and how often the open order goes out again.
   test.each<[string, string | undefined, unknown[], string[], string, boolean, number?]>([
     ['fails', undefined, [refusal(503)], [], '云端 503', true],
@@ -115,7 +117,7 @@ describe('a variant', () => {
     await history.open()
     history.select(chosen)
     await history.vary()
-    expect([own(bench.state), bench.state.copy, answers]).toEqual([kept, kept[0] ?? '', []])
+    expect([bench.history(), bench.state.copy, answers]).toEqual([new Set(kept), kept[0] ?? '', []])
     expect(notices()).toEqual(notice ? [expect.stringContaining(notice)] : [])
     expect(storage.entries.size === 1).toBe(stays)
     expect(keys.filter(key => key === 'old-key-1')).toHaveLength(again)

@@ -1,7 +1,6 @@
 import { isFilledText, isId, isKey, isRecord, isWhole } from '#common/checks.ts'
 import type { CopyVariant, SavedCopy, TextRequest } from '#common/cloud/answers/texts.ts'
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
-import { serialQueue } from '#common/queues.ts'
 import { createSendOnce, type Found, type PendingStore } from '#common/send-once.ts'
 import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
@@ -9,7 +8,7 @@ import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { KEPT_IN_HISTORY, openingOf, type TextGeneration, type TextWork } from '../requests/index.ts'
+import { KEPT_IN_HISTORY, type Keeper, moveHistory, type TextGeneration, type TextWork } from '../requests/index.ts'
 
 export const fissionPrefix = 'dovrel-history-fission:v1:'
 
@@ -124,19 +123,15 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
 
 type Variants = ReturnType<typeof createVariants>
 
-type HistoryNeeds = Pick<TextWork, 'workflow' | 'flush'> & {
-  cloud: Pick<typeof cloudApi, 'copyHistory' | 'saveCopyHistory' | 'deleteCopyHistory'>
+type HistoryNeeds = Keeper & {
+  workflow: TextWork['workflow']
+  cloud: Pick<typeof cloudApi, 'copyHistory' | 'deleteCopyHistory'>
   variants: Variants
 }
 
-/**
- * A migration goes on after its dialog and its page have closed. The next one waits, or it would save the same entries
- * again.
- */
-const oneSaveAtATime = serialQueue()
-
 /** The state and the operations of the history dialog. */
-export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryNeeds) {
+export function createCopyHistory({ cloud, variants, ...keeper }: HistoryNeeds) {
+  const { workflow, flush } = keeper
   const store = createStore({
     open: false,
     items: [] as readonly SavedCopy[],
@@ -154,21 +149,6 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
 
   const waitingEntry = async () => (await variants.pending())?.id ?? null
 
-  /** Moves the project's own history to the cloud, entry by entry. Returns why it has stopped, or an empty text. */
-  async function sendOwn(isOpen: () => boolean): Promise<string> {
-    try {
-      for (const { id, title, content } of workflow.read().copyHistory) {
-        if (!isOpen()) break
-        await cloud.saveCopyHistory(content, openingOf(title, 160))
-        workflow.update(state => ({ ...state, copyHistory: state.copyHistory.filter(entry => entry.id !== id) }))
-        await flush()
-      }
-      return ''
-    } catch (error) {
-      return `本机旧文案迁移未完成：${cleanBridgeError(error, '本机旧文案迁移失败')}`
-    }
-  }
-
   function close() {
     opening++
     store.set({ open: false, selected: null })
@@ -184,7 +164,7 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
       const mine = ++opening
       const isOpen = () => mine === opening
       store.set({ open: true, loading: true, error: '', selected: null })
-      const trouble = await oneSaveAtATime(() => sendOwn(isOpen))
+      const trouble = await moveHistory(keeper, isOpen)
       if (!isOpen()) return
       const listed = await cloud
         .copyHistory()
@@ -214,6 +194,7 @@ export function createCopyHistory({ workflow, flush, cloud, variants }: HistoryN
       } catch (error) {
         toast.error(cleanBridgeError(error, '文字生成失败'))
       } finally {
+        void moveHistory(keeper)
         store.set({ varying: false, waiting: await waitingEntry() })
       }
     },

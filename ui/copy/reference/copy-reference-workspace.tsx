@@ -14,7 +14,7 @@ import { ContextNotice } from '../library/pieces.tsx'
 import { type IndustryPreference, useIndustryPreference } from '../library/queries.ts'
 import { IndustryPreferenceDialog, ReplicateDialog } from '../library/recommendations.tsx'
 import { createLibrarySearch } from '../library/topics.ts'
-import { keepInHistory, useTextGeneration, useTextWork } from '../requests/index.ts'
+import { keepInHistory, moveHistory, useTextGeneration, useTextWork } from '../requests/index.ts'
 import { ResultDialog, StructureDialog } from './generation-dialogs.tsx'
 import { ResultsView } from './results-view.tsx'
 import { createReferenceScreen, type View } from './screen/index.ts'
@@ -49,6 +49,7 @@ function Workspace({ back }: { back: ReactNode }) {
       topics: isDesktopShell() ? topicSearch : previewTopicSearch,
       texts: () => latest.current.texts,
       keep: written => keepInHistory(latest.current.work, written),
+      moveHistory: () => moveHistory(latest.current.work),
       industries: () => latest.current.preference.industries,
       openCopy: () => navigate({ to: '/copy' }),
     }),

@@ -30,6 +30,10 @@ export function textBench(start: Partial<WorkflowState> = {}) {
     user: 'u',
     stored: undefined as TextIntent | undefined,
     answers: [] as unknown[],
+    /** The texts in the cloud's history, which all projects show. */
+    shared: [] as string[],
+    /** The text that the cloud's history refuses. */
+    refused: '',
     sent: [] as { method: string; path: string; body?: PlainRecord; key?: string }[],
     /** The user's answer when asked whether to replace the copy. */
     agrees: true,
@@ -69,6 +73,13 @@ export function textBench(start: Partial<WorkflowState> = {}) {
     write,
     openRequest: async () => openRequestOf(JSON.stringify(bench.stored ?? null)),
     flush: async () => {},
+    async saveCopyHistory(content, title = '') {
+      if (content === bench.refused) throw refusal(500)
+      bench.shared.push(content)
+      return { id: '', title, content, created_at: 0 }
+    },
   }
-  return Object.assign(bench, { work })
+  /** The texts in the history, whether they are still in the project or in the cloud by now. */
+  const history = () => new Set([...read().copyHistory.map(({ content }) => content), ...bench.shared])
+  return Object.assign(bench, { work, history })
 }

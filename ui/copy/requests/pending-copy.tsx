@@ -1,6 +1,6 @@
 import { History } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { openingOf } from './text-work.ts'
+import { openingOf } from './keeping.ts'
 import './pending-copy.css'
 
 export const PENDING_COPY = '上次生成结果待确认'

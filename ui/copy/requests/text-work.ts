@@ -3,7 +3,7 @@ import { BODY_TOO_LARGE, USUAL_BODY_LIMIT } from '#common/cloud/exchange.ts'
 import { codeOf } from '#common/failure.ts'
 import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
-import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow/workflow-store.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
@@ -12,7 +12,8 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
 import { creationReading, type OpenRequest, openRequestOf, revisionReading } from './intents.ts'
-import { ACCOUNT_CHANGED, createTextRequestLedger, type TextAnswer, type TextCall, textIntentPrefix } from './ledger.ts'
+import type { Keeper } from './keeping.ts'
+import { ACCOUNT_CHANGED, createTextRequestLedger, type TextCall, textIntentPrefix } from './ledger.ts'
 
 const intents = () => pageStorage(textIntentPrefix)
 
@@ -91,17 +92,13 @@ export type CopyWorkflow = Pick<
 >
 
 /** The dependencies for having a copy written for the open project. */
-export type TextWork = {
+export type TextWork = Keeper & {
   /** Empty while no user is signed in. */
   userId: string
   workflow: CopyWorkflow
   write: TextCall
   openRequest(): Promise<OpenRequest | undefined>
-  /** Resolves once the project's draft would survive a kill. */
-  flush(): Promise<unknown>
 }
-
-type Keeper = Pick<TextWork, 'flush'> & { workflow: Pick<CopyWorkflow, 'read' | 'update'> }
 
 export function useTextWork(): TextWork {
   const { user, generation } = useSession()
@@ -119,35 +116,8 @@ export function useTextWork(): TextWork {
       },
       openRequest: () => readOpenRequest(userId),
       flush: workspaceActions.flush,
+      // It goes on after its screen is gone, and must not save a text for another account.
+      ...boundTo(() => checkTextSession(userId, generation), { saveCopyHistory: cloudApi.saveCopyHistory }),
     }
   }, [userId, generation, read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement])
 }
-
-export const KEPT_IN_HISTORY = '生成结果已保留在历史中，当前文案保持不变'
-
-export const PROJECT_LEFT = '文案已生成，请回到原项目查询结果'
-
-/**
- * Persists a paid text in its project. Fails when another project is open, so that the request stays pending and the
- * text can be fetched again.
- */
-export async function keepInProject({ workflow, flush }: Keeper, change: Partial<WorkflowState>): Promise<void> {
-  const before = workflow.read()
-  workflow.update(change)
-  if (workflow.read() === before) throw new Error(PROJECT_LEFT)
-  await flush()
-}
-
-type WrittenText = Pick<TextAnswer, 'id' | 'text'>
-
-/** The project's own history with this text first. The history dialog moves it to the cloud. */
-export function historyWith({ copyHistory }: WorkflowState, { id, text }: WrittenText): WorkflowState['copyHistory'] {
-  const entry = { id, title: openingOf(text), content: text, createdAt: new Date().toISOString() }
-  return [entry, ...copyHistory.filter(older => older.id !== id)]
-}
-
-export const keepInHistory = (work: Keeper, written: WrittenText): Promise<void> =>
-  keepInProject(work, { copyHistory: historyWith(work.workflow.read(), written) })
-
-/** The first `most` UTF-16 units, without half an emoji at their end. */
-export const openingOf = (text: string, most = 30) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '')

@@ -14,6 +14,7 @@ import {
   KEPT_IN_HISTORY,
   keepInHistory,
   keepInProject,
+  moveHistory,
   PROJECT_LEFT,
   type TextAnswer,
   type TextGenerationRequest,
@@ -64,6 +65,7 @@ export function createWriting(needs: WritingNeeds) {
       else showError(sentence)
     } finally {
       release()
+      void moveHistory(needs)
     }
   }
 

@@ -50,17 +50,17 @@ test('a result that was never shown goes to the history when another takes its p
   const { bench, page, writing } = setUp({ copyCreation: { topic: '可颂', hook: '二选一', idea: '吐司' } })
   bench.answers.push(() => Object.assign(page, { mode: 'idea' }) && written('钩子'), written('想法'), written('又一条'))
   await writing.generate('hooks')
-  expect(history(bench.state)).toEqual([])
+  expect(bench.history()).toEqual(new Set())
   await writing.generate('idea')
-  expect([bench.state.copy, history(bench.state)]).toEqual(['想法', ['钩子']])
+  expect([bench.state.copy, bench.history()]).toEqual(['想法', new Set(['钩子'])])
   await writing.generate('idea')
-  expect([bench.state.copy, history(bench.state)]).toEqual(['又一条', ['钩子']])
+  expect([bench.state.copy, bench.history()]).toEqual(['又一条', new Set(['钩子'])])
 
   const unseen = { mode: 'hooks', id: 'unseen', text: '没看', useContext: true, accepted: false } as const
   bench.state = { ...bench.state, copyCreationResult: unseen }
   bench.answers.push(written('仿写', 'rewrite'))
   await writing.writeFromReference(reference)
-  expect([bench.state.copy, history(bench.state)]).toEqual(['仿写', ['没看', '钩子']])
+  expect([bench.state.copy, bench.history()]).toEqual(['仿写', new Set(['没看', '钩子'])])
 })
 
 test('a copy that was edited meanwhile stays', async () => {
@@ -89,7 +89,6 @@ const reference: CompanionReference = {
   instructions: '要求',
   mode: 'rewrite',
 }
-const history = ({ copyHistory }: WorkflowState) => copyHistory.map(({ content }) => content)
 
 test.each(['an idea', 'a reference'])(
   'the text of %s that comes after its project was left is not lost',
@@ -113,16 +112,16 @@ test('a reference that was edited while its request was open blocks nothing', as
   bench.answers.push(...unclear, succeeded(written('旧', 'rewrite')), written('新'))
   await writing.writeFromReference(reference)
   await writing.writeFromReference(edited)
-  expect([bench.state.copy, history(bench.state), notices()]).toEqual(['', ['旧'], [KEPT_IN_HISTORY]])
+  expect([bench.state.copy, bench.history(), notices()]).toEqual(['', new Set(['旧']), [KEPT_IN_HISTORY]])
 
   await writing.writeFromReference(edited)
   expect(bench.state).toMatchObject({ copy: '新', copyTitle: '选题', copyLabel: '选题结构二创' })
-  expect([page.route, history(bench.state)]).toEqual(['/copy', ['旧']])
+  expect([page.route, bench.history()]).toEqual(['/copy', new Set(['旧'])])
 })
 
 test('what was written from a reference is kept when the user keeps the old copy', async () => {
   const { bench, writing } = setUp({ copy: '旧' })
   Object.assign(bench, { agrees: false, answers: [written('新', 'rewrite')] })
   await writing.writeFromReference(reference)
-  expect([bench.state.copy, history(bench.state)]).toEqual(['旧', ['新']])
+  expect([bench.state.copy, bench.history()]).toEqual(['旧', new Set(['新'])])
 })

@@ -3,7 +3,7 @@ import { cleanBridgeError } from '#common/failure.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { scriptOf } from '../../library/labels.ts'
 import type { ReferenceTopic } from '../../library/topics.ts'
-import { KEPT_IN_HISTORY, openingOf } from '../../requests/index.ts'
+import { openingOf } from '../../requests/index.ts'
 import { type HandOver, onOneLine } from './hand-over.ts'
 import type { ReferenceSource, ReferenceState, Screen } from './state.ts'
 
@@ -39,7 +39,7 @@ export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
   function offer(result: NonNullable<ReferenceState['result']>, isCurrent: () => boolean) {
     screen.keep(result.generation).catch(toastFailure)
     if (isCurrent()) set({ structureSource: null, result })
-    else toast.info(KEPT_IN_HISTORY)
+    else screen.leaveInHistory()
   }
 
   async function askForStructure(source: ReferenceSource) {

@@ -5,7 +5,7 @@ import { consequences } from '#ui/creation/model/workflow/invalidation.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { scriptOf } from '../../library/labels.ts'
-import { copyIntentForSource, KEPT_IN_HISTORY, openingOf } from '../../requests/index.ts'
+import { copyIntentForSource, openingOf } from '../../requests/index.ts'
 import type { Screen } from './state.ts'
 
 const AS_IT_IS = '直接使用原文'
@@ -36,7 +36,7 @@ export function restoreCopyState(state: WorkflowState, earlier: WorkflowState, g
 }
 
 /** Makes a text the project's copy, and opens the page that confirms it. */
-export function createHandOver({ read, set, workflow, openCopy }: Screen) {
+export function createHandOver({ read, set, workflow, openCopy, leaveInHistory }: Screen) {
   async function enterCopyConfirmation(text: string, title?: string, copyLabel = '视频文案提取') {
     if (!text.trim() || read().handingOver) return
     set({ handingOver: true })
@@ -66,7 +66,7 @@ export function createHandOver({ read, set, workflow, openCopy }: Screen) {
     leaveGeneratedCopy() {
       if (read().handingOver) return
       set({ result: null })
-      toast.info(KEPT_IN_HISTORY)
+      leaveInHistory()
     },
 
     async confirmGeneratedCopy() {

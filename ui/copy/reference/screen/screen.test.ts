@@ -44,6 +44,7 @@ function setUp(start: Partial<WorkflowState> = {}) {
       return { id: 'g', text: '新稿', ...how, source: { kind, id, version: 1, title: '云端' } } as CopyGeneration
     }),
     openCopy: vi.fn(async () => {}),
+    moveHistory: vi.fn(async () => {}),
   }
   const update: ReferenceNeeds['workflow']['update'] = change => {
     project.state = typeof change === 'function' ? change(project.state) : { ...project.state, ...change }
@@ -218,11 +219,13 @@ test('a written copy stays on offer when the old one is kept, or put back after 
 })
 
 test('a written copy that is not taken now waits in the history, and one that is taken leaves it', async () => {
-  const { screen, read, project, card } = setUp({ copy: '旧稿' })
+  const { screen, read, cloud, project, card } = setUp({ copy: '旧稿' })
   await screen.submitSearch('花')
   await screen.actOnTopic(card(), 'rewrite')
   expect(project.state.copyHistory).toMatchObject([{ id: 'g', content: '新稿' }])
+  expect(cloud.moveHistory).not.toHaveBeenCalled()
   screen.leaveGeneratedCopy()
+  expect(cloud.moveHistory).toHaveBeenCalledOnce()
   expect([read().result, project.state.copy, notices()]).toEqual([null, '旧稿', [KEPT_IN_HISTORY]])
   expect(project.state.copyHistory).toHaveLength(1)
   await screen.actOnTopic(card(), 'rewrite')

@@ -1,9 +1,10 @@
 import type { LibraryIndustry, LibraryItem } from '#common/cloud/answers/discovery.ts'
 import type { CopyGeneration, CopyStructure } from '#common/cloud/answers/texts.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow/workflow-store.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { LibraryQuery, LibrarySearch, ReferenceTopic } from '../../library/topics.ts'
-import type { TextGeneration } from '../../requests/index.ts'
+import { KEPT_IN_HISTORY, type TextGeneration } from '../../requests/index.ts'
 import type { HistoryStorage } from '../search/history.ts'
 import type { TopicPage, TopicSearch } from '../search/topic-search.ts'
 import type { TranscriptReceipt } from '../search/transcriptions.ts'
@@ -27,6 +28,8 @@ export type ReferenceNeeds = {
   texts(): Pick<TextGeneration, 'run' | 'fromSource'>
   /** Puts a paid text into the project's history. */
   keep(written: Pick<CopyGeneration, 'id' | 'text'>): Promise<void>
+  /** Moves that history to the cloud, where all projects show it. */
+  moveHistory(): Promise<unknown>
   industries(): readonly LibraryIndustry[]
   library: LibrarySearch
   topics: TopicSearch
@@ -158,6 +161,12 @@ export function createScreen(needs: ReferenceNeeds) {
     newHandle(): AbortController {
       handle = new AbortController()
       return handle
+    },
+
+    /** Leaves a paid text in the history, which has it already. */
+    leaveInHistory() {
+      toast.info(KEPT_IN_HISTORY)
+      void needs.moveHistory()
     },
 
     keepSourceCopy({ id }: ReferenceTopic, sourceCopy: string) {

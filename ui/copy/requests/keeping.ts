@@ -1,0 +1,71 @@
+import { cleanBridgeError } from '#common/failure.ts'
+import { serialQueue } from '#common/queues.ts'
+import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import type { WorkflowOperations } from '#ui/creation/workspace/workflow/workflow-store.ts'
+import type { TextAnswer } from './ledger.ts'
+
+/** The dependencies for keeping a paid text in the open project, and in the history of all projects. */
+export type Keeper = {
+  workflow: Pick<WorkflowOperations, 'read' | 'update'>
+  /** Resolves once the project's draft would survive a kill. */
+  flush(): Promise<unknown>
+  saveCopyHistory: typeof cloudApi.saveCopyHistory
+}
+
+export const KEPT_IN_HISTORY = '生成结果已保留在历史中，当前文案保持不变'
+
+export const PROJECT_LEFT = '文案已生成，请回到原项目查询结果'
+
+/**
+ * Persists a paid text in its project. Fails when another project is open, so that the request stays pending and the
+ * text can be fetched again.
+ */
+export async function keepInProject(
+  { workflow, flush }: Pick<Keeper, 'workflow' | 'flush'>,
+  change: Partial<WorkflowState>,
+): Promise<void> {
+  const before = workflow.read()
+  workflow.update(change)
+  if (workflow.read() === before) throw new Error(PROJECT_LEFT)
+  await flush()
+}
+
+type WrittenText = Pick<TextAnswer, 'id' | 'text'>
+
+/** The project's own history with this text first. `moveHistory` moves it to the cloud. */
+export function historyWith({ copyHistory }: WorkflowState, { id, text }: WrittenText): WorkflowState['copyHistory'] {
+  const entry = { id, title: openingOf(text), content: text, createdAt: new Date().toISOString() }
+  return [entry, ...copyHistory.filter(older => older.id !== id)]
+}
+
+export const keepInHistory = (keeper: Pick<Keeper, 'workflow' | 'flush'>, written: WrittenText): Promise<void> =>
+  keepInProject(keeper, { copyHistory: historyWith(keeper.workflow.read(), written) })
+
+/** Moves run one after another, also for screens that are gone: two at once would save the same entries twice. */
+const oneMoveAtATime = serialQueue()
+
+/**
+ * Moves the project's own history to the cloud, entry by entry, where all projects show it. Returns why it has stopped,
+ * or an empty text; what is left moves the next time.
+ */
+export const moveHistory = (
+  { workflow, flush, saveCopyHistory }: Keeper,
+  isWanted: () => boolean = () => true,
+): Promise<string> =>
+  oneMoveAtATime(async () => {
+    try {
+      for (const { id, title, content } of workflow.read().copyHistory) {
+        if (!isWanted()) break
+        await saveCopyHistory(content, openingOf(title, 160))
+        workflow.update(state => ({ ...state, copyHistory: state.copyHistory.filter(entry => entry.id !== id) }))
+        await flush()
+      }
+      return ''
+    } catch (error) {
+      return `本机旧文案迁移未完成：${cleanBridgeError(error, '本机旧文案迁移失败')}`
+    }
+  })
+
+/** The first `most` UTF-16 units, without half an emoji at their end. */
+export const openingOf = (text: string, most = 30) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '')
