@@ -191,6 +191,24 @@ const rejecting =
   async () =>
     Promise.reject(fail(...failure))
 
+test.each<[string, Partial<WorkflowState>, object]>([
+  ['a numbered style', { coverStyle: 14 }, { template: 14 }],
+  ['a template', automaticCover, { cover_recipe: recipe }],
+])('%s that is chosen while the video waits is the cover that it gets', async (_, chosen, ordered) => {
+  for (const goOn of ['start', 'resume'] as const) {
+    const world = createWorld()
+    const first = await make(world, { job: rejecting(0) })
+    first.change(chosen)
+    first.runner.dispose()
+    const { runner, state } = boot(world)
+    void (goOn === 'start' ? runner.start('custom') : runner.resume())
+    await soon()
+    expect([world.run().status, world.paid()]).toEqual(['completed', everything])
+    expect(world.run().requests?.cover).toMatchObject(ordered)
+    expect(state()).toMatchObject(chosen)
+  }
+})
+
 test.each<[string, QuickVideoNeeds['title'], QuickVideoNeeds['titleRequest'], string]>([
   ['refused', rejecting(422, '标题内容有误'), rejecting(404), '标题内容有误'],
   ['failed', rejecting(503), async () => ({ status: 'failed' }), '标题生成失败'],

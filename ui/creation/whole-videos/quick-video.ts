@@ -8,6 +8,7 @@ import {
   quickVideoRoutes,
   quickVideoStages,
 } from '../model/requests/quick-video-run.ts'
+import { coverSettings } from '../model/workflow/cover-document.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
 import {
@@ -53,11 +54,25 @@ const pauses: Record<QuickVideoStage, number> = {
 export const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
 export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
 
+/**
+ * The run with the workflow's present cover, as long as its own isn't ordered. Before its first order a run may not have
+ * reached the workflow, which then still has the last video's cover.
+ */
+function withPresentCover(run: QuickVideoRun, state: WorkflowState): QuickVideoRun {
+  const { voice, cover } = run.requests ?? {}
+  if (!voice || cover) return run
+  const present = Object.fromEntries(coverSettings.map(name => [name, state[name]]))
+  const input = { ...run.input, ...present }
+  return quickVideoFingerprint(input) === quickVideoFingerprint(state) ? { ...run, input } : run
+}
+
 /** Whether a start with these settings resumes `run`. Otherwise it starts a new video, which is paid for anew. */
 export const goesOnWith = (run: QuickVideoRun, mode: WorkflowState['effectsMode'], state: WorkflowState) =>
   isOpen(run) &&
   run.input.effectsMode === mode &&
-  [quickVideoFingerprint(run.input), run.originalFingerprint].includes(quickVideoFingerprint(state))
+  [quickVideoFingerprint(withPresentCover(run, state).input), run.originalFingerprint].includes(
+    quickVideoFingerprint(state),
+  )
 
 /** Whether the user has ordered steps or a title since the run stopped. Resuming unasked would replace that work. */
 export const isOvertaken = (run: QuickVideoRun, { title }: WorkflowState) =>
@@ -182,7 +197,10 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       try {
         if (hasPendingJob(needs.draft())) throw new Error('请等待当前生成任务完成')
         const stored = await needs.load()
-        const handle = handleOf(stored && goesOnWith(stored, mode, needs.draft()) ? stored : await begin(mode))
+        const draft = needs.draft()
+        const handle = handleOf(
+          stored && goesOnWith(stored, mode, draft) ? withPresentCover(stored, draft) : await begin(mode),
+        )
         await handle.keep({ status: 'running', error: undefined, overtaken: undefined })
         void go(handle)
         return true
@@ -206,7 +224,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         }
         if (isOvertaken(run, needs.draft())) return
         needs.change(true, run.stage, '正在恢复生成任务')
-        await go(handleOf({ ...run, status: 'running', error: undefined }))
+        await go(handleOf({ ...withPresentCover(run, needs.draft()), status: 'running', error: undefined }))
       } finally {
         busy = false
       }

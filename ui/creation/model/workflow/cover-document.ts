@@ -2,6 +2,13 @@ import { isId, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { type CoverContent, sanitizeCoverContent } from '../templates/cover-requests.ts'
 import type { CoverDocument, WorkflowState } from './state.ts'
 
+/** The settings of the cover. */
+export const coverSettings = [
+  ...(['coverStyle', 'coverDefaultsApplied', 'coverRecipe', 'coverContent', 'coverAutomatic', 'coverBrief'] as const),
+  ...(['coverDocument', 'coverPhotoJobId', 'coverImageAssets', 'coverSource', 'coverInputSchema'] as const),
+  ...(['coverCandidateCount', 'coverCandidateRoot'] as const),
+]
+
 const isPrompt = (value: unknown) =>
   typeof value === 'string' && value.length <= 1500 && !/[\0-\x08\x0b-\x1f\x7f]/.test(value)
 

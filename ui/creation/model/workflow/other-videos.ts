@@ -1,3 +1,4 @@
+import { coverSettings } from './cover-document.ts'
 import { invalidate } from './invalidation.ts'
 import type { WorkflowState } from './state.ts'
 
@@ -10,9 +11,7 @@ const settings = [
   ...(['effectStyle', 'styleEnabled', 'customStyleId', 'customStyleName', 'customStylePrompt'] as const),
   ...(['pip', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
   ...(['bgm', 'bgmId', 'bgmTrack', 'bgmVolume', 'videoStale', 'videoSettings', 'effectsError'] as const),
-  ...(['coverStyle', 'coverDefaultsApplied', 'coverRecipe', 'coverContent', 'coverAutomatic', 'coverBrief'] as const),
-  ...(['coverDocument', 'coverPhotoJobId', 'coverImageAssets', 'coverSource', 'coverInputSchema'] as const),
-  ...(['coverCandidateCount', 'coverCandidateRoot'] as const),
+  ...coverSettings,
 ]
 
 /** These settings with the results and jobs that were ordered with them. */
