@@ -1,3 +1,4 @@
+import type { FileOrImage } from './draft.ts'
 import type {
   ApprovalPolicy,
   ContentPart,
@@ -74,7 +75,7 @@ export type RemoteMethods = {
   'session/cancel': [{ sessionId: string }, object]
   'session/answer': [{ sessionId: string; id: string; answer: InteractionAnswer }, object]
   'session/draft': [{ sessionId: string; draft?: string }, { draft: string }]
-  'session/attach': [{ sessionId: string; name: string; mediaType: string; data: string }, ImageOrFile]
+  'session/attach': [{ sessionId: string; name: string; mediaType: string; data: string }, FileOrImage]
   'session/permission': [
     { sessionId: string; preset?: PermissionPreset },
     { preset: PermissionPreset; policy: ApprovalPolicy },
@@ -103,7 +104,6 @@ export type RemoteMethods = {
   /** The page's state that survives a restart, such as the open session and the width of its panes. */
   'page/state': [{ state?: Record<string, unknown> }, { state: Record<string, unknown> }]
 }
-type ImageOrFile = Extract<ContentPart, { path: string }>
 
 /**
  * GET modules.js: the page modules of all enabled plugins in one script. Their contract is ui/helper/chat/contract.ts.

@@ -2,7 +2,7 @@ import { appendFile, cp, mkdtemp, readFile, rename, rm, symlink, writeFile } fro
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { LogEvent } from '#common/agent/events.ts'
+import type { ContentPart, LogEvent } from '#common/agent/events.ts'
 import type { ScriptedReply } from '#platform/cloud/core/scripted-replies.ts'
 import type { HostPlugin } from './contract.ts'
 import { defineTool } from './index.ts'
@@ -326,6 +326,33 @@ test('a summary stands for the older turns when the window is nearly full, or on
   const events = await host.settled('talk')
   expect(asked(-1)).not.toContain('第二个问题')
   expect(told(events).filter(line => line.startsWith('completed'))).toHaveLength(4)
+})
+
+const goods: ContentPart = { type: 'file', path: '商品.csv', name: '商品.csv' }
+
+test.each<[string, string, ContentPart[], string]>([
+  ['is the message', '端午礼盒怎么定价\n', [{ type: 'text', text: '端午礼盒怎么定价' }], ''],
+  [
+    'is the message, with its skill and file',
+    JSON.stringify({ text: '端午', skill: 'campaign', parts: [goods] }),
+    [goods, { type: 'text', text: '/campaign 端午' }],
+    '',
+  ],
+  ['was typed on', '端午礼盒怎么定价？要快', [{ type: 'text', text: '端午礼盒怎么定价？' }], '端午礼盒怎么定价？要快'],
+])('a draft that %s leaves the composer with it', async (_, draft, content, left) => {
+  const { host } = await hostWith(() => '好')
+  await writeFile(join(host.home, 'workspace', goods.path), '商品')
+  await host.call('session/draft', { sessionId: 'talk', draft })
+  const prompt = {
+    sessionId: 'talk',
+    requestId: 'one',
+    mode: 'queue',
+    content,
+    clientTimeZone: 'Asia/Shanghai',
+  } as const
+  await host.call('session/prompt', prompt)
+  expect(await host.call('session/draft', { sessionId: 'talk' })).toEqual({ draft: left })
+  await host.settled('talk')
 })
 
 test('what the disk refused is written once it can be, and no model is asked before', async () => {

@@ -1,3 +1,4 @@
+import { isDraftOf } from '#common/agent/draft.ts'
 import { isRecord } from '#common/checks.ts'
 import type { HostServices } from '../contract.ts'
 import type { Agents } from '../loop/agents.ts'
@@ -50,7 +51,11 @@ export function ownMethods({
         await workspaces.restore(request.sessionId)
         store.touch(request.sessionId)
       }
-      return controller.prompt(request)
+      const accepted = await controller.prompt(request)
+      // The page may never get this answer, and would offer the message again. A full disk doesn't refuse the message.
+      if (isDraftOf(memory.draft(request.sessionId), request.content))
+        await memory.setDraft(request.sessionId, '').catch(() => {})
+      return accepted
     },
     'session/cancel': controller.cancel,
     'session/rename': controller.rename,

@@ -1,6 +1,7 @@
 import { ArrowUp, CircleAlert, FileText, Paperclip, Square, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import type { ContentPart, InteractionAnswer } from '#common/agent/events.ts'
+import { contentOf } from '#common/agent/draft.ts'
+import type { InteractionAnswer } from '#common/agent/events.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Spinner } from '#ui/kit/parts/buttons.tsx'
 import { catchFocus } from '#ui/kit/parts/over/return-focus.ts'
@@ -10,7 +11,7 @@ import { pastedFiles } from '#ui/kit/pasted-files.ts'
 import { useStore } from '#ui/kit/store.ts'
 import type { Candidate } from '../contract.ts'
 import { fileAddress } from '../file-addresses.ts'
-import type { Attachment, Draft, Drafts } from '../services/drafts.ts'
+import { type Attachment, type Draft, type Drafts, uploadedOf } from '../services/drafts.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
 import type { Talk } from '../talk/talk.ts'
@@ -59,7 +60,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
   const offers = useCandidates(typed && typed[0] !== dismissed ? (typed[1] ?? '') : null)
   const uploading = draft.attachments.some(({ part, failure }) => !part && !failure)
-  const ready = (uploading || contentOf(draft).length > 0) && draft.phase === 'ready' && !pending
+  const ready = (uploading || contentOf(uploadedOf(draft)).length > 0) && draft.phase === 'ready' && !pending
 
   useEffect(() => {
     // The user writes on after a kept draft: the browser would put the caret before it.
@@ -104,7 +105,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
     drafts.settle(sessionId)
     drafts.of(sessionId).set({ text: '', skill: '', attachments: [] })
     onSent()
-    if (await talk.send(contentOf(now))) drafts.save(sessionId)
+    if (await talk.send(contentOf(uploadedOf(now)))) drafts.save(sessionId)
   }
 
   const stop = async () => {
@@ -257,21 +258,13 @@ function Attachments({ entries, onRemove }: { entries: readonly Attachment[]; on
   )
 }
 
-const partsOf = ({ attachments }: Draft) => attachments.flatMap(({ part }) => part ?? [])
-
-/** Converts a draft to a message: files first, then the text with the skill as prefix. */
-export function contentOf(draft: Draft): ContentPart[] {
-  const text = [draft.skill && `/${draft.skill}`, draft.text.trim()].filter(Boolean).join(' ')
-  return text ? [...partsOf(draft), { type: 'text', text }] : partsOf(draft)
-}
-
 const none: readonly string[] = []
 /** The choices that are ticked of a question. */
 export const tickedOf = ({ ticked }: Draft, question: string) => (ticked?.question === question ? ticked.labels : none)
 
 /** Converts a draft to the answer to a question. Answers are plain text, so files are given by path. */
 function replyOf(draft: Draft, question: string): InteractionAnswer {
-  const files = partsOf(draft).map(({ path }) => `附件：${path}`)
+  const files = uploadedOf(draft).parts.map(({ path }) => `附件：${path}`)
   const text = [draft.text.trim(), ...files].filter(Boolean).join('\n')
   return { kind: 'question', choices: [...tickedOf(draft, question)], ...(text && { text }) }
 }

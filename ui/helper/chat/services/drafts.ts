@@ -1,9 +1,9 @@
+import { type DraftContent, type FileOrImage, readDraft, writeDraft } from '#common/agent/draft.ts'
 import type { ContentPart } from '#common/agent/events.ts'
 import { createStore, type Store } from '#ui/kit/store.ts'
 import type { PageServices } from '../contract.ts'
 import type { Remote } from '../wire/remote.ts'
 
-type FileOrImage = Extract<ContentPart, { path: string }>
 /** A file of the next message: uploading, uploaded (`part`), or refused (`failure`). */
 export type Attachment = { key: string; name: string; part?: FileOrImage; failure?: string }
 export type Draft = {
@@ -19,25 +19,14 @@ export type Drafts = ReturnType<typeof createDrafts>
 
 const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.length === 0
 
-/** Serialises a draft for the host, which stores one string for each conversation: plain text, or JSON if needed. */
-function writeDraft({ text, skill, attachments }: Draft): string {
-  const parts = attachments.flatMap(({ part }) => part ?? [])
-  return skill || parts.length ? JSON.stringify({ text, skill, parts }) : text
-}
+/** The draft without attachments that aren't uploaded. */
+export const uploadedOf = ({ text, skill, attachments }: Draft): DraftContent => ({
+  text,
+  skill,
+  parts: attachments.flatMap(({ part }) => part ?? []),
+})
 
 const attached = (part: FileOrImage): Attachment => ({ key: part.path, name: part.name ?? part.path, part })
-
-export function readDraft(stored: string): Pick<Draft, 'text' | 'skill' | 'attachments'> {
-  if (stored.startsWith('{"text":')) {
-    try {
-      const { text, skill, parts } = JSON.parse(stored) as { text: string; skill: string; parts: FileOrImage[] }
-      return { text, skill, attachments: parts.map(attached) }
-    } catch {
-      // Not JSON: the user has typed a text that begins like it.
-    }
-  }
-  return { text: stored, skill: '', attachments: [] }
-}
 
 const saveAfterMs = 400
 
@@ -50,7 +39,7 @@ export function createDrafts(remote: Remote) {
     clearTimeout(unsaved.get(sessionId))
     unsaved.delete(sessionId)
     const draft = drafts.get(sessionId)?.read()
-    if (draft) void remote.call('session/draft', { sessionId, draft: writeDraft(draft) }, { keepalive })
+    if (draft) void remote.call('session/draft', { sessionId, draft: writeDraft(uploadedOf(draft)) }, { keepalive })
   }
   addEventListener('pagehide', () => {
     for (const sessionId of [...unsaved.keys()]) save(sessionId, true)
@@ -66,7 +55,7 @@ export function createDrafts(remote: Remote) {
       phase: 'ready',
       text: text || stored.text,
       skill: skill || stored.skill,
-      attachments: attachments.length ? attachments : stored.attachments,
+      attachments: attachments.length ? attachments : stored.parts.map(attached),
     })
   }
 
