@@ -101,11 +101,9 @@ export function Composer({ talk, running, asked, onSent }: Props) {
       }
       return setPending(false)
     }
-    // The host keeps the draft until it has received the prompt.
-    drafts.settle(sessionId)
-    drafts.of(sessionId).set({ text: '', skill: '', attachments: [] })
+    drafts.clear(sessionId)
     onSent()
-    if (await talk.send(contentOf(uploadedOf(now)))) drafts.save(sessionId)
+    void talk.send(contentOf(uploadedOf(now)))
   }
 
   const stop = async () => {

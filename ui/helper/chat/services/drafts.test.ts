@@ -1,15 +1,83 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createUnsent } from '../talk/unsent.ts'
 import { createRemote } from '../wire/remote.ts'
 import { createDrafts } from './drafts.ts'
 
+beforeEach(() => {
+  vi.stubGlobal('addEventListener', () => {})
+  vi.useFakeTimers()
+})
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
-test('what the host keeps is there again, though it could not be reached at first', async () => {
-  vi.stubGlobal('addEventListener', () => {})
-  const send = vi.fn<typeof fetch>(async () => Response.json({ result: { ok: true, value: { draft: '端午礼盒' } } }))
-  send.mockRejectedValueOnce(new TypeError('Failed to fetch'))
-  const draft = createDrafts(createRemote(send)).of('session-1')
-  await expect.poll(() => draft.read()).toMatchObject({ phase: 'ready', text: '端午礼盒' })
+/** The drafts of a page, and a host that keeps one of them while it can be reached. */
+function draftsWith(host: { draft: string; reachable: boolean; busy?: Promise<void> }) {
+  const unsent = createUnsent()
+  const remote = createRemote(async (_, options) => {
+    if (!host.reachable) throw new TypeError('Failed to fetch')
+    await host.busy
+    const { draft = host.draft } = JSON.parse(String(options?.body)).payload.args.request
+    host.draft = draft
+    return Response.json({ result: { ok: true, value: { draft } } })
+  })
+  return { host, unsent, drafts: createDrafts(remote, unsent) }
+}
+const soon = () => vi.advanceTimersByTimeAsync(5000)
+const later = () => vi.advanceTimersByTimeAsync(60_000)
+
+test('what the host keeps is there again, though it could not be reached for a while', async () => {
+  const { host, drafts } = draftsWith({ draft: '端午礼盒', reachable: false })
+  const draft = drafts.of('session-1')
+  await later()
+  host.reachable = true
+  await soon()
+  expect(draft.read()).toMatchObject({ phase: 'ready', text: '端午礼盒' })
+})
+
+test('what was typed without a connection is saved as soon as there is one', async () => {
+  const { host, drafts } = draftsWith({ draft: '', reachable: true })
+  drafts.of('session-1')
+  await soon()
+  host.reachable = false
+  drafts.change('session-1', { text: '端午' })
+  await soon()
+  drafts.change('session-1', { text: '端午礼盒' })
+  await later()
+  host.reachable = true
+  await soon()
+  expect(host.draft).toBe('端午礼盒')
+})
+
+test('a draft that arrives late doesn’t take the place of a later one', async () => {
+  const { host, drafts } = draftsWith({ draft: '', reachable: true })
+  drafts.of('session-1')
+  await soon()
+  let arrive = () => {}
+  host.busy = new Promise(resolve => {
+    arrive = resolve
+  })
+  drafts.change('session-1', { text: '端午' })
+  await soon()
+  host.busy = undefined
+  drafts.change('session-1', { text: '端午礼盒' })
+  await soon()
+  arrive()
+  await soon()
+  expect(host.draft).toBe('端午礼盒')
+})
+
+test('a message stays with the host as a draft until it has arrived', async () => {
+  const { host, drafts, unsent } = draftsWith({ draft: '', reachable: true })
+  drafts.of('session-1')
+  await soon()
+  drafts.change('session-1', { text: '端午礼盒' })
+  drafts.clear('session-1')
+  unsent.add('session-1', { requestId: 'one', content: [{ type: 'text', text: '端午礼盒' }] })
+  await soon()
+  expect([host.draft, drafts.of('session-1').read().text]).toEqual(['端午礼盒', ''])
+  unsent.remove('session-1', 'one')
+  await soon()
+  expect(host.draft).toBe('')
 })

@@ -2,7 +2,8 @@ import { type DraftContent, type FileOrImage, readDraft, writeDraft } from '#com
 import type { ContentPart } from '#common/agent/events.ts'
 import { createStore, type Store } from '#ui/kit/store.ts'
 import type { PageServices } from '../contract.ts'
-import type { Remote } from '../wire/remote.ts'
+import type { Unsent } from '../talk/unsent.ts'
+import { type Remote, unreachable } from '../wire/remote.ts'
 
 /** A file of the next message: uploading, uploaded (`part`), or refused (`failure`). */
 export type Attachment = { key: string; name: string; part?: FileOrImage; failure?: string }
@@ -29,25 +30,44 @@ export const uploadedOf = ({ text, skill, attachments }: Draft): DraftContent =>
 const attached = (part: FileOrImage): Attachment => ({ key: part.path, name: part.name ?? part.path, part })
 
 const saveAfterMs = 400
+const retryAfterMs = 2000
 
 /** The composers' drafts. The host stores them, as the page's origin, and so its own storage, changes at each start. */
-export function createDrafts(remote: Remote) {
+export function createDrafts(remote: Remote, unsent: Unsent) {
   const drafts = new Map<string, Store<Draft>>()
   const unsaved = new Map<string, ReturnType<typeof setTimeout>>()
 
-  function save(sessionId: string, keepalive = false) {
+  /** Saves what stands in the composer then. */
+  function saveLater(sessionId: string, afterMs: number) {
+    // Throttled, not debounced, so that continuous typing is saved, too.
+    if (unsaved.has(sessionId)) return
+    unsaved.set(
+      sessionId,
+      setTimeout(() => void save(sessionId), afterMs),
+    )
+  }
+
+  async function save(sessionId: string, keepalive = false) {
     clearTimeout(unsaved.get(sessionId))
     unsaved.delete(sessionId)
-    const draft = drafts.get(sessionId)?.read()
-    if (draft) void remote.call('session/draft', { sessionId, draft: writeDraft(uploadedOf(draft)) }, { keepalive })
+    const store = of(sessionId)
+    // The host keeps the text of a prompt until it has accepted that prompt.
+    if (isEmpty(store.read()) && unsent.of(sessionId).length > 0) return saveLater(sessionId, retryAfterMs)
+    const draft = writeDraft(uploadedOf(store.read()))
+    const result = await remote.call('session/draft', { sessionId, draft }, { keepalive })
+    // On a slow connection this draft may have arrived after a later one.
+    const isLate = result.ok && draft !== writeDraft(uploadedOf(store.read()))
+    if (isLate || (!result.ok && result.error.code === unreachable)) saveLater(sessionId, retryAfterMs)
   }
   addEventListener('pagehide', () => {
-    for (const sessionId of [...unsaved.keys()]) save(sessionId, true)
+    for (const sessionId of [...unsaved.keys()]) void save(sessionId, true)
   })
 
   async function load(sessionId: string, store: Store<Draft>) {
-    // Retries: treating a lost answer as an empty draft would overwrite the stored one.
-    const result = await remote.callWithRetry('session/draft', { sessionId })
+    // Retries until there is an answer: treating a lost one as an empty draft would overwrite the stored one.
+    let result = await remote.callWithRetry('session/draft', { sessionId })
+    while (!result.ok && result.error.code === unreachable)
+      result = await remote.callWithRetry('session/draft', { sessionId })
     // Text typed while loading wins over the stored draft.
     const { text, skill, attachments } = store.read()
     const stored = readDraft(result.ok ? result.value.draft : '')
@@ -70,12 +90,7 @@ export function createDrafts(remote: Remote) {
 
   function change(sessionId: string, part: Partial<Draft>) {
     of(sessionId).set(part)
-    // Throttled, not debounced, so that continuous typing is saved, too.
-    if (unsaved.has(sessionId)) return
-    unsaved.set(
-      sessionId,
-      setTimeout(() => save(sessionId), saveAfterMs),
-    )
+    saveLater(sessionId, saveAfterMs)
   }
 
   const input: PageServices['conversation']['input'] = {
@@ -91,10 +106,10 @@ export function createDrafts(remote: Remote) {
   return {
     of,
     change,
-    save,
-    /** Saves pending changes before the composer is cleared for sending. */
-    settle(sessionId: string) {
-      if (unsaved.has(sessionId)) save(sessionId)
+    /** Clears the composer for sending. Pending changes are saved before, as the message may not arrive. */
+    clear(sessionId: string) {
+      if (unsaved.has(sessionId)) void save(sessionId)
+      change(sessionId, { text: '', skill: '', attachments: [] })
     },
     /** Puts a refused message back into the composer, before the text typed since. */
     takeBack(sessionId: string, content: readonly ContentPart[]) {

@@ -3,6 +3,7 @@ import { createStore } from '#ui/kit/store.ts'
 import type { PageContext, PageEvents, PageServices, SessionsState, Snapshot, WorkspacesState } from '../contract.ts'
 import { fileAddress } from '../file-addresses.ts'
 import { type ConversationsState, createConversations } from '../talk/conversations.ts'
+import { createUnsent } from '../talk/unsent.ts'
 import { createRemote, unreachable } from '../wire/remote.ts'
 import { createDrafts } from './drafts.ts'
 import { createSlotRegistry } from './slots.tsx'
@@ -95,12 +96,13 @@ const workspacesOf = ({ phase, workspaces }: ConversationsState): WorkspacesStat
 /** Creates the page's state, and the services for its components and modules. */
 export function createPage() {
   const remote = createRemote()
-  const conversations = createConversations(remote)
+  const unsent = createUnsent()
+  const conversations = createConversations(remote, unsent)
   const { store } = conversations
   const sessions = derived(store, sessionsOf, state => [state.phase, state.rows, state.activeId])
   const workspaces = derived(store, workspacesOf, state => [state.phase, state.workspaces])
   const binding = (sessionId: string) => (store.read().rows[sessionId] ? { sessionId } : undefined)
-  const drafts = createDrafts(remote)
+  const drafts = createDrafts(remote, unsent)
   const trigger = createTrigger(binding)
   const slots = createSlotRegistry()
   const panes = createStore<PanesState>({ file: null, list: false, settings: null })

@@ -6,6 +6,7 @@ import type { PageServices, WorkspacesState } from '../contract.ts'
 import { type Remote, randomId } from '../wire/remote.ts'
 import { createSocket } from '../wire/socket.ts'
 import { createTalk, type Talk } from './talk.ts'
+import type { Unsent } from './unsent.ts'
 
 export type Conversations = ReturnType<typeof createConversations>
 export type ConversationsState = {
@@ -31,7 +32,7 @@ const ownPrefix = 'session-'
 export const isOwnConversation = (sessionId: string) => sessionId.startsWith(ownPrefix)
 
 /** The account's conversations, and which one is open. */
-export function createConversations(remote: Remote) {
+export function createConversations(remote: Remote, unsent: Unsent) {
   const store = createStore<ConversationsState>({
     phase: 'loading',
     failure: '',
@@ -87,7 +88,7 @@ export function createConversations(remote: Remote) {
 
   async function loadedTalk(sessionId: string): Promise<Talk> {
     const known = talks.get(sessionId)
-    const talk = known ?? createTalk(sessionId, remote, () => store.read().rows[sessionId]?.blank === true)
+    const talk = known ?? createTalk(sessionId, remote, unsent, () => store.read().rows[sessionId]?.blank === true)
     talks.delete(sessionId)
     talks.set(sessionId, talk)
     for (const [id, kept] of talks) {

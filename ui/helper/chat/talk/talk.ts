@@ -9,6 +9,7 @@ import { type Attempt, withFrame } from './attempt.ts'
 import type { Item, Sending } from './item.ts'
 import { itemsOf, keepSame } from './items.ts'
 import { foldLog } from './logged.ts'
+import type { Unsent } from './unsent.ts'
 
 export type Talk = ReturnType<typeof createTalk>
 type TalkState = {
@@ -33,7 +34,7 @@ function workspaceOf(events: readonly LogEvent[]): string {
 }
 
 /** A loaded conversation: the newest part of its log, the streaming answer, and unsent prompts. */
-export function createTalk(sessionId: string, remote: Remote, isBlank: () => boolean) {
+export function createTalk(sessionId: string, remote: Remote, unsent: Unsent, isBlank: () => boolean) {
   const store = createStore<TalkState>({
     phase: 'loading',
     failure: '',
@@ -52,6 +53,9 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
 
   const show = (more: Partial<TalkState> = {}) => {
     if (folded.events !== events) folded = { events, logged: foldLog(events, shownAs) }
+    // The answer of a prompt may get lost, but not its entry in the log.
+    for (const { requestId } of unsent.of(sessionId))
+      if (folded.logged.known.has(requestId)) unsent.remove(sessionId, requestId)
     const items = keepSame(store.read().items, itemsOf(folded.logged, attempt, sending))
     store.set({ ...more, items, running: folded.logged.turn !== null })
   }
@@ -121,13 +125,13 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
   }
 
   /** Sends a prompt with retries. The host deduplicates by `requestId`. */
-  async function deliver(entry: Sending): Promise<boolean> {
+  async function deliver(entry: Sending): Promise<void> {
     const { requestId, content } = entry
     const clientTimeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
     const request = { sessionId, requestId, mode: 'queue' as const, content: [...content], clientTimeZone }
     const result = await remote.callWithRetry('session/prompt', request)
-    if (!result.ok) setSending(requestId, { ...entry, failure: result.error.message })
-    return result.ok
+    if (result.ok) unsent.remove(sessionId, requestId)
+    else setSending(requestId, { ...entry, failure: result.error.message })
   }
 
   return {
@@ -147,13 +151,14 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
       show()
     },
 
-    /** Sends a prompt and shows it immediately. Resolves to true when the host has stored it. */
-    async send(content: readonly ContentPart[], requestId = randomId()): Promise<boolean> {
+    /** Sends a prompt and shows it immediately. */
+    async send(content: readonly ContentPart[]) {
       void loadMarkdown()
-      const entry = { requestId, content }
+      const entry = { requestId: randomId(), content }
+      unsent.add(sessionId, entry)
       sending = [...sending, entry]
       show()
-      return await deliver(entry)
+      await deliver(entry)
     },
     /** Sends a failed prompt again under the same id, in case the first attempt did arrive. */
     async retry(requestId: string) {
@@ -166,7 +171,10 @@ export function createTalk(sessionId: string, remote: Remote, isBlank: () => boo
     /** Whether there are prompts that the host hasn't received. */
     hasUnsent: () => sending.some(({ requestId }) => !folded.logged.known.has(requestId)),
     /** Removes a refused prompt from the conversation. */
-    withdraw: (requestId: string) => setSending(requestId, null),
+    withdraw(requestId: string) {
+      unsent.remove(sessionId, requestId)
+      setSending(requestId, null)
+    },
 
     answer: (id: string, answer: InteractionAnswer) => remote.ask('session/answer', { sessionId, id, answer }),
     cancel: () => remote.ask('session/cancel', { sessionId }),
