@@ -104,6 +104,72 @@ test('lost answers and broken connections cost no word and no second order', asy
   expect(await composer().inputValue()).toBe('那企业客户呢，要发票的')
 })
 
+/** Leaves the page as a phone does that discards it: what was sent has been stored by then. */
+async function discard() {
+  await expect.poll(() => page.evaluate(() => localStorage.length)).toBe(1)
+  await page.goto('about:blank')
+}
+
+test('a task that a phone has sent without a connection is there again after its page was discarded', async () => {
+  const talk = host.talk('session-lift')
+  host.talk('session-desk', { title: '进货清单', blank: false }).log(begins(1), asked('u1', '列个清单'), ends(1))
+  await page.goto(host.url)
+  await composer().fill('写一条')
+  await expect.poll(() => host.drafts.get('session-lift')).toBe('写一条')
+  const keys: string[] = []
+  await page.route('**/api/**', route => {
+    keys.push(...(/"requestId":"([^"]+)"/.exec(route.request().postData() ?? '')?.slice(1) ?? []))
+    return route.abort()
+  })
+  await composer().fill('写一条朋友圈')
+  await composer().press('Enter')
+  await expect.poll(() => keys.length).toBeGreaterThan(0)
+  await discard()
+  await page.unroute('**/api/**')
+
+  // Meanwhile another conversation was opened on the computer.
+  const state = { sessionId: 'session-desk' }
+  await page.request.post(`${host.url}api/page/state`, { data: { payload: { args: { request: { state } } } } })
+  await page.goto(host.url)
+  await shown('列个清单').waitFor()
+  expect(await shown('还没有送到电脑').count()).toBe(0)
+  const draft = page.waitForResponse('**/api/session/draft')
+  await page.getByRole('navigation').getByRole('button', { name: '新对话', exact: true }).click()
+  await (await draft).finished()
+  await shown('还没有送到电脑').waitFor()
+  await shown('写一条朋友圈').waitFor()
+  expect([await composer().inputValue(), host.prompts]).toEqual(['', []])
+  await page.getByRole('button', { name: '重新发送' }).click()
+  await expect.poll(() => host.prompts.map(({ requestId }) => requestId)).toEqual([keys[0]])
+  await expect.poll(() => host.drafts.get('session-lift')).toBe('')
+
+  talk.row({ blank: false })
+  talk.log(begins(1), asked(keys[0] ?? '', '写一条朋友圈'), answered('a1', '好的'), ends(1))
+  await page.reload()
+  await shown('好的').waitFor()
+  expect([await shown('写一条朋友圈').count(), await shown('还没有送到电脑').count()]).toEqual([1, 0])
+})
+
+test('a task whose answer was lost is found in the log, however much has happened since', async () => {
+  const talk = host.talk('session-busy', { title: '端午礼盒', blank: false })
+  talk.log(begins(1), asked('u1', '端午礼盒怎么定价'), answered('a1', '先看成本'), ends(1))
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '端午礼盒', exact: true }).click()
+  await shown('先看成本').waitFor()
+  await page.route('**/api/session/prompt', route => route.abort())
+  const sent = page.waitForRequest('**/api/session/prompt')
+  await composer().fill('写三百条朋友圈')
+  await composer().press('Enter')
+  const { requestId } = JSON.parse((await sent).postData() ?? '').payload.args.request
+  await discard()
+  talk.log(begins(2), asked(requestId, '写三百条朋友圈'))
+  for (let at = 1; at <= 300; at++) talk.log(answered(`b${at}`, `第 ${at} 条`))
+
+  await page.goto(host.url)
+  await shown('第 300 条').waitFor()
+  expect(await shown('还没有送到电脑').count()).toBe(0)
+})
+
 test('a refused message is written on, with a photo that a model can see', async () => {
   // A conversation begun on the phone keeps its persona, so the page creates another.
   host.talk('morvia-shared-helper-1')

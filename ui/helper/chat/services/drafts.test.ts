@@ -14,7 +14,7 @@ afterEach(() => {
 
 /** The drafts of a page, and a host that keeps one of them while it can be reached. */
 function draftsWith(host: { draft: string; reachable: boolean; busy?: Promise<void> }) {
-  const unsent = createUnsent()
+  const unsent = createUnsent({ stored: false })
   const remote = createRemote(async (_, options) => {
     if (!host.reachable) throw new TypeError('Failed to fetch')
     await host.busy
@@ -74,7 +74,7 @@ test('a message stays with the host as a draft until it has arrived', async () =
   await soon()
   drafts.change('session-1', { text: '端午礼盒' })
   drafts.clear('session-1')
-  unsent.add('session-1', { requestId: 'one', content: [{ type: 'text', text: '端午礼盒' }] })
+  unsent.add('session-1', { requestId: 'one', content: [{ type: 'text', text: '端午礼盒' }], afterSeq: 0 })
   await soon()
   expect([host.draft, drafts.of('session-1').read().text]).toEqual(['端午礼盒', ''])
   unsent.remove('session-1', 'one')

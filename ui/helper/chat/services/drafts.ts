@@ -1,4 +1,4 @@
-import { type DraftContent, type FileOrImage, readDraft, writeDraft } from '#common/agent/draft.ts'
+import { contentOf, type DraftContent, type FileOrImage, readDraft, writeDraft } from '#common/agent/draft.ts'
 import type { ContentPart } from '#common/agent/events.ts'
 import { createStore, type Store } from '#ui/kit/store.ts'
 import type { PageServices } from '../contract.ts'
@@ -28,6 +28,18 @@ export const uploadedOf = ({ text, skill, attachments }: Draft): DraftContent =>
 })
 
 const attached = (part: FileOrImage): Attachment => ({ key: part.path, name: part.name ?? part.path, part })
+
+/** Whether a draft is this message, or as much of it as could be saved before the connection was lost. */
+function isBeginningOf(draft: DraftContent, message: readonly ContentPart[]): boolean {
+  const parts = contentOf(draft)
+  const isIn = (part: ContentPart) =>
+    message.some(each =>
+      part.type === 'text'
+        ? each.type === 'text' && each.text.startsWith(part.text)
+        : 'path' in each && each.path === part.path,
+    )
+  return parts.length > 0 && parts.every(isIn)
+}
 
 const saveAfterMs = 400
 const retryAfterMs = 2000
@@ -64,13 +76,17 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   })
 
   async function load(sessionId: string, store: Store<Draft>) {
+    await unsent.ready
+    const sent = unsent.of(sessionId)
     // Retries until there is an answer: treating a lost one as an empty draft would overwrite the stored one.
     let result = await remote.callWithRetry('session/draft', { sessionId })
     while (!result.ok && result.error.code === unreachable)
       result = await remote.callWithRetry('session/draft', { sessionId })
+    const stored = readDraft(result.ok ? result.value.draft : '')
+    // The conversation shows that message already.
+    if (sent.some(({ content }) => isBeginningOf(stored, content))) return change(sessionId, { phase: 'ready' })
     // Text typed while loading wins over the stored draft.
     const { text, skill, attachments } = store.read()
-    const stored = readDraft(result.ok ? result.value.draft : '')
     store.set({
       phase: 'ready',
       text: text || stored.text,

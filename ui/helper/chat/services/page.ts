@@ -96,7 +96,8 @@ const workspacesOf = ({ phase, workspaces }: ConversationsState): WorkspacesStat
 /** Creates the page's state, and the services for its components and modules. */
 export function createPage() {
   const remote = createRemote()
-  const unsent = createUnsent()
+  // The origin of the program's window changes at each start.
+  const unsent = createUnsent({ stored: !('morviaContext' in globalThis) })
   const conversations = createConversations(remote, unsent)
   const { store } = conversations
   const sessions = derived(store, sessionsOf, state => [state.phase, state.rows, state.activeId])

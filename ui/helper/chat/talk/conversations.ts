@@ -46,12 +46,16 @@ export function createConversations(remote: Remote, unsent: Unsent) {
   /** Cancel counter: a conversation that is still being created is only opened if the user has made no later choice. */
   let choices = 0
 
+  /** Blank conversations aren't listed: one whose first prompt hasn't arrived is blank only to the host. */
+  const listed = (row: SessionRow): SessionRow =>
+    row.blank && unsent.of(row.sessionId).length > 0 ? { ...row, blank: false } : row
+
   function take(items: readonly SocketItem[]) {
     const rows: Record<string, SessionRow> = { ...store.read().rows }
     const perTalk = new Map<string, SocketItem[]>()
     let rowsChanged = false
     for (const item of items) {
-      if (item.kind === 'row') rows[item.row.sessionId] = item.row
+      if (item.kind === 'row') rows[item.row.sessionId] = listed(item.row)
       else if (item.kind === 'gone') delete rows[item.sessionId]
       else perTalk.set(item.sessionId, [...(perTalk.get(item.sessionId) ?? []), item])
       rowsChanged ||= item.kind === 'row' || item.kind === 'gone'
@@ -61,8 +65,8 @@ export function createConversations(remote: Remote, unsent: Unsent) {
   }
 
   async function readRows() {
-    const { items } = await remote.ask('session/list', {})
-    store.set({ rows: Object.fromEntries(items.map(row => [row.sessionId, row])) })
+    const [{ items }] = await Promise.all([remote.ask('session/list', {}), unsent.ready])
+    store.set({ rows: Object.fromEntries(items.map(row => [row.sessionId, listed(row)])) })
   }
 
   const watch = (talk: Talk | undefined) => {
@@ -209,6 +213,7 @@ export function createConversations(remote: Remote, unsent: Unsent) {
       await remote.ask('session/archive', { sessionId })
       const { [sessionId]: _, ...rows } = store.read().rows
       talks.delete(sessionId)
+      for (const { requestId } of unsent.of(sessionId)) unsent.remove(sessionId, requestId)
       store.set({ rows })
       if (store.read().activeId === sessionId) await begin()
     },

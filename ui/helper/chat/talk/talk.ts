@@ -8,7 +8,7 @@ import { type Remote, randomId } from '../wire/remote.ts'
 import { type Attempt, withFrame } from './attempt.ts'
 import type { Item, Sending } from './item.ts'
 import { itemsOf, keepSame } from './items.ts'
-import { foldLog } from './logged.ts'
+import { foldLog, type Logged } from './logged.ts'
 import type { Unsent } from './unsent.ts'
 
 export type Talk = ReturnType<typeof createTalk>
@@ -51,11 +51,14 @@ export function createTalk(sessionId: string, remote: Remote, unsent: Unsent, is
   /** The reduced log, cached because streamed frames arrive far more often than log entries. */
   let folded = { events, logged: foldLog(events, shownAs) }
 
+  /** The answer of a prompt may get lost, but not its entry in the log. */
+  function forgetArrived({ known }: Logged) {
+    for (const { requestId } of unsent.of(sessionId)) if (known.has(requestId)) unsent.remove(sessionId, requestId)
+  }
+
   const show = (more: Partial<TalkState> = {}) => {
     if (folded.events !== events) folded = { events, logged: foldLog(events, shownAs) }
-    // The answer of a prompt may get lost, but not its entry in the log.
-    for (const { requestId } of unsent.of(sessionId))
-      if (folded.logged.known.has(requestId)) unsent.remove(sessionId, requestId)
+    forgetArrived(folded.logged)
     const items = keepSame(store.read().items, itemsOf(folded.logged, attempt, sending))
     store.set({ ...more, items, running: folded.logged.turn !== null })
   }
@@ -89,12 +92,28 @@ export function createTalk(sessionId: string, remote: Remote, unsent: Unsent, is
     return loading
   }
 
+  /** Shows what an earlier page has sent in vain. The log is searched back to where it ended then. */
+  async function findUnsent(loaded: readonly LogEvent[]) {
+    const left = () => unsent.of(sessionId).filter(prompt => !sending.some(each => each.requestId === prompt.requestId))
+    const sentAfter = Math.min(...left().map(({ afterSeq }) => afterSeq))
+    for (let part = loaded; left().length > 0; ) {
+      forgetArrived(foldLog(part, shownAs))
+      const firstSeq = part[0]?.seq ?? 0
+      if (firstSeq <= sentAfter + 1) break
+      const { records } = await page(firstSeq)
+      part = records.map(({ event }) => event)
+    }
+    sending = [...left().map(prompt => ({ ...prompt, failure: '还没有送到电脑' })), ...sending]
+  }
+
   async function read() {
     store.set({ phase: 'loading', failure: '' })
     try {
       // Loads the Markdown renderer along with the log: rendering answers later would shift the layout.
-      const [{ records, hasMore }] = await Promise.all([page(), isBlank() || loadMarkdown()])
-      events = records.map(({ event }) => event)
+      const [{ records, hasMore }] = await Promise.all([page(), isBlank() || loadMarkdown(), unsent.ready])
+      const loaded = records.map(({ event }) => event)
+      await findUnsent(loaded)
+      events = loaded
       show({ phase: 'ready', hasOlder: hasMore, workspaceId: workspaceOf(events) })
     } catch (failure) {
       store.set({ phase: 'failed', failure: messageOf(failure) })
@@ -155,7 +174,7 @@ export function createTalk(sessionId: string, remote: Remote, unsent: Unsent, is
     async send(content: readonly ContentPart[]) {
       void loadMarkdown()
       const entry = { requestId: randomId(), content }
-      unsent.add(sessionId, entry)
+      unsent.add(sessionId, { ...entry, afterSeq: lastSeq() })
       sending = [...sending, entry]
       show()
       await deliver(entry)
