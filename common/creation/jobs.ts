@@ -29,5 +29,13 @@ export type GenerationJob = {
   snapshot: PlainRecord
 }
 
+const ends: readonly string[] = ['succeeded', 'failed', 'cancelled']
+
+/**
+ * Whether a job has ended. One in a state that this version doesn't know counts as running: ordering it again could cost
+ * the user twice.
+ */
+export const hasEnded = ({ status }: { status: string }): boolean => ends.includes(status)
+
 /** A job looked up by its idempotency key. `unknown`: the request never arrived. */
 export type JobLookup = GenerationJob | { status: 'unknown' }

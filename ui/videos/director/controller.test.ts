@@ -203,9 +203,9 @@ test('an answer that comes after the script takes nothing back', async () => {
   expect(page.draft()).toMatchObject({ status: 'succeeded', message: '', script: { theme: '我的店' } })
 })
 
-test('a plan between its two parts is not taken for a broken one', async () => {
+test('a plan between its two parts, or in an unknown state, is not taken for one that has ended', async () => {
   const world = createWorld()
-  const statuses = ['pending', 'interrupted', 'pending']
+  const statuses = ['pending', 'interrupted', 'pending', 'paused']
   const page = open(world, {
     directorResult: async key => {
       const status = statuses.shift()
@@ -216,7 +216,7 @@ test('a plan between its two parts is not taken for a broken one', async () => {
   page.director.store.subscribe(() => seen.add(page.director.store.read().draft?.status))
   await page.director.plan()
   await soon()
-  expect([...seen]).toEqual(['submitting', 'pending', 'succeeded'])
+  expect([...seen]).toEqual(['submitting', 'pending', 'paused', 'succeeded'])
 })
 
 test('scripts fill the video until the user edits them, and every change asks for a new confirmation', async () => {

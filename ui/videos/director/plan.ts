@@ -1,6 +1,7 @@
 import type { SnapshotSource } from '#common/account.ts'
 import { isKey, isRecord, type PlainRecord } from '#common/checks.ts'
 import { failedAnswer } from '#common/cloud/exchange.ts'
+import { hasEnded } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
@@ -9,9 +10,8 @@ import type { DirectorScript } from '#ui/creation/model/form/form.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 
 /**
- * The state of a plan: `submitting` is being sent, `pending` is in the cloud, all others have ended. `not_found`: the
- * cloud has no such plan; `interrupted`: it ended after the analysis of the pictures; `unknown`: the request may have
- * arrived or not.
+ * The state of a plan: `submitting` is being sent, `pending` is in the cloud. `not_found`: the cloud has no such plan;
+ * `interrupted`: it ended after the analysis of the pictures; `unknown`: the request may have arrived or not.
  */
 type PlanStatus =
   'submitting' | 'pending' | 'succeeded' | 'failed' | 'not_found' | 'interrupted' | 'unknown' | (string & {})
@@ -38,16 +38,15 @@ export const directorDraftOf = ({ draft: { commerceDirector: stored } }: Pick<Cr
     ? (stored as CommerceDirectorDraft)
     : null
 
-/** Whether the user is waiting for the plan. */
-export const isPlanning = (draft: CommerceDirectorDraft | null) =>
-  draft?.status === 'submitting' || draft?.status === 'pending'
-
-/** Whether the outcome of the request is still unknown: there must not be a second one. */
-export const isOpenPlan = (draft: CommerceDirectorDraft | null) => isPlanning(draft) || draft?.status === 'unknown'
-
 /** Whether the request has ended without a script, and can be resumed under its own key. */
 export const canGoOn = ({ status }: Pick<CommerceDirectorDraft, 'status'>) =>
   status === 'not_found' || status === 'interrupted'
+
+/** Whether the outcome of the request is still unknown: there must not be a second one. */
+export const isOpenPlan = (draft: CommerceDirectorDraft | null) => draft !== null && !hasEnded(draft) && !canGoOn(draft)
+
+/** Whether the user is waiting for the plan. */
+export const isPlanning = (draft: CommerceDirectorDraft | null) => isOpenPlan(draft) && draft?.status !== 'unknown'
 
 export const isDirectorScriptEdited = ({ edited, script, result }: CommerceDirectorDraft): boolean =>
   edited ?? (script !== undefined && JSON.stringify(script) !== JSON.stringify(result?.script))

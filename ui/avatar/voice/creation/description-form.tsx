@@ -1,6 +1,7 @@
 import { AudioLines, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { codePointLength } from '#common/checks.ts'
+import { hasEnded } from '#common/creation/jobs.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import { VoiceReferencePlayer } from '#ui/creation/pieces/index.ts'
 import {
@@ -14,7 +15,7 @@ import {
   Spinner,
   Textarea,
 } from '#ui/kit/parts/index.ts'
-import { type Candidate, type CreationState, hasEnded, isBusy, isDescriptionLocked, limits, tunings } from './state.ts'
+import { type Candidate, type CreationState, isBusy, isDescriptionLocked, limits, tunings } from './state.ts'
 import type { VoiceCreation } from './voice-creation.ts'
 
 type Props = { state: CreationState; creation: VoiceCreation }

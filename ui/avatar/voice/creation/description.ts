@@ -1,5 +1,5 @@
 import { codePointLength } from '#common/checks.ts'
-import type { GenerationJob } from '#common/creation/jobs.ts'
+import { type GenerationJob, hasEnded } from '#common/creation/jobs.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { VoiceDescription, VoiceNaming, VoiceOperation } from '#common/creation/voice.ts'
 import { memoryPendingStore } from '#common/send-once.ts'
@@ -7,7 +7,7 @@ import { pause } from '#common/waiting.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders, type Standing } from './orders.ts'
-import { type Candidate, canCreate, describedVoice, hasEnded, isDescriptionLocked, limits } from './state.ts'
+import { type Candidate, canCreate, describedVoice, isDescriptionLocked, limits } from './state.ts'
 
 export type DescriptionNeeds = {
   create(body: VoiceDescription, key: string): Promise<VoiceOperation>

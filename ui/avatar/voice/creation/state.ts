@@ -1,5 +1,5 @@
 import { codePointLength, isId, isKey, isNumberWithin, isRecord, type PlainRecord } from '#common/checks.ts'
-import type { GenerationJob } from '#common/creation/jobs.ts'
+import { type GenerationJob, hasEnded } from '#common/creation/jobs.ts'
 import { isLocalMediaId } from '#common/creation/media.ts'
 import type { Preparation, VoiceDescription, VoiceNaming } from '#common/creation/voice.ts'
 import { isValidClipRange, voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
@@ -43,9 +43,6 @@ type VoiceCreationIntent = {
 
 export const recordingKey = (userId: string) => `morvia-reference:v1:${userId}`
 export const descriptionKey = (userId: string) => `morvia-voice-creation:v1:${userId}`
-
-export const hasEnded = ({ status }: Pick<GenerationJob, 'status'>) =>
-  status === 'succeeded' || status === 'failed' || status === 'cancelled'
 
 /** Whether the preparation has ended, with a clip or without. */
 export const isPrepared = ({ job, reference }: Preparation) =>

@@ -155,6 +155,17 @@ test('a video whose transcript the cloud has deleted can be transcribed again', 
   expect(read()).toMatchObject({ transcript: { status: '失败 404' }, draft: { transcriptIntent: undefined } })
 })
 
+test('work in a state that this version doesn’t know counts as running, and is not ordered again', async () => {
+  const transcriptIntent = { key: 'words-1', sourceId: idOf('a'), jobId: idOf('d') }
+  const { remix, api, read, job } = editorWith({ ...ready, jobId: idOf('c'), transcriptIntent })
+  api.job.mockImplementation(async () => job({ status: 'paused' as RemixJob['status'] }))
+  await remix.readJob()
+  expect(isLocked(read())).toBe(true)
+  void remix.transcribe()
+  await vi.waitFor(() => expect(read().transcript.status).toBe('正在提取视频文案…'))
+  expect(read()).toMatchObject({ working: 'transcript', draft: { transcriptIntent } })
+})
+
 test('a late answer about the remix doesn’t hide the version that was ordered meanwhile', async () => {
   const { remix, api, read, job } = editorWith({ ...ready, jobId: idOf('c') })
   await vi.waitFor(() => expect(read().job).not.toBeNull())

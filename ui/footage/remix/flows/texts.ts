@@ -1,8 +1,9 @@
+import { hasEnded } from '#common/creation/jobs.ts'
 import type { RemixJob } from '#common/creation/remix.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
 import { isSilent, type RemixAsset } from '../model/draft.ts'
-import { isUnderWay, remixErrorMessages, UNKNOWN_OUTCOME } from '../model/job.ts'
+import { remixErrorMessages, UNKNOWN_OUTCOME } from '../model/job.ts'
 import { noTranscript, type RemixStore } from './remix-state.ts'
 import type { createRemixRequests } from './requests.ts'
 
@@ -17,7 +18,7 @@ export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof
   async function ended(job: RemixJob, tell: (label?: string) => void, signal: AbortSignal): Promise<RemixJob> {
     for (let now = job; ; now = await api.job(job.id)) {
       signal.throwIfAborted()
-      if (!isUnderWay(now)) return now
+      if (hasEnded(now)) return now
       tell(now.progress?.label)
       await wait(EVERY_MS, signal)
     }

@@ -1,3 +1,4 @@
+import { hasEnded } from '#common/creation/jobs.ts'
 import type { RemixCandidate, RemixJob, RemixShot, RemixVideo } from '#common/creation/remix.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { isExpired, type RemixAsset, type RemixDraft } from './draft.ts'
@@ -20,11 +21,12 @@ export const remixErrorMessages = (error: string | null | undefined): string =>
 
 export const remixFailureText = (error: unknown): string => cleanBridgeError(error, '操作未完成，请查询原任务')
 
-export const isUnderWay = ({ status }: Pick<RemixJob, 'status'>) => status === 'queued' || status === 'running'
+/** Whether a video is still being made. As with jobs, that includes states that this version doesn't know. */
+export const isInTheMaking = ({ status }: RemixCandidate) => status !== 'ready' && status !== 'failed'
 
 /** A finished remix runs again while another version of one of its videos is made. */
 export const isJobRunning = (job: RemixJob | null): boolean =>
-  job !== null && (isUnderWay(job) || job.candidates.some(({ status }) => status === 'pending'))
+  job !== null && (!hasEnded(job) || job.candidates.some(isInTheMaking))
 
 /** The video that is shown: the one that was picked, or the first that can be played. */
 export const shownCandidate = (job: RemixJob | null, { selected }: Pick<RemixDraft, 'selected'>) =>

@@ -1,6 +1,6 @@
 import type { RemixCandidate, RemixJob } from '#common/creation/remix.ts'
 import { hasChangedSince, isExpired, isSilent, type RemixAsset, type RemixDraft } from './draft.ts'
-import { isJobRunning, remixErrorMessages, UNKNOWN_OUTCOME, usableVideo } from './job.ts'
+import { isInTheMaking, isJobRunning, remixErrorMessages, UNKNOWN_OUTCOME, usableVideo } from './job.ts'
 
 /** The duration of an asset, as the lists show it. */
 export const lengthText = (duration: number | undefined) => (duration ? `${duration.toFixed(1)} 秒` : '图片')
@@ -22,7 +22,7 @@ export function outputFace(
 ): OutputFace {
   const running = isJobRunning(job)
   const expired = candidate?.status === 'ready' && candidate.asset !== undefined && !usableVideo(candidate, now)
-  const isDerived = candidate?.status === 'pending' && candidate.job_id !== undefined && candidate.job_id !== job?.id
+  const isDerived = candidate?.job_id !== undefined && candidate.job_id !== job?.id && isInTheMaking(candidate)
   const failure =
     job?.error === UNKNOWN_OUTCOME
       ? '素材理解结果尚未确认，请查询原任务。'

@@ -1,6 +1,6 @@
 import type { SnapshotSource } from '#common/account.ts'
 import type { Listed } from '#common/cloud/answers/works.ts'
-import type { GenerationJob, JobLookup } from '#common/creation/jobs.ts'
+import { type GenerationJob, hasEnded, type JobLookup } from '#common/creation/jobs.ts'
 import type { CustomStyle } from '#common/creation/templates.ts'
 import { cleanBridgeError, Failure, isGone, statusOf } from '#common/failure.ts'
 import { createSendOnce, memoryPendingStore } from '#common/send-once.ts'
@@ -31,8 +31,6 @@ type StyleCloud = {
   job(id: string): Promise<GenerationJob>
   customStyles(): Promise<Listed<CustomStyle>>
 }
-
-const ends: readonly string[] = ['succeeded', 'failed', 'cancelled']
 
 /**
  * Orders custom styles, which cost money. An order stays open until its style was returned or can't come any more: the
@@ -66,7 +64,7 @@ export function createStyleOrders(cloud: StyleCloud, wait = pause) {
     let job: GenerationJob
     try {
       job = await begin(texts, order, snapshot)
-      while (!ends.includes(job.status)) {
+      while (!hasEnded(job)) {
         await wait(3000, signal)
         job = await cloud.job(job.id)
       }
