@@ -32,7 +32,7 @@ export async function within<T>(ms: number, work: Promise<T>, late: () => Error)
 
 /**
  * Polls until `ended` accepts a state, and passes every state to `seen`. Failed reads are retried; `patience` failures
- * in a row reject.
+ * in a row reject. After `limit` it rejects with `late()`, unless the state has ended by then.
  */
 export async function follow<State>(options: {
   read(): Promise<State>
@@ -40,9 +40,11 @@ export async function follow<State>(options: {
   seen?(state: State): void
   everyMs: number
   patience?: number
+  limit?: { ms: number; late(): Error }
   signal?: AbortSignal
 }): Promise<State> {
-  const { read, ended, seen, everyMs, patience = 1, signal } = options
+  const { read, ended, seen, everyMs, patience = 1, limit, signal } = options
+  const began = Date.now()
   let failures = 0
   for (;;) {
     signal?.throwIfAborted()
@@ -53,6 +55,7 @@ export async function follow<State>(options: {
       seen?.(outcome.value)
       if (ended(outcome.value)) return outcome.value
     } else if (++failures >= patience) throw outcome.reason
+    if (limit && Date.now() - began >= limit.ms) throw limit.late()
     await pause(everyMs, signal)
   }
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { TextRequest } from '#common/cloud/answers/texts.ts'
 import type { RemixJob } from '#common/creation/remix.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
@@ -6,6 +6,8 @@ import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { type RemixAsset, type RemixDraft, remixDraftDefaults } from '../model/draft.ts'
 import type { RemixApi } from '../remix-api.ts'
 import { createRemix, isLocked } from './controller.ts'
+
+afterEach(() => void vi.useRealTimers())
 
 const asset = (id: string, more: Partial<RemixAsset> = {}): RemixAsset => ({
   id: idOf(id),
@@ -161,9 +163,18 @@ test('work in a state that this version doesn’t know counts as running, and is
   api.job.mockImplementation(async () => job({ status: 'paused' as RemixJob['status'] }))
   await remix.readJob()
   expect(isLocked(read())).toBe(true)
-  void remix.transcribe()
-  await vi.waitFor(() => expect(read().transcript.status).toBe('正在提取视频文案…'))
-  expect(read()).toMatchObject({ working: 'transcript', draft: { transcriptIntent } })
+  // The dialog is locked meanwhile, but not for ever.
+  vi.useFakeTimers()
+  const transcribing = remix.transcribe()
+  await vi.advanceTimersByTimeAsync(50_000)
+  expect(read()).toMatchObject({ working: 'transcript', transcript: { status: '正在提取视频文案…' } })
+  await vi.advanceTimersByTimeAsync(10_000)
+  await transcribing
+  expect(read()).toMatchObject({
+    working: null,
+    transcript: { status: '文案还在提取，请稍后查询原提取请求' },
+    draft: { transcriptIntent },
+  })
 })
 
 test('a late answer about the remix doesn’t hide the version that was ordered meanwhile', async () => {
@@ -193,7 +204,7 @@ test.each([
   ['结果尚未确认，请查询原提取请求', { status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' }, true],
 ] as const)('a video whose words can’t be taken down: %s', async (sentence, more, stays) => {
   const { remix, api, read, job } = editorWith({ ...ready, transcriptSource: asset('a') })
-  api.transcribe.mockImplementation(async () => job(more))
+  api.job.mockImplementation(async () => job(more))
   await remix.transcribe()
   expect(read().transcript.status).toBe(sentence)
   expect(read().draft.transcriptIntent !== undefined).toBe(stays)

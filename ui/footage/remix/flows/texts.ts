@@ -1,7 +1,7 @@
-import { hasEnded } from '#common/creation/jobs.ts'
 import type { RemixJob } from '#common/creation/remix.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { settlementOf } from '#ui/creation/model/requests/settling.ts'
+import { waitForJob } from '#ui/creation/model/requests/waiting.ts'
 import { isSilent, type RemixAsset } from '../model/draft.ts'
 import { remixErrorMessages, UNKNOWN_OUTCOME } from '../model/job.ts'
 import { noTranscript, type RemixStore } from './remix-state.ts'
@@ -10,25 +10,41 @@ import type { createRemixRequests } from './requests.ts'
 const EVERY_MS = 1500
 const NOTHING_SAID = '未检测到可用口播，请选择有人声的音频或口播视频'
 
+type Wanted = {
+  known: string | undefined
+  order(): Promise<RemixJob>
+  /** Called with the progress, as far as the cloud has words for it. */
+  tell(label?: string): void
+  /** The message when the job takes too long to wait for. */
+  late: string
+  forget(): void
+  signal: AbortSignal
+}
+
 /** The two ways to a generated script: from an analysis of the materials, and from the transcript of a video. */
 export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof createRemixRequests>) {
   const { needs, state, draft, update, say, tellTranscript, run } = remix
-  const { api, workspace, wait } = needs
+  const { api, workspace } = needs
 
-  async function ended(job: RemixJob, tell: (label?: string) => void, signal: AbortSignal): Promise<RemixJob> {
-    for (let now = job; ; now = await api.job(job.id)) {
-      signal.throwIfAborted()
-      if (hasEnded(now)) return now
-      tell(now.progress?.label)
-      await wait(EVERY_MS, signal)
-    }
-  }
-  /** Forgets a request whose job is gone, or refused by the cloud: looking it up again would never end. */
-  async function unlessRefused<Value>(work: Promise<Value>, forget: () => void): Promise<Value> {
-    return work.catch(error => {
+  /**
+   * The ended job of a request, which is ordered first unless its id is `known`. Forgets a request whose job is gone, or
+   * refused by the cloud: looking it up again would never end.
+   */
+  async function jobOf({ known, order, tell, late, forget, signal }: Wanted): Promise<RemixJob> {
+    try {
+      const id = known ?? (await order()).id
+      return await waitForJob({
+        read: () => api.job(id),
+        running: ({ progress }) => tell(progress?.label),
+        everyMs: EVERY_MS,
+        remembered: known !== undefined,
+        late,
+        signal,
+      })
+    } catch (error) {
       if (isGone(error) || settlementOf('remixText', error) === 'refused') forget()
       throw error
-    })
+    }
   }
 
   const forgetScript = () => update({ aiIntent: undefined })
@@ -38,14 +54,14 @@ export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof
     const { aiIntent, materials, brief } = draft()
     const ids = aiIntent?.ids ?? materials.map(({ id }) => id)
     if (ids.length === 0) throw new Error('请先添加画面素材')
-    const begun = aiIntent?.analysisId
-      ? api.job(aiIntent.analysisId)
-      : requests.analysis({ ids, brief: aiIntent?.brief ?? brief })
-    const tell = (label = '正在理解画面素材…') => say(label)
-    const { status, error } = await unlessRefused(
-      begun.then(job => ended(job, tell, signal)),
-      forgetScript,
-    )
+    const { status, error } = await jobOf({
+      known: aiIntent?.analysisId,
+      order: () => requests.analysis({ ids, brief: aiIntent?.brief ?? brief }),
+      tell: (label = '正在理解画面素材…') => say(label),
+      late: '素材还在理解，请稍后查询原文案请求',
+      forget: forgetScript,
+      signal,
+    })
     if (status === 'succeeded') return
     if (error !== UNKNOWN_OUTCOME) forgetScript()
     throw new Error(remixErrorMessages(error) || '素材理解失败')
@@ -55,14 +71,14 @@ export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof
     const { transcriptIntent: intent, transcriptSource: source } = draft()
     if (!intent && (!source || isSilent(source))) throw new Error('请选择带声音的视频')
     if (!(await workspace.flush())) throw new Error('请先创建实拍作品')
-    const begun = intent?.jobId
-      ? api.job(intent.jobId)
-      : requests.transcript({ sourceId: intent?.sourceId ?? source?.id ?? '' })
-    const tell = (status = '正在提取视频文案…') => tellTranscript({ status })
-    const { status, error, text } = await unlessRefused(
-      begun.then(job => ended(job, tell, signal)),
-      forgetTranscript,
-    )
+    const { status, error, text } = await jobOf({
+      known: intent?.jobId,
+      order: () => requests.transcript({ sourceId: intent?.sourceId ?? source?.id ?? '' }),
+      tell: (status = '正在提取视频文案…') => tellTranscript({ status }),
+      late: '文案还在提取，请稍后查询原提取请求',
+      forget: forgetTranscript,
+      signal,
+    })
     if (status !== 'succeeded') {
       if (error === UNKNOWN_OUTCOME) throw new Error('结果尚未确认，请查询原提取请求')
       forgetTranscript()

@@ -1,9 +1,12 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import { artifactId, fullState } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { createTaskLock } from '#ui/creation/model/workflow/task-lock.ts'
 import { type Analysis, analyseTimeline, materialTrouble, type TimelineNeeds } from './pip.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
 const sourceId = artifactId('avatar')
 const segments = [{ start: 0, end: 2, text: '你好' }]
@@ -29,10 +32,14 @@ function setUp(more: Partial<WorkflowState>, ...answers: object[]) {
     create: vi.fn(async () => ({ id: 'new' }) as GenerationJob),
     job: vi.fn(async () => answers.shift() as GenerationJob),
     show: analysis => void shown.push(analysis),
-    wait: async () => {},
     now: () => 100_000,
   } satisfies TimelineNeeds
-  return { needs, lock, shown, closing, run: (anew = false) => analyseTimeline(needs, anew, closing.signal) }
+  async function run(anew = false) {
+    const running = analyseTimeline(needs, anew, closing.signal)
+    await vi.runAllTimersAsync()
+    return running
+  }
+  return { needs, lock, shown, closing, run }
 }
 
 test.each<[string, Partial<WorkflowState>, boolean, string]>([
@@ -54,13 +61,29 @@ test.each([
   ['has no result', { ...done, result: undefined }],
   ['has no end', { ...done, expires_at: undefined }],
   ['failed', { status: 'failed' }],
-  ['is in an unknown state', { ...done, status: 'paused' }],
 ])('a job that %s ends the analysis, and no other is made unasked', async (_, job) => {
   const { run, needs, shown, lock } = setUp(remembered, job)
   await run()
   expect(shown.at(-1)).toEqual({ running: false, status: '时间轴分析失败，请重试' })
   expect(needs.create).not.toHaveBeenCalled()
   expect(lock.isBusy()).toBe(false)
+})
+
+test.each([
+  ['a new one after ten minutes', {}, 10],
+  ['a remembered one after one', remembered, 1],
+])('the wait for an analysis that never ends is over: %s; the next look goes on with it', async (_, state, minutes) => {
+  const { run, needs, shown, lock } = setUp(state)
+  needs.job.mockImplementation(async () => ({ status: 'paused' }) as unknown as GenerationJob)
+  const began = Date.now()
+  await run()
+  expect(Date.now() - began).toBe(minutes * 60_000)
+  expect(shown.at(-1)).toEqual({ running: false, status: '时间轴还在分析，可先关闭，稍后再打开查看' })
+  expect(lock.isBusy()).toBe(false)
+  needs.job.mockResolvedValue(done as unknown as GenerationJob)
+  await run()
+  expect(shown.at(-1)).toMatchObject({ running: false, config: { segments } })
+  expect(needs.create).toHaveBeenCalledTimes(state === remembered ? 0 : 1)
 })
 
 test('an analysis does not begin while a text is written', async () => {

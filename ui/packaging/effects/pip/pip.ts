@@ -2,7 +2,7 @@ import { listOf, number, recordOf, text } from '#common/cloud/answers/shapes.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { pause } from '#common/waiting.ts'
+import { waitForJob } from '#ui/creation/model/requests/waiting.ts'
 import {
   type PipConfig,
   projectRef,
@@ -65,7 +65,6 @@ export type TimelineNeeds = {
   create(body: { kind: 'timeline'; reference_id: string }, key: string): Promise<GenerationJob>
   job(id: string): Promise<GenerationJob>
   show(analysis: Analysis): void
-  wait?: typeof pause
   now?(): number
 }
 
@@ -91,7 +90,7 @@ const hasTimeline = (job: GenerationJob): job is FinishedTimeline => job.status 
  * forces a new job. After an abort nothing is shown or written, and the lock for text tasks is released at once.
  */
 export async function analyseTimeline(needs: TimelineNeeds, anew: boolean, signal: AbortSignal): Promise<void> {
-  const { workflow, show, wait = pause, now = Date.now } = needs
+  const { workflow, show, now = Date.now } = needs
   const end = (status: string, config?: PipConfig) => show({ running: false, status, config })
   const state = workflow.read()
   const sourceId = sourceVideoArtifact(state)?.id
@@ -103,21 +102,24 @@ export async function analyseTimeline(needs: TimelineNeeds, anew: boolean, signa
   signal.addEventListener('abort', release)
   show({ running: true, status: '' })
 
-  let timelineId = !anew && state.pipTimelineSourceId === sourceId ? state.pipTimelineJobId : undefined
+  const remembered = !anew && state.pipTimelineSourceId === sourceId ? state.pipTimelineJobId : undefined
+  let timelineId = remembered
   try {
     const body = { kind: 'timeline', reference_id: sourceId, ...projectRef(state) } as const
-    timelineId ||= (await needs.create(body, crypto.randomUUID())).id
+    const id = remembered || (await needs.create(body, crypto.randomUUID())).id
+    timelineId = id
     signal.throwIfAborted()
-    workflow.update({ pipTimelineJobId: timelineId, pipTimelineSourceId: sourceId })
-    for (;;) {
-      const job = await needs.job(timelineId)
-      signal.throwIfAborted()
-      if (hasTimeline(job) && !hasExpired(job.expires_at, now()))
-        return end('', { sourceId, timelineId, expiresAt: job.expires_at, segments: job.result.segments, bindings: [] })
-      if (job.status !== 'queued' && job.status !== 'running') return end('时间轴分析失败，请重试')
-      show({ running: true, status: job.progress?.label || ANALYSING })
-      await wait(3000, signal)
-    }
+    workflow.update({ pipTimelineJobId: id, pipTimelineSourceId: sourceId })
+    const job = await waitForJob({
+      read: () => needs.job(id),
+      running: ({ progress }) => show({ running: true, status: progress?.label || ANALYSING }),
+      everyMs: 3000,
+      remembered: Boolean(remembered),
+      late: '时间轴还在分析，可先关闭，稍后再打开查看',
+      signal,
+    })
+    if (!hasTimeline(job) || hasExpired(job.expires_at, now())) return end('时间轴分析失败，请重试')
+    end('', { sourceId, timelineId: id, expiresAt: job.expires_at, segments: job.result.segments, bindings: [] })
   } catch (error) {
     if (!signal.aborted) end(cleanBridgeError(error, timelineId ? '分析失败，请重试' : '提交失败'))
   } finally {

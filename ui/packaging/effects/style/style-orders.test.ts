@@ -1,8 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AccountSnapshot } from '#common/account.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import { Failure } from '#common/failure.ts'
 import { createStyleOrders, styleFailureMessage, styleTextTrouble } from './style-orders.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
 const job = (more: Partial<GenerationJob>): GenerationJob => ({
   id: 'job',
@@ -20,11 +23,13 @@ function setUp() {
     job: vi.fn(async () => job({ status: 'succeeded', artifact_id: 'picture' })),
     customStyles: vi.fn(async () => ({ items: [{ id: 'style', display_name: '蓝', cover_asset_id: 'picture' }] })),
   }
-  const make = createStyleOrders(cloud, async () => {})
-  const press = (id = 'me') => {
+  const make = createStyleOrders(cloud)
+  const press = async (id = 'me') => {
     const snapshot = () => ({ user: { id }, generation: 1 }) as AccountSnapshot
     const made = make({ name: '蓝', description: '明快' }, snapshot, new AbortController().signal)
-    return made.then(style => style.id, styleFailureMessage)
+    const said = made.then(style => style.id, styleFailureMessage)
+    await vi.runAllTimersAsync()
+    return said
   }
   return { cloud, press, keys: () => new Set(cloud.createCustomStyle.mock.calls.map(call => call[2])).size }
 }
@@ -32,7 +37,14 @@ function setUp() {
 type Cloud = ReturnType<typeof setUp>['cloud']
 const ends = (more: Partial<GenerationJob>) => (cloud: Cloud) => cloud.job.mockResolvedValueOnce(job(more))
 
+function takesLong(cloud: Cloud) {
+  const end = Date.now() + 10.5 * 60_000
+  const picture = { status: 'succeeded', artifact_id: 'picture' } as const
+  cloud.job.mockImplementation(async () => job(Date.now() < end ? {} : picture))
+}
+
 test.each<[string, (cloud: Cloud) => unknown, string, number]>([
+  ['ten minutes without an end', takesLong, '风格还在生成，完成后会出现在风格列表；也可再次点击“生成风格”查看', 1],
   ['an unclear answer', cloud => cloud.createCustomStyle.mockRejectedValueOnce(refused(502)), '不行', 1],
   ['a job that could not be read', cloud => cloud.job.mockRejectedValueOnce(refused(0)), '不行', 1],
   [

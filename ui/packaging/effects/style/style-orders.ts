@@ -1,11 +1,11 @@
 import type { SnapshotSource } from '#common/account.ts'
 import type { Listed } from '#common/cloud/answers/works.ts'
-import { type GenerationJob, hasEnded, type JobLookup } from '#common/creation/jobs.ts'
+import type { GenerationJob, JobLookup } from '#common/creation/jobs.ts'
 import type { CustomStyle } from '#common/creation/templates.ts'
 import { cleanBridgeError, Failure, isGone, statusOf } from '#common/failure.ts'
 import { createSendOnce, memoryPendingStore } from '#common/send-once.ts'
-import { pause } from '#common/waiting.ts'
 import { isUnclearJobOutcome } from '#ui/creation/model/requests/settling.ts'
+import { waitForJob } from '#ui/creation/model/requests/waiting.ts'
 
 export type StyleTexts = { name: string; description: string }
 
@@ -36,13 +36,11 @@ type StyleCloud = {
  * Orders custom styles, which cost money. An order stays open until its style was returned or can't come any more: the
  * same texts resume it, from whichever dialog.
  */
-export function createStyleOrders(cloud: StyleCloud, wait = pause) {
+export function createStyleOrders(cloud: StyleCloud) {
   const store = memoryPendingStore()
   const openJobs = new Map<string, string>()
 
-  async function begin(texts: StyleTexts, order: string, snapshot: SnapshotSource): Promise<GenerationJob> {
-    const known = openJobs.get(order)
-    if (known) return cloud.job(known)
+  async function begin(texts: StyleTexts, order: string, snapshot: SnapshotSource): Promise<string> {
     const outcome = await createSendOnce<GenerationJob>({
       store,
       snapshot,
@@ -53,7 +51,7 @@ export function createStyleOrders(cloud: StyleCloud, wait = pause) {
       },
       keep: job => void openJobs.set(order, job.id),
     }).send(order, texts)
-    if (outcome.state === 'done') return outcome.value
+    if (outcome.state === 'done') return outcome.value.id
     if (outcome.state === 'changed') throw new Error('登录账号已变化')
     throw new Failure(outcome.error.message, { status: outcome.error.status })
   }
@@ -63,11 +61,15 @@ export function createStyleOrders(cloud: StyleCloud, wait = pause) {
     const order = JSON.stringify([snapshot()?.user?.id, texts.name, texts.description])
     let job: GenerationJob
     try {
-      job = await begin(texts, order, snapshot)
-      while (!hasEnded(job)) {
-        await wait(3000, signal)
-        job = await cloud.job(job.id)
-      }
+      const known = openJobs.get(order)
+      const id = known ?? (await begin(texts, order, snapshot))
+      job = await waitForJob({
+        read: () => cloud.job(id),
+        everyMs: 3000,
+        remembered: known !== undefined,
+        late: '风格还在生成，完成后会出现在风格列表；也可再次点击“生成风格”查看',
+        signal,
+      })
     } catch (error) {
       if (isGone(error)) openJobs.delete(order)
       throw error
