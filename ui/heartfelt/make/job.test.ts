@@ -35,6 +35,9 @@ function bench() {
     trouble: undefined as Error | undefined,
     jobStatus: 'succeeded' as GenerationJob['status'],
     following: false,
+    busy: false,
+    /** What happens while the clip is uploaded. */
+    whileUploading: () => {},
     /** Orders have reached the cloud although their answers were lost. */
     arrived: false,
     /** The user leaves the screen while the order is being sent. */
@@ -60,9 +63,13 @@ function bench() {
       flush: async () => void state.stored.push(structuredClone(latest.intent)),
       refresh: async () => {},
       setFollowing: following => Object.assign(state, { following }),
+      setBusy: busy => Object.assign(state, { busy }),
     },
     cloud: {
-      uploadLocal: async () => ({ reference_id: state.uploaded }),
+      async uploadLocal() {
+        state.whileUploading()
+        return { reference_id: state.uploaded }
+      },
       async order(body, key) {
         state.orders.push({ key, body, stored: state.stored.at(-1) })
         const { trouble } = state
@@ -83,7 +90,7 @@ function bench() {
   const open = () => {
     const job = createHeartfeltJob(needs)
     job.show()
-    return { ...job, submit: () => job.submit(({ x, y, scale }) => ({ x, y, scale })) }
+    return { ...job, submit: () => job.submit(latest) }
   }
   return Object.assign(state, { job: open(), open })
 }
@@ -105,6 +112,29 @@ test('two quick presses send one order, whose intent is stored before it leaves'
     output: { jobId: idOf('a1') },
   })
   expect(state.said).toEqual(['走心视频已生成，可直接下载'])
+})
+
+test('what was there at the press is ordered, and no other project can be opened before it is sent', async () => {
+  const state = bench()
+  const { job, draft, orders } = state
+  const held: boolean[] = []
+  state.whileUploading = () => {
+    held.push(state.busy)
+    draft.save({ text: '谢谢', confirmedText: '', volume: 0.5, x: 0.1 })
+  }
+  await job.submit()
+  expect(orders[0]?.body).toMatchObject({ heartfelt_options: { text: '谢谢你\n又来了', x: 0.5 }, bgm_volume: 0.35 })
+  await settled()
+  expect(draft.read()).toMatchObject({ text: '谢谢', output: { jobId: idOf('a1') } })
+  const restored = { text: '谢谢你\n又来了', volume: 0.35, x: 0.5 }
+  expect(currentHeartfeltOutput({ ...draft.read(), ...restored })?.jobId).toBe(idOf('a1'))
+
+  state.whileUploading = () => {
+    held.push(state.busy)
+    throw new Error('本地素材不可用，请重新选择')
+  }
+  await job.submit()
+  expect([held, state.busy]).toEqual([[true, true], false])
 })
 
 test('after a lost answer the same settings are the same order, and others are a new one', async () => {

@@ -24,15 +24,13 @@ const UNSETTLED = '提交失败，保留原请求后可重试'
 /** How many orders without a result a draft remembers. */
 const MOST_OPEN = 10
 
-/** The position and scale of the subtitles on the stage now. */
-type LayoutOf = (draft: HeartfeltOptions) => HeartfeltCaptionLayout
-
 type HeartfeltJobNeeds = {
   draft: HeartfeltDraft
   workspace: {
     confirm(assetId: string): Promise<CreationProject>
     flush(): Promise<unknown>
     refresh(): Promise<unknown>
+    setBusy(busy: boolean): void
     setFollowing(following: boolean): void
   }
   cloud: {
@@ -174,7 +172,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     workspace.flush().catch(() => {})
   }
 
-  async function order(sourceId: string, layout: LayoutOf) {
+  /** Orders the video of `pressed`: the clip is uploaded first, which may take minutes. */
+  async function order(pressed: HeartfeltOptions, sourceId: string, layout: HeartfeltCaptionLayout) {
     const check = () => {
       if (!isStill()) throw new Error('账号或项目已经切换')
     }
@@ -184,16 +183,16 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const { reference_id: referenceId } = await own.uploadLocal({ reference_id: sourceId })
     const project = await own.confirm(referenceId)
     if (referenceId !== sourceId) draft.save(old => withClipId(old, sourceId, referenceId))
-    const latest = draft.read()
-    const body = heartfeltJobBody(project, latest, referenceId, layout(latest))
-    const { intent, openIntents = [] } = latest
+    const ordered = withClipId(pressed, sourceId, referenceId)
+    const body = heartfeltJobBody(project, ordered, referenceId, layout)
+    const { intent, openIntents = [] } = draft.read()
     const open = [...(intent ? [intent] : []), ...openIntents].filter(({ terminal }) => !terminal)
     // The source's revision doesn't count: it has grown when another clip was tried in between.
     const wanted = heartfeltBodyFingerprint(body)
     const earlier = open.find(each => heartfeltBodyFingerprint(each.body) === wanted)
     const key = earlier?.key ?? uuid()
     draft.save({
-      intent: { key, body, fingerprint: heartfeltFingerprint(latest) },
+      intent: { key, body, fingerprint: heartfeltFingerprint(ordered) },
       openIntents: open.filter(each => each !== earlier).slice(0, MOST_OPEN),
     })
     await own.flush()
@@ -207,20 +206,27 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   return {
     store,
     follow,
-    /** Orders the video that the draft describes. The same settings reuse the pending order's key. */
-    async submit(layout: LayoutOf): Promise<void> {
-      const { asset } = draft.read()
+    /**
+     * Orders the video that the draft describes now, with the subtitles at `layout`. The same settings reuse the pending
+     * order's key.
+     */
+    async submit(layout: HeartfeltCaptionLayout): Promise<void> {
+      const pressed = draft.read()
+      const { asset } = pressed
       if (submitting || followed || !asset) return
       submitting = true
-      hold(true)
+      // Blocks leaving the page: an order can't be sent once another project is open.
+      workspace.setBusy(true)
       store.set({ status: '准备素材…', error: '' })
       try {
-        await order(asset.id, layout)
+        await order(pressed, asset.id, layout)
         follow()
       } catch (error) {
         if (isStill()) settle(cleanBridgeError(error, UNSETTLED))
+      } finally {
+        submitting = false
+        workspace.setBusy(false)
       }
-      submitting = false
     },
     /** Looks up the job of an order whose answer was lost in a kill or while the computer slept. Orders nothing. */
     async findLost(): Promise<void> {
@@ -236,7 +242,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     /** Called when the page that makes the video is mounted. Call the returned function on unmount. */
     show(): () => void {
       shown = true
-      hold(submitting || followed !== undefined)
+      hold(followed !== undefined)
       return () => {
         hold(false)
         shown = false

@@ -113,7 +113,7 @@ export function useHeartfeltVideo() {
     /** The finished video, unless the settings have changed since. */
     output,
     /** Orders the video, with the subtitles as they are on the stage. */
-    submit: () => job.submit(latest => heartfeltCaptionLayout(latest, subtitles.store.read().preview)),
+    submit: () => job.submit(heartfeltCaptionLayout(read(), subtitles.store.read().preview)),
     busy: status !== '' || workspaceBusy || following || bringing,
     run,
     drawStyles,
