@@ -8,11 +8,16 @@ import { type RunningProgram, samples } from '../support/program.ts'
 
 const toResult = ({ page }: RunningProgram) => page.getByRole('link', { name: '前往生成预览' })
 
-/** Opens one of two versions in the packaging step. */
-async function packageVersion(program: RunningProgram, version: 1 | 2) {
+/** Shows one of two versions. */
+async function openVersion(program: RunningProgram, version: 1 | 2) {
   await goTo(program, '创意视频')
   await toResult(program).click()
   await program.page.getByRole('combobox', { name: '选择生成版本' }).selectOption({ index: 2 - version })
+}
+
+/** Opens one of two versions in the packaging step. */
+async function packageVersion(program: RunningProgram, version: 1 | 2) {
+  await openVersion(program, version)
   await press(program, '继续特效包装')
   await program.page.waitForURL(/effects/)
 }
@@ -76,7 +81,18 @@ hurriedJourney(
     // The next idea is only typed: the title and the cover are still about this one.
     await goTo(program, '创意视频')
     await page.getByRole('textbox', { name: '你的创意需求' }).fill('傍晚的花店，老板娘包好最后一束玫瑰。')
-    await packageVersion(program, 1)
+    await openVersion(program, 1)
+    const order = { method: 'GET', path: '/v1/jobs/<id>' }
+    cloud.order({ do: 'answer', when: 'before', status: 503, ...order })
+    await press(program, '继续特效包装')
+    await said(program, '服务暂不可用，请稍后重试')
+    // The video would go into another project that is opened before its idea was read.
+    const reading = cloud.order({ do: 'delay', ...order })
+    await press(program, '继续特效包装')
+    await reading.met
+    expect(await button(program, '数字人视频').isDisabled()).toBe(true)
+    reading.end()
+    await page.waitForURL(/effects/)
     await generateFilm(program)
     await toCover(program).click()
     const content = page.getByRole('textbox', { name: '描述视频内容' })

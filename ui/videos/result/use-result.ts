@@ -29,7 +29,7 @@ async function finishWith(assetId: string) {
 /** The finished videos of the open project, the selected one, and its actions. */
 export function useResult(otherwise: string) {
   const { user } = useSession()
-  const { active, busy: held, patchDraft } = useCreationWorkspace()
+  const { active, busy: held, patchDraft, setBusy: holdWorkspace } = useCreationWorkspace()
   const [busy, setBusy] = useState(false)
   const [saving, setSaving] = useState(false)
   const sources = active?.outputs.filter(({ role }) => role === 'source') ?? []
@@ -51,6 +51,12 @@ export function useResult(otherwise: string) {
     } finally {
       mark(false)
     }
+  }
+
+  /** Blocks leaving the page, too: `takeToPackaging` works on the project that is open when it begins. */
+  function markLeaving(on: boolean) {
+    setBusy(on)
+    holdWorkspace(on)
   }
 
   return {
@@ -75,7 +81,7 @@ export function useResult(otherwise: string) {
       }),
     /** `copyOf` gives the text from which titles and covers are written. */
     goOn: (copyOf: () => string | Promise<string>) =>
-      during(setBusy, async ({ id }) => {
+      during(markLeaving, async ({ id }) => {
         await takeToPackaging({ asset: { id, url: media.url }, copy: await copyOf() })
         // Makes the list of works show the project's new source.
         window.dispatchEvent(new Event('morvia-generated-saved'))
