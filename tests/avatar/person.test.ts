@@ -41,10 +41,10 @@ async function lyingPhoto({ page }: RunningProgram) {
   return { name: '近照.webp', mimeType: 'image/webp', buffer }
 }
 
-async function fillInPhoto(program: RunningProgram) {
+async function fillInPhoto(program: RunningProgram, name = '小满') {
   await press(program, '上传形象')
   await program.page.getByLabel('上传照片', { exact: true }).setInputFiles(await lyingPhoto(program))
-  await program.page.getByLabel('形象名称').fill('小满')
+  await program.page.getByLabel('形象名称').fill(name)
 }
 
 async function changeBackground(program: RunningProgram) {
@@ -106,6 +106,20 @@ journey('a photo is edited, speaks for one payment, and is back', patient, async
   await expect.poll(photoSize).toEqual([200, 300])
   expect(await chosen(program).innerText()).toContain('小满')
   expect(cloud.counts.chargesByKind).toEqual({ voice: 1, outfit: 1, avatar: 1 })
+
+  // Another person is chosen while a photo is being uploaded.
+  await addSample(program, 'photo', 'photo.jpg', '老陈')
+  await press(program, '更多形象操作')
+  await page.getByRole('menuitem', { name: '刷新形象' }).click()
+  const uploading = cloud.order({ do: 'delay', method: 'POST', path: '/v1/assets' })
+  await fillInPhoto(program, '小荷')
+  await press(program, '保存形象')
+  await uploading.met
+  await press(program, '关闭弹窗')
+  await press(program, /^老陈/)
+  uploading.end()
+  await button(program, /^小荷/).waitFor()
+  expect(await chosen(program).innerText()).toContain('老陈')
 })
 
 journey('a lost upload is found; deleting it leaves its video', patient, async ({ program }) => {

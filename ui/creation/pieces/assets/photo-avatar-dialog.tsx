@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { searchedText } from '#common/checks.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
@@ -18,10 +18,12 @@ import {
   SearchInput,
 } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { usePicked } from '#ui/kit/store.ts'
 import { cloudApi } from '../../cloud/cloud-api.ts'
 import { useCloudAssets } from '../../media/queries.ts'
 import { effectiveAvatarId, rebuildPhotoEditChain } from '../../model/workflow/photo-edits.ts'
-import { useWork, useWorkflow } from '../../workspace/workflow.tsx'
+import { useCreationBusy } from '../../orders/creation-busy.ts'
+import { useWork, useWorkflow, useWorkflowStore } from '../../workspace/workflow.tsx'
 import { normalizeAvatarPhoto } from '../pictures/normalize-photo.ts'
 import { PicturePicker } from '../pictures/picture-picker.tsx'
 import { PhotoAvatarImage } from './avatar-pictures.tsx'
@@ -73,14 +75,22 @@ export function PhotoAvatarDialog({ open, onOpenChange, initialTab = 'upload' }:
   )
 }
 
-/** The state of the upload form. A saved photo becomes the chosen avatar. */
+/** The state of the upload form. A saved photo becomes the chosen avatar, unless the user has gone on with another. */
 function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
   const { user, generation } = useSession()
-  const { update } = useWorkflow()
+  const { store, operations } = useWorkflowStore()
   const { isStill: holds } = useWork()
   const [name, setName] = useState('')
   const [file, setFile] = useState<File>()
   const [saving, setSaving] = useState(false)
+  const person = usePicked(store, ({ state }) => `${state.avatarMode}:${effectiveAvatarId(state)}`)
+  const generating = useCreationBusy()
+  /** Since the photo was sent no other person was chosen, and no video of the present one was ordered. */
+  const isNewest = useRef(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: any change of these is newer than a running upload
+  useLayoutEffect(() => {
+    isNewest.current = false
+  }, [person, generating])
 
   async function save() {
     const wanted = name.trim()
@@ -88,10 +98,11 @@ function usePhotoAvatarUpload(reloadPhotos: () => unknown) {
     const photo = { name: wanted, file, scope: { ownerId: user.id, generation } }
     const { assets, upload } = cloudApi
     setSaving(true)
+    isNewest.current = true
     try {
       const saved = await savePhotoAvatar(photo, { assets, normalize: normalizeAvatarPhoto, upload, holds })
       if (saved) {
-        update(state => switchAvatar({ ...state, avatarMode: 'image' }, saved.id))
+        if (isNewest.current) operations.update(state => switchAvatar({ ...state, avatarMode: 'image' }, saved.id))
         setFile(undefined)
         setName('')
         toast.success('照片形象已保存')
