@@ -31,6 +31,20 @@ hurriedJourney(
     await press(program, '重试')
     await button(program, '更换视频').waitFor()
 
+    // A film of this computer is picked while the next link is read.
+    const reading = cloud.order({ do: 'delay', path: '/v1/reference-video/from-link' })
+    await press(program, '粘贴链接替换')
+    await press(program, '获取视频')
+    await reading.met
+    await page.getByLabel('上传动作参考视频').setInputFiles(join(samples, 'shop.mp4'))
+    await said(program, 'shop.mp4')
+    reading.end()
+    await said(program, '已保留你后来选的视频')
+    await said(program, 'shop.mp4')
+    await press(program, '粘贴链接替换')
+    await press(program, '获取视频')
+    await page.getByText('shop.mp4').waitFor({ state: 'detached' })
+
     // This model requires authorised persons in pictures.
     await page.getByLabel('复刻生成模型').selectOption('seedance')
     await page.getByLabel('上传参考图片').setInputFiles(join(samples, 'photo.jpg'))

@@ -16,6 +16,7 @@ import {
   Textarea,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { creationApi } from '../../cloud/creation-api.ts'
 import type { ReferenceVideo } from '../../model/form/form.ts'
 import { useWork } from '../../workspace/workflow.tsx'
@@ -29,9 +30,13 @@ async function fetchVideo(link: string): Promise<ReferenceVideo> {
   return video
 }
 
-/** Imports the video behind a pasted link. The text is kept for a retry. */
-export function useLinkImport(onVideo: (video: ReferenceVideo) => void) {
+/**
+ * Imports the video behind a pasted link. The text is kept for a retry. `shown` is the present video: one that is
+ * picked during the import stays.
+ */
+export function useLinkImport(shown: ReferenceVideo | null | undefined, onVideo: (video: ReferenceVideo) => void) {
   const work = useWork()
+  const shownId = useLatest(shown?.id)
   const [text, setText] = useState('')
   const [open, setOpen] = useState(false)
   const [guide, setGuide] = useState(false)
@@ -47,9 +52,13 @@ export function useLinkImport(onVideo: (video: ReferenceVideo) => void) {
     setOpen(!link)
     if (!link) return setGuide(true)
     setImporting(true)
+    const before = shownId.current
     await work.run(
       fetchVideo(link),
       video => {
+        const now = shownId.current
+        if (now !== undefined && now !== before)
+          return toast.info('已保留你后来选的视频', { description: '要用链接里的视频，可再次粘贴链接。' })
         onVideo(video)
         toast.success('参考视频已加载')
       },

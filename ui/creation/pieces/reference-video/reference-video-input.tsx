@@ -31,7 +31,7 @@ export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
   const work = useWork()
   const chooser = useRef<HTMLInputElement>(null)
   const [uploading, setUploading] = useState(false)
-  const link = useLinkImport(onChange)
+  const link = useLinkImport(value, onChange)
   const busy = uploading || link.importing
 
   async function take(file: File | undefined) {
