@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { journey } from '../support/journey-shared.ts'
-import { chooseInMenu } from '../support/moves.ts'
+import { chooseInMenu, expireSession } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const entries = [
@@ -106,11 +106,8 @@ journey(
     // The last user's notices are gone.
     expect(await failed.count()).toBe(0)
 
-    // As after a sign-in on another computer. Only the user's own sign-out needs no explanation.
-    cloud.order({ do: 'answer', path: '/v1/auth/refresh', when: 'before', status: 401 })
-    cloud.order({ do: 'expire', id: await program.owner() })
-    await program.call('getSession')
-    await ended.waitFor()
+    // Only the user's own sign-out needs no explanation.
+    await expireSession(program)
     // Also in a low window, where the card scrolls.
     const height = 512
     await page.setViewportSize({ width: 911, height })

@@ -62,6 +62,15 @@ export async function chooseInMenu(page: Page, name: string): Promise<void> {
   await page.locator('[role="menu"]').waitFor({ state: 'detached' })
 }
 
+/** Ends the session as a sign-in on another computer does: the cloud accepts it no longer. */
+export async function expireSession(program: RunningProgram): Promise<void> {
+  const { cloud } = program
+  cloud.order({ do: 'answer', path: '/v1/auth/refresh', when: 'before', status: 401 })
+  cloud.order({ do: 'expire', id: await program.owner() })
+  await program.call('getSession')
+  await said(program, '账号已在另一台电脑登录，或登录已失效，请重新登录')
+}
+
 /** Pastes a picture into a text field, with the text that was copied along with it. */
 export const pastePicture = (field: Locator, text = ''): Promise<void> =>
   field.evaluate(

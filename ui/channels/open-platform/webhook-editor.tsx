@@ -79,7 +79,7 @@ type WebhookSheetProps = Omit<WebhookEditorProps, 'opening'> & { opening: Webhoo
 
 function WebhookSheet({ opening, open, mutex, onClose, onSaved }: WebhookSheetProps) {
   const { webhook, copied } = opening
-  const draft = useRecordDraft({ stored: webhook, draftOf: base => copied ?? webhookFormOf(base) })
+  const draft = useRecordDraft({ stored: webhook, draftOf: base => copied ?? webhookFormOf(base), open })
   const form = draft.value
   const { unclear, locked, submit } = useOpenedRequest<WebhookForm, unknown>({
     rule: 'with time-out',

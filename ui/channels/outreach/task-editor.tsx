@@ -8,6 +8,7 @@ import {
 } from '#common/channels/outreach.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { useEditorGuard, useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useUnsavedTexts } from '#ui/console/shared/editors/unsaved-texts.ts'
 import { UnsavedFile, unsavedFile } from '#ui/console/shared/files/unsaved-file.tsx'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
@@ -97,6 +98,7 @@ export function TaskEditor(props: TaskEditorProps) {
       customerRequest('POST', '/outreach/estimate', sentAudience(audience)).then(setEstimate, toastFailure),
     )
   }
+  useUnsavedTexts(!deepEqual(form, start), form, start)
   useGuardedEditor({
     dirty: isCopy || unclear || uploading || !deepEqual(form, start),
     locked: busy || (uploading && unsavedFile.media),

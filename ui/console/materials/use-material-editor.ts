@@ -51,6 +51,7 @@ export function useMaterialEditor(props: MaterialEditorProps) {
       messages: !isReply ? [] : base ? messagesOf(base.data) : [first],
     }),
     contentOf: ({ name, data, messages }) => [name, data, withoutKeys(messages)],
+    open,
     ...(isReply && { merge: (...drafts) => mergeChanges(...drafts, { parts: ['data'] }) }),
   })
   const { name, data, messages } = draft.value

@@ -44,7 +44,7 @@ const draftOf = (card: SmartCard | null) => ({
 })
 
 export function CardForm({ card, resources, writes, open, onCancel, onClose }: CardFormProps) {
-  const draft = useRecordDraft({ stored: card, draftOf })
+  const draft = useRecordDraft({ stored: card, draftOf, open })
   const { name, data } = draft.value
   const { busy, unclear } = writes
   const catalog = useCardCatalog({

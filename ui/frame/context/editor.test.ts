@@ -23,8 +23,10 @@ function documentWith(name: string, more: Partial<MyContextDocument> = {}): MyCo
   }
 }
 
+type Unsaved = Parameters<typeof createContextEditor>[0]['unsaved']
+
 /** An editor whose bridge calls stay pending until the test answers them. */
-async function open(document = documentWith('小满')) {
+function create(unsaved?: Unsaved) {
   const calls: { sent: unknown[]; answer(document: MyContextDocument): void; fail(error: Error): void }[] = []
   const call = (...sent: unknown[]) =>
     new Promise<MyContextDocument>((answer, fail) => void calls.push({ sent, answer, fail }))
@@ -32,16 +34,22 @@ async function open(document = documentWith('小满')) {
   const editor = createContextEditor({
     bridge: () => ({ readMyContext: call, saveMyContextCategory: call, addMyContextCategory: call }),
     stored: () => notices.push('stored'),
+    unsaved,
   })
   const next = () => {
     const waiting = calls.shift()
     if (!waiting) throw new Error('Nothing was asked')
     return waiting
   }
-  const loaded = editor.load('ip')
-  next().answer(document)
-  await loaded
   return { editor, next, calls, notices }
+}
+
+async function open(document = documentWith('小满')) {
+  const opened = create()
+  const loaded = opened.editor.load('ip')
+  opened.next().answer(document)
+  await loaded
+  return opened
 }
 
 test('edits are given up only when the user agrees', async () => {
@@ -114,6 +122,27 @@ test('a save that fails keeps the edits and says why', async () => {
   expect(await editor.save()).toBe(false)
   expect(editor.read().error).toBe('IP 名称不能超过 120 字或包含无效字符。')
   expect([calls, notices]).toEqual([[], []])
+})
+
+test('edits of a session that has ended are put into the newest texts', async () => {
+  const values = { name: '阿南', background: '', description: '十二年' }
+  const { editor, next } = create({
+    selectedId: 'ip',
+    values,
+    saved: { name: '小满', background: '', description: '' },
+  })
+  const failed = editor.load('pains')
+  next().fail(new Error('云端连接中断'))
+  await failed
+  // Needs no question: nothing is given up.
+  editor.refresh()
+  const document = documentWith('别处改的')
+  Object.assign(document.categories[0]?.values ?? {}, { background: '别处写的' })
+  next().answer(document)
+  await expect.poll(() => editor.read().document).toBe(document)
+  expect(editor.read()).toMatchObject({ selectedId: 'ip', values: { ...values, background: '别处写的' } })
+  editor.discard()
+  expect(editor.read().values).toEqual({ name: '别处改的', background: '别处写的', description: '' })
 })
 
 test('a new category is shown as soon as it exists', async () => {

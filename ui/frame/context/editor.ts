@@ -73,17 +73,21 @@ export const selectedOf = ({ document, selectedId }: EditorState): Category | un
 
 export const isDirty = ({ values, saved }: EditorState) => differ(values, saved)
 
+type UnsavedEdits = Pick<EditorState, 'selectedId' | 'values' | 'saved'>
+
 type Needs = {
   bridge(): Pick<DovrelDesktop, 'readMyContext' | 'saveMyContextCategory' | 'addMyContextCategory'>
   /** Tells the user that a change is stored. */
   stored(): void
+  /** The user's unsaved edits of an earlier session: they are put into the newest stored texts. */
+  unsaved?: UnsavedEdits
 }
 
 export type ContextEditor = ReturnType<typeof createContextEditor>
 
 /** Edits one account's business context, one category at a time. Edits are discarded only with the user's consent. */
-export function createContextEditor({ bridge, stored }: Needs) {
-  const { read, set, subscribe } = createStore(atFirst)
+export function createContextEditor({ bridge, stored, unsaved }: Needs) {
+  const { read, set, subscribe } = createStore({ ...atFirst, ...unsaved })
   let latest = 0
 
   const select = ({ id, values }: Category) => set({ selectedId: id, values, saved: values })
@@ -101,7 +105,8 @@ export function createContextEditor({ bridge, stored }: Needs) {
     failure: string,
   ): Promise<boolean> {
     const request = ++latest
-    const sent = read().values
+    // Before the first answer, all edits are later ones: those of the last session.
+    const sent = read().document ? read().values : read().saved
     set({ busy, error: '' })
     try {
       const document = await operation()
@@ -118,13 +123,17 @@ export function createContextEditor({ bridge, stored }: Needs) {
     }
   }
 
-  const load = (id: string) =>
-    run(
+  function load(id: string) {
+    const { document, selectedId } = read()
+    const shown = !document && isDirty(read()) ? selectedId : id
+    return run(
       'reading',
       () => bridge().readMyContext(),
-      () => id,
+      () => shown,
       '上下文读取失败，请重试',
     )
+  }
+  const reload = () => void load(read().selectedId)
 
   async function write(operation: () => Promise<MyContextDocument>, pick: (document: MyContextDocument) => string) {
     if (read().busy || !read().document?.writable) return false
@@ -143,7 +152,7 @@ export function createContextEditor({ bridge, stored }: Needs) {
     close: () => void latest++,
 
     load,
-    refresh: () => ask('刷新会放弃尚未保存的修改，是否继续？', () => void load(read().selectedId)),
+    refresh: () => (read().document ? ask('刷新会放弃尚未保存的修改，是否继续？', reload) : reload()),
     choose(id: string) {
       const category = read().document?.categories.find(entry => entry.id === id)
       if (read().busy || !category || id === read().selectedId) return

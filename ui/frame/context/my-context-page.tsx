@@ -23,25 +23,36 @@ import './context.css'
 export function MyContextPage({ target }: { target: ContextTarget }) {
   const session = useSession()
   const owner = accountKey(session)
-  return <ContextPage key={owner} owner={owner} signedIn={session.user !== null} target={target} />
+  return <ContextPage key={owner} owner={owner} userId={session.user?.id ?? ''} target={target} />
 }
 
-type Opened = { owner: string; editor: ContextEditor }
+/**
+ * Each user's last editor while it has unsaved edits. They outlive the component: changing the project remounts the
+ * page in the middle of an edit, and the cloud may end the session.
+ */
+const opened = new Map<string, { owner: string; editor: ContextEditor }>()
 
-/** Outlives the component: changing the project remounts the page in the middle of an edit. */
-let opened: Opened | null = null
-
-const openEditor = (owner: string): ContextEditor =>
-  opened?.owner === owner && isDirty(opened.editor.read())
-    ? opened.editor
-    : createContextEditor({ bridge: getDesktopBridge, stored: () => toast.success('已保存', { id: 'context-saved' }) })
+function openEditor(owner: string, userId: string): ContextEditor {
+  const last = opened.get(userId)
+  const state = last?.editor.read()
+  const unsaved = state && isDirty(state) ? state : undefined
+  if (last?.owner === owner && unsaved) return last.editor
+  return createContextEditor({
+    bridge: getDesktopBridge,
+    stored: () => toast.success('已保存', { id: 'context-saved' }),
+    unsaved: unsaved && { selectedId: unsaved.selectedId, values: unsaved.values, saved: unsaved.saved },
+  })
+}
 
 /** Events for the onboarding tour. */
 const announce = (event: 'context-saved' | 'context-navigation-cancelled', owner: string) =>
   document.dispatchEvent(new CustomEvent(`morvia:${event}`, { detail: { owner } }))
 
-function ContextPage({ owner, signedIn, target }: { owner: string; signedIn: boolean; target: ContextTarget }) {
-  const [editor] = useState(() => openEditor(owner))
+type ContextPageProps = { owner: string; userId: string; target: ContextTarget }
+
+function ContextPage({ owner, userId, target }: ContextPageProps) {
+  const [editor] = useState(() => openEditor(owner, userId))
+  const signedIn = userId !== ''
   const state = useSyncExternalStore(editor.subscribe, editor.read)
   const dirty = isDirty(state)
   const wanted = targetCategory(target)
@@ -49,14 +60,16 @@ function ContextPage({ owner, signedIn, target }: { owner: string; signedIn: boo
   const mounted = useRef(false)
 
   useEffect(() => {
-    opened = { owner, editor }
+    opened.set(userId, { owner, editor })
     mounted.current = true
     if (signedIn && !editor.read().document) void editor.load(shown.current)
     return () => {
       mounted.current = false
-      if (!isDirty(editor.read())) editor.close()
+      if (isDirty(editor.read())) return
+      editor.close()
+      opened.delete(userId)
     }
-  }, [owner, editor, signedIn])
+  }, [owner, userId, editor, signedIn])
 
   useEffect(() => {
     if (shown.current === wanted) return

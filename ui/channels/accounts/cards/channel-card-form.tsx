@@ -51,7 +51,7 @@ function useStoredCard(account: string, card: ChannelCard | null, enabled: boole
 export function ChannelCardForm(props: ChannelCardFormProps) {
   const { account, card, deletes, open, onBlockedChange, onClose, onSaved, onPending } = props
   const { stored, error, isFetching, refetch } = useStoredCard(account.id, card, !deletes)
-  const draft = useRecordDraft({ stored, draftOf, contentOf })
+  const draft = useRecordDraft({ stored, draftOf, contentOf, open: open && !deletes })
   const [imageBusy, setImageBusy] = useState(false)
   const operation = useCardOperation({
     account: account.id,

@@ -1,6 +1,7 @@
 import { useCallback, useRef, useState } from 'react'
 import { isSameJson } from '#common/merge-changes.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
+import { useUnsavedTexts } from './unsaved-texts.ts'
 
 type Stored = { id: string; version: number }
 
@@ -37,11 +38,16 @@ export function useRecordDraft<Base extends Stored, Draft extends object>(option
   /** The part of the draft that counts as a change; by default all of it. */
   contentOf?(draft: Draft): unknown
   merge?(base: Draft, mine: Draft, theirs: Draft): Draft | null
+  /** False once the form is closed, if the component stays mounted: its draft is saved or discarded then. */
+  open?: boolean
 }): RecordDraft<Base, Draft> {
-  const { stored, draftOf, contentOf = (draft: Draft) => draft, merge = () => null } = options
+  const { stored, draftOf, contentOf = (draft: Draft) => draft, merge = () => null, open = true } = options
   const [state, setState] = useState(() => ({ base: stored ?? null, value: draftOf(stored ?? null) }))
   const seen = useRef(stored)
-  const dirty = !isSameJson(contentOf(state.value), contentOf(draftOf(state.base)))
+  const content = contentOf(state.value)
+  const before = contentOf(draftOf(state.base))
+  const dirty = !isSameJson(content, before)
+  useUnsavedTexts(open && dirty, content, before)
   const accept = (base: Base | null) => setState({ base, value: draftOf(base) })
   if (stored !== undefined && stored !== seen.current) {
     const isCurrent = stored?.id !== state.base?.id || (stored?.version ?? 0) >= (state.base?.version ?? 0)

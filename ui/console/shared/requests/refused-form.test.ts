@@ -13,7 +13,15 @@ test.each<[string, unknown, unknown, string]>([
   ],
   [
     'no ids, choices, secrets or blanks',
-    [id, 'rich_text', 'any', ' ', { client_secret: '1a2B3c' }, { url: 'https://a.cn/b' }],
+    [
+      id,
+      '1b4e28ba-2fa1-41d2-883f-0016d3cca427',
+      'rich_text',
+      'any',
+      ' ',
+      { client_secret: '1a2B3c' },
+      { url: 'https://a.cn/b' },
+    ],
     undefined,
     'https://a.cn/b',
   ],

@@ -14,7 +14,7 @@ function textsIn(value: unknown): string[] {
 }
 
 /** Ids and option values, which the user has chosen and not typed. */
-const isChoice = (text: string) => isId(text) || /^[a-z]+(?:[_-][a-z0-9]+)*$/.test(text)
+const isChoice = (text: string) => isId(text.replaceAll('-', '')) || /^[a-z]+(?:[_-][a-z0-9]+)*$/.test(text)
 
 /** Formatted text as plain lines. */
 const linesOf = (text: string) =>
@@ -34,11 +34,11 @@ type Refused = { message: string; status: number }
 /** Long enough for the user to press the toast's button. */
 const TIME_TO_COPY = 60_000
 
-/** Says why a text can't be saved any more, with a button that copies it. */
-export function offerText(text: string, message: string): void {
+/** Says why a text wasn't saved, with a button that copies it. */
+export function offerText(text: string, message: string, more: { id?: string; duration?: number } = {}): void {
   const run = () => void copyText(text).then(() => void toast.success('已复制'), toastFailure)
   // A second attempt is refused for the same reason, so it reuses the toast.
-  toast.error(message, { id: 'outdated-form', duration: TIME_TO_COPY, action: { label: '复制已写内容', run } })
+  toast.error(message, { id: 'outdated-form', duration: TIME_TO_COPY, action: { label: '复制已写内容', run }, ...more })
 }
 
 /**

@@ -46,6 +46,8 @@ export function bindWorkspace(user: string, workspace: string): void {
 /** Identifies account and enterprise. Compare it before and after a wait: if it has changed, the answer is useless. */
 export const workspaceScopeKey = (): string => `${bound.user}:${bound.workspace}`
 
+/** The signed-in user; empty as soon as the session has ended. */
+export const boundUser = (): string => bound.user
 export const boundWorkspace = (): string => bound.workspace
 
 export const newRequestKey = (): string => crypto.randomUUID()

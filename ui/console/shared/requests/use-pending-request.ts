@@ -36,7 +36,8 @@ const waiting = new Map<string, (() => void)[]>()
  * until that account's console is opened again.
  */
 export function tellWhenBack(scope: string, tell: () => void): void {
-  if (scope === present) tell()
+  // The console may still be mounted for a moment after its session has ended.
+  if (scope === present && scope === workspaceScopeKey()) tell()
   else waiting.set(scope, [...(waiting.get(scope) ?? []), tell])
 }
 

@@ -1,0 +1,39 @@
+import { useEffect } from 'react'
+import { useLatest } from '#ui/kit/use-latest.ts'
+import { offerText, writtenIn } from '../requests/refused-form.ts'
+import { boundUser, workspaceScopeKey } from '../requests/request.ts'
+import { tellWhenBack } from '../requests/use-pending-request.ts'
+
+/** The unsaved texts of ended sessions, by account and enterprise. */
+const left = new Map<string, string[]>()
+
+function keep(scope: string, text: string): void {
+  const texts = left.get(scope) ?? []
+  left.set(scope, [...texts, text])
+  // One notice for all forms, since a form may lie over another one.
+  if (texts.length > 0) return
+  tellWhenBack(scope, () => {
+    const all = new Set(left.get(scope))
+    left.delete(scope)
+    offerText([...all].join('\n'), '登录中断时，有内容还没有保存', {
+      id: 'unsaved-texts',
+      duration: Number.POSITIVE_INFINITY,
+    })
+  })
+}
+
+/**
+ * The end of a session closes all forms without a question. What the user has typed into this one is then offered for
+ * copying when the same user opens the console again. The form itself shows the newest record by that time.
+ */
+export function useUnsavedTexts(unsaved: boolean, form: unknown, before?: unknown): void {
+  const latest = useLatest({ unsaved, form, before })
+  useEffect(() => {
+    const [user, scope] = [boundUser(), workspaceScopeKey()]
+    return () => {
+      const { unsaved, form, before } = latest.current
+      const text = unsaved && boundUser() !== user ? writtenIn(form, before) : ''
+      if (text) keep(scope, text)
+    }
+  }, [])
+}
