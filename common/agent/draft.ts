@@ -1,3 +1,4 @@
+import { deepEqual } from '../deep-equal.ts'
 import type { ContentPart } from './events.ts'
 
 export type FileOrImage = Extract<ContentPart, { path: string }>
@@ -29,4 +30,4 @@ export function contentOf({ text, skill, parts }: DraftContent): ContentPart[] {
 
 /** Whether a stored draft is the text of this message, with its files. */
 export const isDraftOf = (stored: string, content: readonly ContentPart[]): boolean =>
-  JSON.stringify(contentOf(readDraft(stored))) === JSON.stringify(content)
+  deepEqual(contentOf(readDraft(stored)), content)
