@@ -148,7 +148,8 @@ hurriedJourney('what is paid for is what the screen shows, and it arrives', pati
   await openTab(program, '达芬奇调色')
   await press(program, '选择达芬奇模版14')
 
-  // "全自动" doesn't order the grade chosen by hand, even if the defaults arrive after the user has left the screen.
+  // "全自动" doesn't order the grade chosen by hand, even if the defaults arrive after the user has left the screen. The
+  // cover that was chosen meanwhile stays.
   const slow = cloud.order({ do: 'delay', method: 'GET', path: '/v1/me/default-settings', times: 'all' })
   await press(program, '全自动')
   await said(program, '正在加载默认设置…')
@@ -156,6 +157,7 @@ hurriedJourney('what is paid for is what the screen shows, and it arrives', pati
   await goTo(program, '封面设计')
   const title = page.getByRole('textbox', { name: '发布标题与话题' })
   await title.waitFor()
+  await press(program, '选择杂志封面')
   slow.end()
   await title.fill('刚出炉的面包')
   await goTo(program, '特效包装')
@@ -172,6 +174,8 @@ hurriedJourney('what is paid for is what the screen shows, and it arrives', pati
   await toCover(program).waitFor()
   expect(lastOrder(program)?.body).not.toMatchObject({ grade: 14 })
   expect(cloud.counts.chargesByKind).toMatchObject({ effects: 1 })
+  await toCover(program).click()
+  await page.getByRole('button', { name: '选择杂志封面', pressed: true }).waitFor()
 })
 
 hurriedJourney('a custom style whose answer was lost is made and paid once', patient, async ({ program }) => {

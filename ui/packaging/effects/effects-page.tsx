@@ -12,6 +12,7 @@ import {
   WorkflowPageHeader,
 } from '#ui/creation/pieces/index.ts'
 import { AutoConfigPanel } from '#ui/creation/settings/auto-config-panel.tsx'
+import { automaticSettings } from '#ui/creation/settings/cards.ts'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -23,6 +24,7 @@ import {
   canChangeMusic,
   canGenerate,
   EFFECTS_TABS,
+  hasCoverChanged,
   isCustomStyleGone,
   isOpenUnderTemplate,
   isSourceExpired,
@@ -91,7 +93,7 @@ function Effects() {
     <WorkflowPage spacious>
       <WorkflowPageHeader
         title="特效包装"
-        action={<ModeSwitch busy={busy} reloadDefaults={defaults.refetch} onAwaiting={setAwaiting} />}
+        action={<ModeSwitch busy={busy} defaults={defaults} onAwaiting={setAwaiting} />}
       />
       <div className="effects-step">
         {mode === 'auto' ? (
@@ -176,13 +178,13 @@ function Effects() {
 type ModeProps = {
   /** The video is being made. The mode is one of its settings: changing it would drop the paid job. */
   busy: boolean
-  reloadDefaults: ReturnType<typeof useDefaultSettings>['refetch']
+  defaults: ReturnType<typeof useDefaultSettings>
   /** Tells whether the defaults are loading: until then the workflow still has the manual settings. */
   onAwaiting(awaiting: boolean): void
 }
 
 /** "全自动" reloads the account's defaults each time; "自定义" goes on with the present settings. */
-function ModeSwitch({ busy, reloadDefaults, onAwaiting }: ModeProps) {
+function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
   const { state, read, update, applyDefaults } = useWorkflow()
   const { isStill } = useWork()
   const newest = useRef(0)
@@ -190,14 +192,19 @@ function ModeSwitch({ busy, reloadDefaults, onAwaiting }: ModeProps) {
   async function automate() {
     const own = ++newest.current
     applyDefaults({ effectsMode: 'auto' })
+    // `AutoConfigPanel` would apply the known defaults a moment later, which would pass for a choice of the user's.
+    const known = defaults.data && automaticSettings(read(), defaults.data)
+    if (known) applyDefaults(known)
+    const pressed = read()
     onAwaiting(true)
-    const { data, error } = await reloadDefaults()
+    const { data, error } = await defaults.refetch()
     // Applied even after the page has closed: otherwise "全自动" would be shown over the manual settings.
     if (own !== newest.current || read().projectId !== state.projectId || read().effectsMode !== 'auto') return
     onAwaiting(false)
     try {
       if (!data) throw error ?? new Error('默认设置暂不可用')
-      applyDefaults({ ...applyEffectDefaults(data), ...(!read().pendingJobs.cover && applyCoverDefaults(data)) })
+      const keepsCover = read().pendingJobs.cover || hasCoverChanged(pressed, read())
+      applyDefaults({ ...applyEffectDefaults(data), ...(!keepsCover && applyCoverDefaults(data)) })
     } catch (failure) {
       if (isStill()) toast.error(cleanBridgeError(failure, '默认设置加载失败'))
     }

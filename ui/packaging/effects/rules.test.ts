@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { artifact, fullState } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { activeTab, canChangeMusic, canGenerate, type Surroundings } from './rules.ts'
+import { activeTab, canChangeMusic, canGenerate, hasCoverChanged, type Surroundings } from './rules.ts'
 
 const defaults = (issues: DefaultSettings['issues']) => ({ defaults: { issues } as DefaultSettings })
 const usual: Surroundings = {
@@ -38,6 +38,14 @@ test('a template disables every tab but its own and the music', () => {
     activeTab(fullState({ effectsTab, packagingTemplate: 't' })),
   )
   expect(tabs).toEqual(['packaging', 'bgm'])
+})
+
+test.each<[string, Partial<WorkflowState>, boolean]>([
+  ['a title', { title: '第二只半价' }, true],
+  ['a frame of the film', { coverSource: { frame_time_s: 3, crop_focus: { x: 0.5, y: 0.5 } } }, true],
+  ['a grade', { colorGrade: '达芬奇模版3' }, false],
+])('%s counts as a change of the cover, or not', (_, change, counts) => {
+  expect(hasCoverChanged(fullState(), fullState(change))).toBe(counts)
 })
 
 test('the music of a video made with a template stays, also when the template is cleared', () => {

@@ -1,8 +1,10 @@
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { issuesExcept } from '#ui/creation/model/default-settings.ts'
 import { isUsablePackagingTemplate } from '#ui/creation/model/templates/catalog.ts'
+import { coverSettings } from '#ui/creation/model/workflow/cover-document.ts'
 import { isSilent } from '#ui/creation/model/workflow/effects.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { CustomStyles } from './style/styles.ts'
@@ -53,6 +55,16 @@ export function canGenerate(state: WorkflowState, around: Surroundings, now = Da
   if (effectsMode !== 'auto' || pendingOriginal) return true
   return automaticDefaultsApplied && defaults !== undefined && issuesExcept(defaults, 'cover').length === 0
 }
+
+const coverStep = (state: WorkflowState) => [
+  state.title,
+  state.artifacts.cover?.id,
+  ...coverSettings.map(name => state[name]),
+]
+
+/** Whether anything on "封面设计" differs between two states: the title, the cover or one of its settings. */
+export const hasCoverChanged = (before: WorkflowState, now: WorkflowState): boolean =>
+  !deepEqual(coverStep(before), coverStep(now))
 
 /** Whether the music of the finished video can be replaced: it must be current, and not mixed by a template. */
 export const canChangeMusic = ({ artifacts: { video }, videoStale, packagingTemplate }: WorkflowState) =>
