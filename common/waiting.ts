@@ -31,6 +31,25 @@ export async function within<T>(ms: number, work: Promise<T>, late: () => Error)
 }
 
 /**
+ * Waits for work that can't be stopped, such as an open dialog. Null as soon as `signal` aborts; what the work still
+ * brings is dropped.
+ */
+export async function unlessAborted<T>(work: Promise<T>, signal?: AbortSignal): Promise<T | null> {
+  if (!signal) return work
+  let stop = () => {}
+  const aborted = new Promise<null>(resolve => {
+    stop = () => resolve(null)
+    if (signal.aborted) stop()
+    else signal.addEventListener('abort', stop, { once: true })
+  })
+  try {
+    return await Promise.race([work, aborted])
+  } finally {
+    signal.removeEventListener('abort', stop)
+  }
+}
+
+/**
  * Polls until `ended` accepts a state, and passes every state to `seen`. Failed reads are retried; `patience` failures
  * in a row reject. After `limit` it rejects with `late()`, unless the state has ended by then.
  */

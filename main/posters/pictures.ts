@@ -4,6 +4,7 @@ import { isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
 import { Failure } from '#common/failure.ts'
 import { pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import { unlessAborted } from '#common/waiting.ts'
 import { readCapped } from '#platform/node/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
 import type { Scope } from './scope.ts'
@@ -41,7 +42,7 @@ export function createPictures({ upload, readMedia, brandImage, chooseFile }: Pi
   return {
     async upload(scope: Scope, { multiple, max_files, role }: PlainRecord): Promise<unknown> {
       const several = multiple === true
-      const chosen = await scope.during(() => chooseFile({ multiple: several }))
+      const chosen = await scope.during(() => unlessAborted(chooseFile({ multiple: several }), scope.context.signal))
       const paths = typeof chosen === 'string' ? [chosen] : (chosen ?? [])
       if (paths.length === 0) return { cancelled: true }
       const limit = isWhole(max_files, Number.MIN_SAFE_INTEGER)

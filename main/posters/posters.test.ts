@@ -319,11 +319,18 @@ test('a removed project leaves the saved workspace, and nothing else does', asyn
   expect(await execute({ action: 'load' })).toBeNull()
 })
 
-test('an open file chooser holds back nothing but the next one', async () => {
-  const { execute } = await setUp({ 'POST jobs': running() }, { chooseFile: () => new Promise(() => {}) })
-  execute({ action: 'upload' })
+test('an open file chooser holds back nothing but the next one, and that only as long as its caller waits', async () => {
+  const chooseFile = vi.fn(async (): Promise<string | null> => null).mockReturnValueOnce(new Promise(() => {}))
+  const { execute } = await setUp({ 'POST jobs': running() }, { chooseFile })
+  const caller = new AbortController()
+  const left = execute({ action: 'upload' }, { owner, signal: caller.signal })
   expect(await execute(order('key-00000001'))).toEqual(running())
   expect(await execute({ action: 'save', state: {} })).toEqual({ saved: true })
+
+  const next = execute({ action: 'upload' })
+  caller.abort()
+  await expect(left).rejects.toThrow('登录账号或当前对话已变化')
+  expect(await next).toEqual({ cancelled: true })
 })
 
 test.each([

@@ -20,8 +20,8 @@ let home: string
 let start: () => MediaService
 let service: MediaService
 let now: number
-/** The files that the user picks in the next dialogs. */
-let picked: (string | null)[]
+/** The files that the user picks in the next dialogs; a promise stands for a dialog that is left open. */
+let picked: (string | null | Promise<string>)[]
 let abort: AbortController
 
 beforeEach(async () => {
@@ -305,5 +305,20 @@ describe('materials', () => {
     expect(await send()).toMatchObject({ asset: { kind: 'avatar', camera_mode: 'dual' } })
     expect(await send()).toMatchObject({ asset: { kind: 'avatar' }, reused: true })
     expect(local.cloud.counts.assets).toBe(1)
+  })
+
+  test('a dialog that is left open holds nothing up once its call has ended, and its late choice is dropped', async () => {
+    let choose = (_: string) => {}
+    picked = [new Promise(resolve => (choose = resolve)), null]
+    const left = call('assets', { action: 'upload', kind: 'photo' })
+    await expect.poll(() => picked).toHaveLength(1)
+    abort.abort()
+    expect(await left).toMatchObject(failure('CANCELLED'))
+
+    abort = new AbortController()
+    const next = call('assets', { action: 'upload', kind: 'photo' })
+    choose(join(samples, 'photo.jpg'))
+    expect(await next).toEqual({ cancelled: true })
+    expect(local.cloud.counts.assets).toBe(0)
   })
 })

@@ -4,6 +4,7 @@ import { buffer } from 'node:stream/consumers'
 import { type MediaUploadKind, uploadMebibytes } from '#common/agent/media.ts'
 import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
+import { unlessAborted } from '#common/waiting.ts'
 import { createFile, privateFolder } from '#platform/node/index.ts'
 import { storedFile } from '#platform/node/stored-file.ts'
 import type { CloudClient } from '../../cloud/index.ts'
@@ -17,6 +18,13 @@ export type SingleKind = Exclude<MediaUploadKind, 'avatar_pair'>
 
 /** The picked file; null when cancelled. */
 export type FileChooser = (kind: SingleKind | 'avatar_front' | 'avatar_side') => Promise<string | null>
+
+/**
+ * Lets the user pick a file. A change of account during the dialog ends the call, whatever the user chose. A cancelled
+ * call doesn't wait for its dialog, which would hold up the media of all conversations.
+ */
+const choose = (call: MediaCall, chooseFile: FileChooser, kind: Parameters<FileChooser>[0]) =>
+  call.during(() => unlessAborted(chooseFile(kind), call.context.signal))
 
 /** Reads a picked file, which may have changed since it was examined. */
 async function readPicked(call: MediaCall, path: string, mebibytes: number): Promise<Uint8Array<ArrayBuffer>> {
@@ -41,8 +49,7 @@ export async function uploadFile(
   kind: SingleKind,
   { chooseFile, upload }: { chooseFile: FileChooser; upload: CloudClient['upload'] },
 ): Promise<PlainRecord> {
-  // A change of account during the dialog ends the call, whatever the user chose.
-  const path = await call.during(() => chooseFile(kind))
+  const path = await choose(call, chooseFile, kind)
   if (path === null) return { cancelled: true }
   const bytes = await readPicked(call, path, uploadMebibytes[kind])
   const name = basename(path).slice(0, MOST_NAME)
@@ -96,9 +103,9 @@ export type PairUploadOptions = {
 export async function uploadPair(call: MediaCall, options: PairUploadOptions): Promise<PlainRecord> {
   const { chooseFile, upload, prepareAvatarPair, releaseAvatarPair } = options
   if (!prepareAvatarPair || !releaseAvatarPair) throw new ToolFailure('双镜头上传尚未接通')
-  const front = await call.during(() => chooseFile('avatar_front'))
+  const front = await choose(call, chooseFile, 'avatar_front')
   if (front === null) return { cancelled: true }
-  const side = await call.during(() => chooseFile('avatar_side'))
+  const side = await choose(call, chooseFile, 'avatar_side')
   if (side === null) return { cancelled: true }
 
   const { context, expected } = call
