@@ -300,11 +300,17 @@ describe('materials', () => {
     lookups.end()
     expect(await send()).toMatchObject({ reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' })
     expect(local.cloud.counts.assets).toBe(0)
+    const ended = { do: 'answer', when: 'before', status: 200, body: { status: 'failed' } } as const
+    order({ ...ended, path: '/v1/avatar/pairs/by-key/<key>' })
+    expect(await send()).toMatchObject({ asset: { camera_mode: 'dual' } })
 
     pair.reverse()
+    const detail = '会员已到期，请续费后再上传'
+    order({ do: 'answer', when: 'before', status: 403, body: { detail }, path: '/v1/avatar/pairs' })
+    expect(await send()).toEqual({ error: { code: 'UPLOAD_FAILED', message: detail } })
     expect(await send()).toMatchObject({ asset: { kind: 'avatar', camera_mode: 'dual' } })
     expect(await send()).toMatchObject({ asset: { kind: 'avatar' }, reused: true })
-    expect(local.cloud.counts.assets).toBe(1)
+    expect(local.cloud.counts.assets).toBe(2)
   })
 
   test('a dialog that is left open holds nothing up once its call has ended, and its late choice is dropped', async () => {

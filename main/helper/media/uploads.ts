@@ -4,6 +4,7 @@ import { buffer } from 'node:stream/consumers'
 import { type MediaUploadKind, uploadMebibytes } from '#common/agent/media.ts'
 import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
+import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { unlessAborted } from '#common/waiting.ts'
 import { createFile, privateFolder } from '#platform/node/index.ts'
 import { storedFile } from '#platform/node/stored-file.ts'
@@ -84,11 +85,15 @@ const assetOf = (answer: unknown) =>
   isRecord(answer) && answer.status === 'succeeded' && isRecord(answer.asset) ? assetView(answer.asset) : null
 const stateOf = (answer: unknown) => (isRecord(answer) ? answer.status : undefined)
 
-/** Only looks the upload up: a pair is never sent twice, even when the cloud doesn't know its key. */
-async function lookUp(call: MediaCall, key: string): Promise<PlainRecord> {
+/**
+ * Only looks the upload up: a pair is never sent twice, even when the cloud doesn't know its key. Null for an upload
+ * that has failed for certain.
+ */
+async function lookUp(call: MediaCall, key: string): Promise<PlainRecord | null> {
   const answer = (await readByKey(call, `/v1/avatar/pairs/by-key/${key}`)) ?? { status: 'unknown' }
   const asset = assetOf(answer)
   if (asset) return { asset, reused: true }
+  if (stateOf(answer) === 'failed') return null
   return { status: stateOf(answer), reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' }
 }
 
@@ -116,7 +121,9 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
     const path = join(folder, `${sha256(JSON.stringify(hashes))}.json`)
     const file = receiptAt(path)
     const earlier = await earlierKey(file, context.owner)
-    if (earlier) return await lookUp(call, earlier)
+    const found = earlier && (await lookUp(call, earlier))
+    if (found) return found
+    if (earlier) await file.remove()
 
     const key = `morvia-pair-${newId()}`
     const receipt: AvatarPairReceipt = { owner: context.owner, key }
@@ -131,7 +138,11 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
     // Checked only now: a receipt without an upload would block every later one of this pair.
     const sent = { kind: 'avatar', name, pairTicket: ticket, idempotencyKey: key, expectedSession: expected } as const
     const answer = await upload(sent)
+    const refusal = isCloudError(answer) && settlementBy(usualSettling, answer.cloudError) === 'refused'
+    // Before the check: a cancel must not leave the receipt of a refused upload behind.
+    if (refusal) await file.remove()
     call.check()
+    if (refusal) throw new ToolFailure(answer.cloudError.message, 'UPLOAD_FAILED', answer.cloudError.status)
     if (isCloudError(answer)) return { status: 'unknown', message: '上传回执待确认，再次选择同组素材只查询原请求' }
     const asset = assetOf(answer)
     return asset ? { asset } : { status: stateOf(answer), message: '双镜头上传处理中，请稍后查询原请求' }
