@@ -74,7 +74,7 @@ export function HeartfeltCopyPage() {
     newest.current = undefined
     setOpeningId(undefined)
     setCreating(kind)
-    workspaceActions.setFollowing(true)
+    workspaceActions.setFollowing('heartfelt text', true)
     const before = read()
     try {
       await writeHeartfeltCopy(kind, text, { ...work, save, isStill })
@@ -85,7 +85,7 @@ export function HeartfeltCopyPage() {
       if (sentence === PROJECT_LEFT) toast.info(sentence)
       else toast.error(sentence)
     } finally {
-      workspaceActions.setFollowing(false)
+      workspaceActions.setFollowing('heartfelt text', false)
       setCreating(undefined)
     }
   }

@@ -34,8 +34,10 @@ function bench() {
     orders: [] as { key: string; body: HeartfeltJobBody; stored: unknown }[],
     trouble: undefined as Error | undefined,
     jobStatus: 'succeeded' as GenerationJob['status'],
-    following: false,
-    busy: false,
+    followers: new Set<string>(),
+    get following() {
+      return this.followers.size > 0
+    },
     /** What happens while the clip is uploaded. */
     whileUploading: () => {},
     /** Orders have reached the cloud although their answers were lost. */
@@ -62,8 +64,7 @@ function bench() {
       confirm: async () => projectOf({ mode: 'heartfelt', source_revision: state.revision }),
       flush: async () => void state.stored.push(structuredClone(latest.intent)),
       refresh: async () => {},
-      setFollowing: following => Object.assign(state, { following }),
-      setBusy: busy => Object.assign(state, { busy }),
+      setFollowing: (by, following) => void (following ? state.followers.add(by) : state.followers.delete(by)),
     },
     cloud: {
       async uploadLocal() {
@@ -118,8 +119,10 @@ test('what was there at the press is ordered, and no other project can be opened
   const state = bench()
   const { job, draft, orders } = state
   const held: boolean[] = []
+  // The user may have gone on to another page.
+  job.show()()
   state.whileUploading = () => {
-    held.push(state.busy)
+    held.push(state.following)
     draft.save({ text: '谢谢', confirmedText: '', volume: 0.5, x: 0.1 })
   }
   await job.submit()
@@ -130,11 +133,11 @@ test('what was there at the press is ordered, and no other project can be opened
   expect(currentHeartfeltOutput({ ...draft.read(), ...restored })?.jobId).toBe(idOf('a1'))
 
   state.whileUploading = () => {
-    held.push(state.busy)
+    held.push(state.following)
     throw new Error('本地素材不可用，请重新选择')
   }
   await job.submit()
-  expect([held, state.busy]).toEqual([[true, true], false])
+  expect([held, state.following]).toEqual([[true, true], false])
 })
 
 test('after a lost answer the same settings are the same order, and others are a new one', async () => {

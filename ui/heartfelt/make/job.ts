@@ -15,6 +15,7 @@ import { boundTo } from '#ui/creation/cloud/account.ts'
 import { artifactFromMedia, timeText, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/results.ts'
 import { withHeartfeltVideo } from '#ui/creation/workspace/heartfelt.ts'
+import type { Follower } from '#ui/creation/workspace/projects/projects.ts'
 import { createStore, whenState } from '#ui/kit/store.ts'
 import type { HeartfeltDraft } from '../use-heartfelt-draft.ts'
 import type { HeartfeltCaptionLayout } from './stage/layout.ts'
@@ -30,8 +31,7 @@ type HeartfeltJobNeeds = {
     confirm(assetId: string): Promise<CreationProject>
     flush(): Promise<unknown>
     refresh(): Promise<unknown>
-    setBusy(busy: boolean): void
-    setFollowing(following: boolean): void
+    setFollowing(by: Follower, following: boolean): void
   }
   cloud: {
     /** Uploads the source if the cloud doesn't have it, or not any more. */
@@ -102,7 +102,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   /** Whether the page that makes the video is open, which keeps the project open until the job has ended. */
   let shown = false
   const hold = (following: boolean) => {
-    if (shown) workspace.setFollowing(following)
+    if (shown) workspace.setFollowing('heartfelt video', following)
   }
 
   const endIntent = () => draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, terminal: true } } : old))
@@ -215,8 +215,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       const { asset } = pressed
       if (submitting || followed || !asset) return
       submitting = true
-      // Blocks leaving the page: an order can't be sent once another project is open.
-      workspace.setBusy(true)
+      // Also while another page is shown: an order can't be sent once another project is open.
+      workspace.setFollowing('heartfelt order', true)
       store.set({ status: '准备素材…', error: '' })
       try {
         await order(pressed, asset.id, layout)
@@ -225,7 +225,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
         if (isStill()) settle(cleanBridgeError(error, UNSETTLED))
       } finally {
         submitting = false
-        workspace.setBusy(false)
+        workspace.setFollowing('heartfelt order', false)
       }
     },
     /** Looks up the job of an order whose answer was lost in a kill or while the computer slept. Orders nothing. */

@@ -65,9 +65,14 @@ export type WorkspaceOperations = {
   trackRetriedJob(projectId: string, job: GenerationJob, failedId: string): Promise<void>
   /** Set by the generation screens: blocks the screen and the opening of other projects. */
   setBusy(busy: boolean): void
-  /** Blocks only the opening of other projects; the screen can be used meanwhile. */
-  setFollowing(following: boolean): void
+  /**
+   * Blocks only the opening of other projects, until each of the followers has ended; the screen can be used meanwhile.
+   */
+  setFollowing(by: Follower, following: boolean): void
 }
+
+/** Work that goes on for the open project. */
+export type Follower = 'remix' | 'heartfelt text' | 'heartfelt order' | 'heartfelt video'
 
 export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
   storage: CrashSafeStorage
@@ -181,12 +186,17 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     if (userId) await drainProjectCleanup(storage, userId, bridge().removeProjectMedia)
   }
 
+  const followers = new Set<Follower>()
+
   const operations: WorkspaceOperations = {
     openProject: active,
     setBusy(busy) {
       if (busy !== store.read().busy) store.set({ busy })
     },
-    setFollowing(following) {
+    setFollowing(by, isFollowing) {
+      if (isFollowing) followers.add(by)
+      else followers.delete(by)
+      const following = followers.size > 0
       if (following !== store.read().following) store.set({ following })
     },
     patchDraft: projectStore.patchDraft,

@@ -60,7 +60,7 @@ function editorWith(draft: Partial<RemixDraft> = ready) {
         return project
       },
       setBusy() {},
-      setFollowing: now => void following.push(now),
+      setFollowing: (_, now) => void following.push(now),
     },
     api,
     textRequest,

@@ -77,7 +77,7 @@ export function createRemixStore(needs: RemixNeeds) {
   /** Keeps other projects closed while an operation or a job of this one runs. */
   function hold() {
     const { working, job } = state.read()
-    needs.workspace.setFollowing(working !== null || isJobRunning(job))
+    needs.workspace.setFollowing('remix', working !== null || isJobRunning(job))
   }
   const say = (status: string, troubled = false) => state.set({ status, troubled })
 
@@ -136,7 +136,7 @@ export function createRemixStore(needs: RemixNeeds) {
       return () => {
         ending.abort()
         state.set({ working: null })
-        needs.workspace.setFollowing(false)
+        needs.workspace.setFollowing('remix', false)
       }
     },
   }
