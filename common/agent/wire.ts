@@ -75,7 +75,11 @@ export type RemoteMethods = {
   'session/cancel': [{ sessionId: string }, object]
   'session/answer': [{ sessionId: string; id: string; answer: InteractionAnswer }, object]
   'session/draft': [{ sessionId: string; draft?: string }, { draft: string }]
-  'session/attach': [{ sessionId: string; name: string; mediaType: string; data: string }, FileOrImage]
+  /** The same `requestId` again gets the file that is already stored. */
+  'session/attach': [
+    { sessionId: string; requestId?: string; name: string; mediaType: string; data: string },
+    FileOrImage,
+  ]
   'session/permission': [
     { sessionId: string; preset?: PermissionPreset },
     { preset: PermissionPreset; policy: ApprovalPolicy },

@@ -224,7 +224,7 @@ async function sendWithSlowFile() {
   return arrive
 }
 
-test('a message sent while its file is still being added goes with the file', async () => {
+test('a message sent while its file is still being added goes with the file; one that failed stays in sight', async () => {
   await page.goto(host.url)
   const empty = { name: '空.csv', mimeType: 'text/csv', buffer: Buffer.from('') }
   await page.getByLabel('选择要添加的文件').setInputFiles(empty)
@@ -234,6 +234,33 @@ test('a message sent while its file is still being added goes with the file', as
   await expect.poll(() => host.prompts.length).toBe(1)
   expect(host.prompts[0]?.content.map(({ type }) => type)).toEqual(['file', 'text'])
   expect(await composer().inputValue()).toBe('')
+
+  await page.getByText('文件是空的').waitFor()
+  await composer().fill('再看看上个月')
+  await composer().press('Enter')
+  await expect.poll(() => host.prompts.length).toBe(2)
+  expect(host.prompts[1]?.content.map(({ type }) => type)).toEqual(['text'])
+  await page.getByRole('button', { name: '移除空.csv' }).click()
+  await page.getByText('文件是空的').waitFor({ state: 'detached' })
+})
+
+test('a file whose upload lost its answer is sent again under the same key', async () => {
+  await page.goto(host.url)
+  await page.route(
+    '**/api/session/attach',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  const photos = ['门头.jpg', '柜台.jpg'].map(name => ({ name, mimeType: 'image/jpeg', buffer: Buffer.from(name) }))
+  await page.getByLabel('选择要添加的文件').setInputFiles(photos)
+  await composer().press('Enter')
+  await expect.poll(() => host.prompts.length).toBe(1)
+  expect(host.prompts[0]?.content).toMatchObject([{ name: '门头.jpg' }, { name: '柜台.jpg' }])
+  const [first, again, other] = host.attached.map(({ requestId }) => requestId)
+  expect([again === first, other === first, host.attached.length]).toEqual([true, false, 3])
 })
 
 test('a message that waits for its file doesn’t answer what the helper asks meanwhile', async () => {

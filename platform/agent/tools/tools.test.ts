@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { InteractionAnswer, LogEvent } from '#common/agent/events.ts'
@@ -92,6 +92,16 @@ test('an added sales sheet becomes true totals and a workbook that is handed ove
   expect(byProduct?.rows.slice(1).reduce((sum, row) => sum + Number(row[2]), 0)).toBe(total)
   const card = events.find(event => event.type === 'file/granted')
   expect(card?.data).toMatchObject({ name: '九月-汇总.xlsx', presented: true })
+})
+
+test('a file that is sent again after a lost answer is stored once', async () => {
+  const sessionId = await begin()
+  const attach = (requestId: string) =>
+    host.call('session/attach', { sessionId, requestId, name: '门头.txt', mediaType: '', data: 'AAAA' })
+  const [first, again] = await Promise.all([attach('one'), attach('one')])
+  expect([again, await attach('one')]).toEqual([first, first])
+  expect(await attach('two')).not.toEqual(first)
+  expect(readdirSync(join(workspace, 'attachments')).filter(name => name.startsWith('门头'))).toHaveLength(2)
 })
 
 test('a campaign asks one question, and the plan holds the answer', async () => {

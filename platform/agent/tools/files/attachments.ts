@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
-import type { FilePart, ImagePart } from '#common/agent/events.ts'
+import type { FileOrImage } from '#common/agent/draft.ts'
+import type { RemoteMethods } from '#common/agent/wire.ts'
 import { Failure } from '#common/failure.ts'
 import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 import { createFile, underFreeName } from '#platform/node/index.ts'
@@ -10,6 +11,8 @@ import { workspacePath } from '../access/paths.ts'
 import { extensionOf, MAX_FILE_BYTES, pictureOf, unseenBecause, withFile } from './kinds.ts'
 
 const folder = 'attachments'
+
+type Upload = RemoteMethods['session/attach'][0]
 
 /** A file name that is valid on every system. A long one is shortened and keeps its extension. */
 function safeName(wanted: string): string {
@@ -47,31 +50,39 @@ export const attachments: HostPlugin = {
     }))
 
     ctx.inject(['typert', 'sessions', 'sessionQuery'], scope => {
+      async function store({ sessionId, name, mediaType, data }: Upload): Promise<FileOrImage> {
+        await scope.use('sessionQuery').readSession(sessionId)
+        const session = scope
+          .use('sessions')
+          .list()
+          .find(({ id }) => id === sessionId)
+        if (!session) throw new RemoteError('session/attachment-invalid', '这段对话已经关闭，请重新打开后再添加')
+        const bytes = Buffer.from(data, 'base64')
+        try {
+          // Otherwise a new folder would be made in its place.
+          await workspacePath(session)
+          const path = await keep(session.workspace, name, bytes)
+          // A picture that the model would refuse goes as a plain file: only its name is sent.
+          const picture = (await unseenBecause(bytes)) ? null : pictureOf(bytes)
+          const file = { path: `${folder}/${basename(path)}`, name: basename(path) }
+          return picture ? { type: 'image', ...file, mediaType: picture } : { type: 'file', ...file, mediaType }
+        } catch (error) {
+          if (error instanceof Failure) throw new RemoteError('session/attachment-invalid', error.message)
+          throw error
+        }
+      }
+
+      /** The stored files by `requestId`, for a page that sends one again because it has lost the answer. */
+      const stored = new Map<string, Promise<FileOrImage>>()
       scope.use('typert').expose('session', {
-        async attach(request): Promise<ImagePart | FilePart> {
-          const { sessionId, name, mediaType, data } = request as Record<
-            'sessionId' | 'name' | 'mediaType' | 'data',
-            string
-          >
-          await scope.use('sessionQuery').readSession(sessionId)
-          const session = scope
-            .use('sessions')
-            .list()
-            .find(({ id }) => id === sessionId)
-          if (!session) throw new RemoteError('session/attachment-invalid', '这段对话已经关闭，请重新打开后再添加')
-          const bytes = Buffer.from(data, 'base64')
-          try {
-            // Otherwise a new folder would be made in its place.
-            await workspacePath(session)
-            const path = await keep(session.workspace, name, bytes)
-            // A picture that the model would refuse goes as a plain file: only its name is sent.
-            const picture = (await unseenBecause(bytes)) ? null : pictureOf(bytes)
-            const file = { path: `${folder}/${basename(path)}`, name: basename(path) }
-            return picture ? { type: 'image', ...file, mediaType: picture } : { type: 'file', ...file, mediaType }
-          } catch (error) {
-            if (error instanceof Failure) throw new RemoteError('session/attachment-invalid', error.message)
-            throw error
-          }
+        attach(request): Promise<FileOrImage> {
+          const upload = request as Upload
+          const { requestId } = upload
+          if (!requestId) return store(upload)
+          const storing = stored.get(requestId) ?? store(upload)
+          stored.set(requestId, storing)
+          storing.catch(() => stored.delete(requestId))
+          return storing
         },
       })
     })

@@ -1,7 +1,7 @@
 import { messageOf } from '#common/failure.ts'
 import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 import type { Attachment, Drafts } from '../services/drafts.ts'
-import { type Remote, randomId } from '../wire/remote.ts'
+import { type Remote, randomId, unreachable } from '../wire/remote.ts'
 
 const largest = 20 * 1024 * 1024
 
@@ -31,7 +31,11 @@ export async function attachFiles(files: readonly File[], sessionId: string, { d
       if (file.size > largest) throw new Error('文件超过 20MB')
       const data = await base64Of(file)
       const { name, type: mediaType } = file
-      change({ part: await remote.ask('session/attach', { sessionId, name, mediaType, data }) })
+      // The key keeps a retry after a lost answer from storing the file twice.
+      const request = { sessionId, requestId: key, name, mediaType, data }
+      const result = await remote.callWithRetry('session/attach', request)
+      if (result.ok) change({ part: result.value })
+      else change({ failure: result.error.code === unreachable ? '没有传上，请重新添加' : result.error.message })
     } catch (failure) {
       change({ failure: messageOf(failure) })
     }

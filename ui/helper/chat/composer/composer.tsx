@@ -268,14 +268,14 @@ function replyOf(draft: Draft, question: string): InteractionAnswer {
 }
 
 /**
- * Answers a question with all that is ticked and typed. What is typed meanwhile and a file that is still being added stay
- * for the next message.
+ * Answers a question with all that is ticked and typed. What is typed meanwhile stays for the next message, and so does a
+ * file that is still being added or couldn't be.
  */
 export async function answerQuestion({ sessionId, answer }: Talk, question: string, drafts: Drafts): Promise<void> {
   const draft = drafts.of(sessionId)
   const now = draft.read()
   await answer(question, replyOf(now, question))
-  const added = now.attachments.filter(({ part, failure }) => part || failure).map(({ key }) => key)
+  const added = now.attachments.filter(({ part }) => part).map(({ key }) => key)
   const { text, attachments } = draft.read()
   drafts.change(sessionId, {
     text: text.startsWith(now.text) ? text.slice(now.text.length).trimStart() : text,

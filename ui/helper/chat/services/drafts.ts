@@ -18,7 +18,8 @@ export type Draft = {
 }
 export type Drafts = ReturnType<typeof createDrafts>
 
-const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.length === 0
+const isFailed = ({ failure }: Attachment) => failure !== undefined
+const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.every(isFailed)
 
 /** The draft without attachments that aren't uploaded. */
 export const uploadedOf = ({ text, skill, attachments }: Draft): DraftContent => ({
@@ -64,7 +65,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     unsaved.delete(sessionId)
     const store = of(sessionId)
     // The host keeps the text of a prompt until it has accepted that prompt.
-    if (isEmpty(store.read()) && unsent.of(sessionId).length > 0) return saveLater(sessionId, retryAfterMs)
+    if (contentOf(uploadedOf(store.read())).length === 0 && unsent.of(sessionId).length > 0)
+      return saveLater(sessionId, retryAfterMs)
     const draft = writeDraft(uploadedOf(store.read()))
     const result = await remote.call('session/draft', { sessionId, draft }, { keepalive })
     // On a slow connection this draft may have arrived after a later one.
@@ -114,7 +116,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       const draft = of(sessionId).read()
       if (draft.phase !== 'ready') return 'blocked'
       if (!clearPreviousDraft && !isEmpty(draft)) return 'preserved'
-      change(sessionId, { text: prompt, skill: '', attachments: [] })
+      change(sessionId, { text: prompt, skill: '', attachments: clearPreviousDraft ? [] : draft.attachments })
       return 'applied'
     },
   }
@@ -122,10 +124,13 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   return {
     of,
     change,
-    /** Clears the composer for sending. Pending changes are saved before, as the message may not arrive. */
+    /**
+     * Clears the composer for sending; files that couldn't be added stay, with their reason. Pending changes are saved
+     * before, as the message may not arrive.
+     */
     clear(sessionId: string) {
       if (unsaved.has(sessionId)) void save(sessionId)
-      change(sessionId, { text: '', skill: '', attachments: [] })
+      change(sessionId, { text: '', skill: '', attachments: of(sessionId).read().attachments.filter(isFailed) })
     },
     /** Puts a refused message back into the composer, before the text typed since. */
     takeBack(sessionId: string, content: readonly ContentPart[]) {
