@@ -63,8 +63,6 @@ export type SendOnceOptions<Answer> = {
    * its key.
    */
   asks?: 'itself' | 'when resumed'
-  /** While a request is open, another body is refused with this sentence, without a look-up. */
-  refuseOthers?: string
   /** Sends a request again within the same call if the look-up shows that it never arrived. */
   resendLost?: boolean
   newKey?(slot: string): string
@@ -162,8 +160,6 @@ export function createSendOnce<Answer>(options: SendOnceOptions<Answer>) {
         forAccount(slot, async (place, check) => {
           let entry = await store.read(place)
           check()
-          if (entry && entry.body !== text && options.refuseOthers)
-            return stillOpen(entry, { status: 0, message: options.refuseOthers })
           if (entry && !asksItself && entry.body !== text) return stillOpen(entry)
           if (entry && asksItself && (find || entry.body !== text)) {
             const found = await lookUp(entry.key)

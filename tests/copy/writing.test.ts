@@ -68,9 +68,17 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   await askForRevision(program, '周末第二只半价')
   await expect.poll(() => cloud.counts.chargesByKind.copy).toBe(2)
   await program.kill({ browser: true })
-  writing.end()
   await program.startAgain()
   const { page } = program
+  // Another text has to wait for it, unless the user gives it up.
+  await openStep(program, '文案创作')
+  await page.getByRole('link', { name: '我有想法' }).click()
+  await page.getByLabel('写下你的想法，或粘贴文案').fill('今天有新口味')
+  await press(program, 'AI 加工')
+  await said(program, '上一条文案的结果尚待确认，请返回原操作继续查询')
+  await press(program, '放弃原请求')
+  await press(program, '保留')
+  writing.end()
   await openStep(program, '文案确认')
   await press(program, '查询上次生成结果')
   // While the cloud is still writing, the query finds nothing and its button stays.

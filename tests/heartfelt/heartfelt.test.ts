@@ -127,6 +127,24 @@ hurriedJourney('a copy that came while the user was elsewhere is fetched, not pa
   await expect.poll(() => page.getByLabel('走心文案正文').inputValue()).not.toBe('')
   expect(await button(program, '查询本次结果').count()).toBe(0)
   expect(cloud.counts.chargesByKind).toEqual({ copy: 1 })
+
+  // One that isn't fetched is in the way of a text for another video.
+  cloud.order({ do: 'lose', when: 'after', path: '/v1/text/generate' })
+  cloud.order({ do: 'lose', when: 'before', path: '/v1/text/requests/<key>' })
+  await page.getByLabel('原创主题').fill('感谢新邻居')
+  await press(program, '原创')
+  await button(program, '查询本次结果').waitFor()
+  await goTo(program, '数字人视频')
+  await page.getByRole('link', { name: '我有想法' }).click()
+  await page.getByLabel('写下你的想法，或粘贴文案').fill('今天有新口味')
+  await press(program, 'AI 加工')
+  await said(program, '上一条文案已写好，存入了“历史文案”。这一条还没有生成，请再点一次')
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 2 })
+  await press(program, 'AI 加工')
+  await press(program, '更多文案操作')
+  await page.getByRole('menuitem', { name: '历史文案' }).click()
+  await page.getByText('共 1 条历史文案').waitFor()
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 3 })
 })
 
 hurriedJourney(

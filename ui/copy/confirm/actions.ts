@@ -1,5 +1,4 @@
 import { flag, listOf, number, recordOf, text } from '#common/cloud/answers/shapes.ts'
-import { cleanBridgeError } from '#common/failure.ts'
 import { heartfeltLayoutForText } from '#common/heartfelt/lines.ts'
 import { defaultHeartfeltOptions } from '#common/heartfelt/options.ts'
 import { type ReadSession, signedIn } from '#ui/creation/cloud/account.ts'
@@ -11,14 +10,14 @@ import {
   type CopyWorkflow,
   copyIntentForSource,
   KEPT_IN_HISTORY,
-  keepInHistory,
-  moveHistory,
+  leaveInHistory,
+  reportNoText,
   revisionReading,
   type TextGeneration,
   type TextWork,
 } from '../requests/index.ts'
 
-/** Has the copy revised, or fetches the result of a pending revision. Returns whether a text has come. */
+/** Has the copy revised, or fetches the result of a pending revision. Returns whether its text has come. */
 export async function reviseCopy(work: TextWork, notes: string): Promise<boolean> {
   const { workflow } = work
   const release = workflow.acquireTextTask()
@@ -29,17 +28,18 @@ export async function reviseCopy(work: TextWork, notes: string): Promise<boolean
     const conditions = copyIntent ?? (copyGeneration && copyIntentForSource(copyGeneration))
     const pending = revisionReading(await work.openRequest())
     const { path, body, kind } = pending ?? buildCopyRevisionRequest(conditions, copy, notes, copyUseContext !== false)
-    const { text } = await work.write(path, body, kind, {
+    const answer = await work.write(path, body, kind, {
       operation: 'revision',
       baseline: copy,
-      keep: answer => keepInHistory(work, answer),
+      keep: written => leaveInHistory(work, written),
     })
-    void moveHistory(work)
+    if (!answer) return false
+    const { text } = answer
     if ((pending?.baseline ?? copy) !== workflow.read().copy) toast.info(KEPT_IN_HISTORY)
     else await workflow.requestCopyReplacement(text, now => replaceCopy(now, text, { copyIntent: conditions }), token)
     return true
   } catch (error) {
-    toast.error(cleanBridgeError(error, '文案生成失败'))
+    await reportNoText(work, error, '文案生成失败')
     return false
   } finally {
     release()

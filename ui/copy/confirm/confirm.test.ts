@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { fakeAccount } from '#ui/creation/cloud/fixture.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { toastStore } from '#ui/kit/notices/toasts.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { nextOf, notices, refusal, succeeded, textBench, written } from '../requests/fixture.ts'
 import { copyIntentForSource, KEPT_IN_HISTORY, keepInHistory } from '../requests/index.ts'
@@ -25,9 +26,10 @@ describe('a revision', () => {
     const bench = textBench({ copy: '旧' })
     bench.answers.push(refusal(503), refusal(503), succeeded(written('新')))
     expect(await reviseCopy(bench.work, '改')).toBe(false)
+    expect(toastStore.read()).toMatchObject([{ text: '云端 503', action: { label: '放弃原请求' } }])
     bench.work.workflow.update({ copy: '手改' })
     expect(await reviseCopy(bench.work, '')).toBe(true)
-    expect([bench.state.copy, notices()]).toEqual(['手改', ['云端 503', KEPT_IN_HISTORY]])
+    expect([bench.state.copy, notices()]).toEqual(['手改', [KEPT_IN_HISTORY]])
     await vi.waitFor(() => expect([bench.shared, own(bench.state)]).toEqual([['新'], []]))
   })
 })

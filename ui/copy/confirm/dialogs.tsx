@@ -25,7 +25,7 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { MAX_NOTES, openingOf, PENDING_COPY, type TextWork } from '../requests/index.ts'
+import { GIVE_UP, MAX_NOTES, openingOf, PENDING_COPY, type TextWork } from '../requests/index.ts'
 import { type LegalCheckReport, reviseCopy } from './actions.ts'
 import type { CopyHistory } from './history.ts'
 
@@ -73,6 +73,11 @@ function RevisionForm({ work, busy, pending, onClose }: Omit<RevisionProps, 'ope
         />
       </Field>
       <DialogFooter>
+        {pending && (
+          <Button variant="ghost" disabled={busy} onClick={work.giveUp}>
+            {GIVE_UP}
+          </Button>
+        )}
         <Button variant="outline" disabled={busy} onClick={onClose}>
           取消
         </Button>

@@ -5,8 +5,9 @@ import { createCopyQuestion } from '#ui/creation/workspace/workflow/copy-questio
 import { type CloudCall, CloudCallError } from '#ui/kit/cloud/request.ts'
 import { dismissAllToasts, toast, toastStore } from '#ui/kit/notices/toasts.ts'
 import { openRequestOf } from './intents.ts'
+import { leaveInHistory } from './keeping.ts'
 import { createTextRequestLedger, type TextIntent } from './ledger.ts'
-import type { TextWork } from './text-work.ts'
+import { createTextWork, type TextWork } from './text-work.ts'
 
 export const refusal = (status: number) => new CloudCallError({ status, message: `云端 ${status}` })
 export const written = (text: string, kind = 'copy') => ({ id: `id-${text}`, kind, text })
@@ -35,13 +36,13 @@ export function textBench(start: Partial<WorkflowState> = {}) {
     /** The text that the cloud's history refuses. */
     refused: '',
     sent: [] as { method: string; path: string; body?: PlainRecord; key?: string }[],
-    /** The user's answer when asked whether to replace the copy. */
+    /** The user's answer to any question. */
     agrees: true,
     /** Another project is open, so this one can't be changed. */
     left: false,
   }
   let keys = 0
-  const write = createTextRequestLedger({
+  const ledger = createTextRequestLedger({
     request: ((method: string, path: string, body?: PlainRecord, key?: string) => {
       bench.sent.push({ method, path, body, key })
       return nextOf(bench.answers)
@@ -53,6 +54,7 @@ export function textBench(start: Partial<WorkflowState> = {}) {
       remove: async () => void Object.assign(bench, { stored: undefined }),
     },
     newKey: () => `key-${++keys}`,
+    keepInHistory: answer => leaveInHistory(work, answer),
   })
   const read = () => bench.state
   const captureCopyDraft = () => read().copy
@@ -67,10 +69,11 @@ export function textBench(start: Partial<WorkflowState> = {}) {
     show: (text): void => void (text !== null && question.answer(bench.agrees)),
   })
   const acquireTextTask = createTaskLock(() => {}).acquire
-  const work: TextWork = {
+  const work = createTextWork({
     userId: bench.user,
     workflow: { read, update, captureCopyDraft, acquireTextTask, requestCopyReplacement: question.request },
-    write,
+    ledger,
+    ask: async () => bench.agrees,
     openRequest: async () => openRequestOf(JSON.stringify(bench.stored ?? null)),
     flush: async () => {},
     async saveCopyHistory(content, title = '') {
@@ -78,7 +81,7 @@ export function textBench(start: Partial<WorkflowState> = {}) {
       bench.shared.push(content)
       return { id: '', title, content, created_at: 0 }
     },
-  }
+  })
   /** The texts in the history, whether they are still in the project or in the cloud by now. */
   const history = () => new Set([...read().copyHistory.map(({ content }) => content), ...bench.shared])
   return Object.assign(bench, { work, history })

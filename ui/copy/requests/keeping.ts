@@ -67,5 +67,11 @@ export const moveHistory = (
     }
   })
 
+/** Puts a text into the history of all projects. It is safe in this one before that. */
+export async function leaveInHistory(keeper: Keeper, written: WrittenText): Promise<void> {
+  await keepInHistory(keeper, written)
+  void moveHistory(keeper)
+}
+
 /** The first `most` UTF-16 units, without half an emoji at their end. */
 export const openingOf = (text: string, most = 30) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '')

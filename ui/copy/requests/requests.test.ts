@@ -12,6 +12,7 @@ const path = '/v1/text/generate'
 const body = { kind: 'copy', text: '可颂', context: '钩子创作：…' }
 const good = written('新文案')
 const open = { status: 'pending' }
+const never = async () => expect.unreachable()
 const session: AccountSnapshot = { user: { id: 'u', phone_masked: '' }, generation: 1, reason: 'login' }
 
 describe('the ledger', () => {
@@ -37,14 +38,14 @@ describe('the ledger', () => {
     ['lost twice', [refusal(503), refusal(404), refusal(503), refusal(404)], 'POST GET POST GET', '云端 404', true],
   ])('%s', async (_, answers, methods, end, stays) => {
     const bench = Object.assign(textBench(), { answers })
-    const said = await bench.work.write(path, body, 'copy').then(({ text }) => text, String)
+    const said = await bench.work.write(path, body, 'copy').then(answer => answer?.text, String)
     expect(said).toContain(end)
     expect(bench.sent.map(({ method }) => method).join(' ')).toBe(methods)
     for (const sent of bench.sent) expect(sent.key ?? sent.path).toMatch(/key-1$/)
     expect(bench.stored !== undefined).toBe(stays)
   })
 
-  test('an open request blocks others, and is looked up when it is made again', async () => {
+  test('an open request is looked up when it is made again', async () => {
     const bench = textBench()
     const { write, openRequest } = bench.work
     bench.answers.push(refusal(503), open, succeeded(good))
@@ -56,11 +57,73 @@ describe('the ledger', () => {
     expect(revisionReading(await openRequest())).toEqual({ path, body, kind: 'copy', baseline: '旧' })
     expect(creationReading(await openRequest())).toEqual({ mode: 'hooks', body })
 
-    await expect(write(path, { ...body, text: '吐司' }, 'copy')).rejects.toThrow('上一条文案的结果尚待确认')
     const keep = vi.fn(async () => expect(bench.stored).toBeDefined())
     expect(await write(path, body, 'copy', { keep })).toEqual(good)
     expect(keep).toHaveBeenCalledWith(good)
     expect(bench.sent.map(({ method }) => method)).toEqual(['POST', 'GET', 'GET'])
+  })
+
+  const earlier = { signature: JSON.stringify({ path, body: { text: '吐司' } }), key: 'earlier', kind: 'rewrite' }
+  const came = succeeded(written('旧', 'rewrite'))
+
+  // What the cloud says about the text in the way, what was sent, how the press ends, the history, whose request stays.
+  test.each<[string, unknown[], string, string, string[], string?]>([
+    ['has come', [came], 'GET', '上一条文案已写好', ['旧']],
+    ['has failed', [{ status: 'failed' }, good], 'GET POST', '新文案', []],
+    ['never arrived', [refusal(404), good], 'GET POST', '新文案', []],
+    [
+      'never arrived, before this one is lost',
+      [refusal(404), refusal(503), open],
+      'GET POST GET',
+      '点击原按钮',
+      [],
+      'key-1',
+    ],
+    ['is still being written', [open], 'GET', '上一条文案的结果尚待确认', [], 'earlier'],
+    ['can’t be looked up', [refusal(503)], 'GET', '云端 503', [], 'earlier'],
+  ])('a press finds that an earlier text %s', async (_, answers, methods, end, history, stays) => {
+    const bench = Object.assign(textBench(), { answers, stored: earlier })
+    const said = await bench.work.write(path, body, 'copy').then(answer => answer?.text ?? notices().join(), String)
+    expect(said).toContain(end)
+    expect(bench.sent.map(({ method }) => method).join(' ')).toBe(methods)
+    expect(bench.sent[0]?.path).toMatch(/earlier$/)
+    expect([bench.history(), bench.stored?.key]).toEqual([new Set(history), stays])
+    if (stays) return
+    bench.answers.push(good)
+    expect(await bench.work.write(path, body, 'copy')).toEqual(good)
+  })
+
+  test.each<[string, unknown, string[], boolean]>([
+    ['whose text has come', came, ['旧'], false],
+    ['that is still open', open, [], false],
+    ['that never arrived', refusal(404), [], false],
+    ['whose text is empty', succeeded(written('')), [], false],
+    ['that the cloud refuses to look up', refusal(403), [], false],
+    ['that can’t be looked up now', refusal(503), [], true],
+    ['that can’t be looked up so often', refusal(429), [], true],
+  ])('giving up a request %s', async (_, answer, history, stays) => {
+    const bench = Object.assign(textBench(), { answers: [answer], stored: earlier, agrees: false })
+    expect([await bench.work.giveUp(), bench.sent]).toEqual([false, []])
+    bench.agrees = true
+    expect(await bench.work.giveUp()).toBe(!stays)
+    expect([bench.history(), bench.stored !== undefined]).toEqual([new Set(history), stays])
+    expect(bench.sent.map(({ method }) => method)).toEqual(['GET'])
+  })
+
+  test('a request that another screen is sending is neither looked up nor given up', async () => {
+    const answers: ((answer: unknown) => void)[] = []
+    const cloudRequest = vi.fn(() => new Promise(answer => void answers.push(answer)))
+    vi.stubGlobal('window', { dovrelDesktop: { getSession: async () => session, cloudRequest } })
+    const storage = memoryStorage()
+    const [one, other] = [1, 2].map(() => requestTextOnce('u', 1, never, () => storage))
+    const first = one?.write(path, body, 'copy')
+    await vi.waitFor(() => expect(cloudRequest).toHaveBeenCalledOnce())
+    await expect(other?.write(path, { ...body, text: '吐司' }, 'copy')).rejects.toThrow('当前文案正在处理中')
+    await expect(other?.giveUp()).rejects.toThrow('当前文案正在处理中')
+    answers[0]?.(good)
+    expect(await first).toEqual(good)
+    expect(cloudRequest).toHaveBeenCalledOnce()
+    vi.unstubAllGlobals()
   })
 
   test('a request whose answer comes after a change of account stays stored', async () => {
@@ -78,15 +141,15 @@ describe('the ledger', () => {
     const sessions = [session, session, afterwards]
     vi.stubGlobal('window', { dovrelDesktop: { getSession: () => nextOf(sessions), cloudRequest: async () => good } })
     const storage = memoryStorage()
-    const write = requestTextOnce('u', 1, () => storage)
-    expect(await write(path, body, 'copy').then(({ text }) => text, messageOf)).toBe(end)
+    const { write } = requestTextOnce('u', 1, never, () => storage)
+    expect(await write(path, body, 'copy').then(answer => answer?.text, messageOf)).toBe(end)
     vi.unstubAllGlobals()
   })
 
   test('what could never be sent is refused before anything is stored', async () => {
     const long = { ...body, text: '长'.repeat(20_000) }
-    await expect(requestTextOnce('u', 1)(path, long, 'copy')).rejects.toThrow('请求内容过大')
-    await expect(requestTextOnce('', 0)(path, body, 'copy')).rejects.toThrow('请先登录')
+    await expect(requestTextOnce('u', 1, never).write(path, long, 'copy')).rejects.toThrow('请求内容过大')
+    await expect(requestTextOnce('', 0, never).write(path, body, 'copy')).rejects.toThrow('请先登录')
   })
 })
 

@@ -1,19 +1,28 @@
 import { useEffect, useMemo, useState } from 'react'
 import { BODY_TOO_LARGE, USUAL_BODY_LIMIT } from '#common/cloud/exchange.ts'
-import { codeOf } from '#common/failure.ts'
+import { cleanBridgeError, codeOf } from '#common/failure.ts'
 import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
+import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { workspaceActions } from '#ui/creation/workspace/actions.ts'
+import { currentWorkflow, workspaceActions } from '#ui/creation/workspace/actions.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow/workflow-store.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { dismissToast, tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
 import { creationReading, type OpenRequest, openRequestOf, revisionReading } from './intents.ts'
-import type { Keeper } from './keeping.ts'
-import { ACCOUNT_CHANGED, createTextRequestLedger, type TextCall, textIntentPrefix } from './ledger.ts'
+import { type Keeper, leaveInHistory, PROJECT_LEFT } from './keeping.ts'
+import {
+  ACCOUNT_CHANGED,
+  createTextRequestLedger,
+  type TextAnswer,
+  type TextLedger,
+  textIntentPrefix,
+} from './ledger.ts'
 
 const intents = () => pageStorage(textIntentPrefix)
 
@@ -25,11 +34,19 @@ const changed = () => changes.set({})
 export const checkTextSession = (userId: string, generation: number): Promise<void> =>
   accountCheck(() => getDesktopBridge().getSession(), { ownerId: userId, generation }, ACCOUNT_CHANGED)()
 
+/** The accounts for which a text is being sent or looked up, by whichever screen. */
+const atWork = new Set<string>()
+
 /** The text ledger of one account, for all screens. */
-export function requestTextOnce(userId: string, generation: number, storage = intents): TextCall {
+export function requestTextOnce(
+  userId: string,
+  generation: number,
+  keepInHistory: (answer: TextAnswer) => Promise<unknown>,
+  storage = intents,
+): TextLedger {
   const check = () => checkTextSession(userId, generation)
   const { request } = boundTo(check, { request: callCloud })
-  const write = createTextRequestLedger({
+  const ledger = createTextRequestLedger({
     request,
     currentUser: () => userId,
     currentGeneration: () => generation,
@@ -42,11 +59,13 @@ export function requestTextOnce(userId: string, generation: number, storage = in
       remove: key => storage().remove(key).then(changed),
     },
     newKey: () => `copy-${crypto.randomUUID()}`,
+    keepInHistory,
+    atWork,
   })
-  return async (path, body, ...rest) => {
+  async function write(...[path, body, ...rest]: Parameters<TextLedger['write']>) {
     // The main process would refuse it without a status: the request would stay pending and block every other text.
     if (JSON.stringify(body).length > USUAL_BODY_LIMIT) throw new Error(BODY_TOO_LARGE)
-    const answer = await write(path, body, ...rest)
+    const answer = await ledger.write(path, body, ...rest)
     // The account may have changed while the text was being stored. A session that can't be read is no such change:
     // the text is paid for, and no request leads to it any more.
     await check().catch(error => {
@@ -54,6 +73,7 @@ export function requestTextOnce(userId: string, generation: number, storage = in
     })
     return answer
   }
+  return { ...ledger, write }
 }
 
 const storedOf = (userId: string) => intents().get(textIntentPrefix + userId)
@@ -96,8 +116,60 @@ export type TextWork = Keeper & {
   /** Empty while no user is signed in. */
   userId: string
   workflow: CopyWorkflow
-  write: TextCall
+  /** As the ledger's; the user is told when an earlier text has come instead. */
+  write: TextLedger['write']
   openRequest(): Promise<OpenRequest | undefined>
+  /** Drops the account's pending request if the user agrees. Resolves to whether it is settled. */
+  giveUp(): Promise<boolean>
+}
+
+type TextWorkNeeds = Omit<TextWork, 'write' | 'giveUp'> & {
+  ledger: TextLedger
+  /** Asks whether the pending request may be dropped. */
+  ask(): Promise<boolean>
+}
+
+export const GIVE_UP = '放弃原请求'
+
+/** The toast about the pending request: there is one at most, and none from before the last press. */
+const about = { id: 'pending-text' }
+
+const askToGiveUp = () =>
+  askFirst({
+    title: `${GIVE_UP}？`,
+    text: '会先再查询一次，写好的文案将存入“历史文案”。还没写好的不能再取回，重新生成会另外计费。',
+    confirmLabel: GIVE_UP,
+    cancelLabel: '保留',
+    destructive: true,
+  })
+
+export function createTextWork({ ledger, ask, ...shared }: TextWorkNeeds): TextWork {
+  return {
+    ...shared,
+
+    async write(...request) {
+      dismissToast(about.id)
+      // The draft has to be on the disk before the request that was made from it.
+      await shared.flush()
+      const answer = await ledger.write(...request)
+      if (!answer) {
+        toast.info('上一条文案已写好，存入了“历史文案”。这一条还没有生成，请再点一次', { ...about, duration: 10_000 })
+      }
+      return answer
+    },
+
+    async giveUp() {
+      if (!(await ask())) return false
+      try {
+        const answer = await tellWhile('正在查询原请求…', ledger.giveUp())
+        toast.success(answer ? '原请求的文案已写好，存入了“历史文案”' : '已放弃原请求，可以重新生成', about)
+        return true
+      } catch (error) {
+        toast.error('原请求还不能放弃，请稍后再试', { ...about, description: cleanBridgeError(error, '') })
+        return false
+      }
+    },
+  }
 }
 
 export function useTextWork(): TextWork {
@@ -105,19 +177,35 @@ export function useTextWork(): TextWork {
   const userId = user?.id ?? ''
   const { read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement } = useWorkflow()
   return useMemo(() => {
-    const once = requestTextOnce(userId, generation)
-    return {
-      userId,
+    const keeper = {
       workflow: { read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement },
-      async write(...request) {
-        // The draft has to be on the disk before the request that was made from it.
-        await workspaceActions.flush()
-        return once(...request)
-      },
-      openRequest: () => readOpenRequest(userId),
       flush: workspaceActions.flush,
       // It goes on after its screen is gone, and must not save a text for another account.
       ...boundTo(() => checkTextSession(userId, generation), { saveCopyHistory: cloudApi.saveCopyHistory }),
     }
+    return createTextWork({
+      ...keeper,
+      userId,
+      ledger: requestTextOnce(userId, generation, answer =>
+        // The text belongs to no project: whichever is open by now can take it.
+        leaveInHistory({ ...keeper, workflow: currentWorkflow() }, answer),
+      ),
+      openRequest: () => readOpenRequest(userId),
+      ask: askToGiveUp,
+    })
   }, [userId, generation, read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement])
+}
+
+/** Reports why no text has come. A request that is pending then can be given up there. */
+export async function reportNoText(
+  { openRequest, giveUp }: Pick<TextWork, 'openRequest' | 'giveUp'>,
+  error: unknown,
+  otherwise: string,
+): Promise<void> {
+  const sentence = cleanBridgeError(error, otherwise)
+  // No failure: the text was written, and can be fetched in its project.
+  if (sentence === PROJECT_LEFT) return void toast.info(sentence)
+  const isPending = error instanceof CloudCallError && (await openRequest().catch(() => undefined)) !== undefined
+  const action = { label: GIVE_UP, run: () => void giveUp() }
+  toast.error(sentence, isPending ? { ...about, action, duration: 10_000 } : {})
 }

@@ -20,13 +20,7 @@ import {
   type TextGenerationRequest,
   type TextWork,
 } from '../requests/index.ts'
-import {
-  buildCopyCreationRequest,
-  buildReferenceRequest,
-  copyCreationDefaults,
-  isReferenceRequest,
-  remakeOf,
-} from './requests.ts'
+import { buildCopyCreationRequest, buildReferenceRequest, copyCreationDefaults, remakeOf } from './requests.ts'
 
 type WritingNeeds = TextWork & {
   /** The mode that the page shows now; undefined on the chooser and after unmount. */
@@ -88,16 +82,6 @@ export function createWriting(needs: WritingNeeds) {
 
   const failed = (error: unknown) => showError(cleanBridgeError(error, '文案生成失败，请重试'))
 
-  /** Fetches the text of a pending request whose reference was edited since. Returns whether there was one. */
-  async function fetchEarlierText(body: TextGenerationRequest): Promise<boolean> {
-    const earlier = await needs.openRequest()
-    if (!earlier || !isReferenceRequest(earlier) || JSON.stringify(earlier.body) === JSON.stringify(body)) return false
-    const keep = (answer: TextAnswer) => keepInHistory(needs, answer)
-    await write('/v1/text/generate', earlier.body, String(earlier.body.kind), { keep })
-    toast.info(KEPT_IN_HISTORY)
-    return true
-  }
-
   return {
     edit: (change: Partial<CopyCreation>) => update({ copyCreation: { ...formOf(read()), ...change } }),
 
@@ -116,10 +100,16 @@ export function createWriting(needs: WritingNeeds) {
         })
         const keep = (answer: TextAnswer) =>
           keepInProject(needs, { copyCreationResult: resultOf(answer), copyHistory: historyAfter(read(), answer) })
-        const result = resultOf(await write('/v1/text/generate', body, body.kind, { keep }))
+        const answer = await write('/v1/text/generate', body, body.kind, { keep })
+        if (!answer) return
+        const result = resultOf(answer)
         if (shownMode() === mode && (await accept(result, labels[mode], baseline))) await goOnWith(result)
         else toast.success('文案已生成，可返回创作页查看结果')
       }),
+
+    async giveUp() {
+      if (await needs.giveUp()) showError('')
+    },
 
     async viewCopy() {
       const { copyCreationResult: result, copy } = read()
@@ -145,10 +135,11 @@ export function createWriting(needs: WritingNeeds) {
       if (!needs.userId) return
       await alone('创作未完成，请查询原请求', async baseline => {
         const body = buildReferenceRequest(reference)
-        if (await fetchEarlierText(body)) return
         // The text is kept in the history until it has become the copy.
         const keep = (answer: TextAnswer) => keepInHistory(needs, answer)
-        const { id, text } = await write('/v1/text/generate', body, body.kind, { keep })
+        const answer = await write('/v1/text/generate', body, body.kind, { keep })
+        if (!answer) return
+        const { id, text } = answer
         const origin = {
           copyTitle: reference.title,
           copyLabel: remakeOf(reference).label,

@@ -9,7 +9,15 @@ import { Button, Checkbox, Failure, PageHead, ProductLogo, StepFooter } from '#u
 import { CopySheet } from '../copy-sheet.tsx'
 import { HookDrawing, IdeaDrawing, ReferenceDrawing } from '../drawings.tsx'
 import { CopyReferenceWorkspace } from '../reference/copy-reference-workspace.tsx'
-import { creationReading, MAX_TEXT, PENDING_COPY, PendingCopy, useOpenRequest, useTextWork } from '../requests/index.ts'
+import {
+  creationReading,
+  MAX_TEXT,
+  PENDING_COPY,
+  PendingCopy,
+  PendingWays,
+  useOpenRequest,
+  useTextWork,
+} from '../requests/index.ts'
 import { createWriting, formOf, type Writing } from './controller.ts'
 import { OPENING_HOOKS, remakeOf, whatIsLacking } from './requests.ts'
 import './writing.css'
@@ -100,22 +108,19 @@ const BackToChooser = () => (
 /** The form for a topic with a hook, or for an idea, from which a copy is written. */
 function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; writing: Writing; error: string }) {
   const { state, textBusy: busy } = useWorkflow()
-  const pending = creationReading(useOpenRequest())
+  const open = useOpenRequest()
+  const pending = creationReading(open)
   const { title, field, label, placeholder, action, working } = forms[mode]
   const form = formOf(state)
   const { hook, expanded, useContext } = form
   const text = form[field]
   const lack = whatIsLacking(mode, text, hook)
-  const lookUp = pending && (
-    <Button
-      variant="outline"
-      size="sm"
-      className="push"
+  const ways = open && (
+    <PendingWays
+      onLookUp={pending && (() => void writing.generate(pending.mode, pending.body))}
+      onGiveUp={() => void writing.giveUp()}
       disabled={busy}
-      onClick={() => void writing.generate(pending.mode, pending.body)}
-    >
-      查询本次结果
-    </Button>
+    />
   )
 
   return (
@@ -145,8 +150,8 @@ function WritingForm({ mode, writing, error }: { mode: CopyCreationMode; writing
         </CopySheet>
         {mode === 'hooks' && <HookChoice hook={hook} expanded={expanded} disabled={busy} onChange={writing.edit} />}
       </div>
-      {error && <Failure title={pending ? PENDING_COPY : '还没有拿到文案'} cause={error} action={lookUp} />}
-      {pending && !error && <PendingCopy text={pending.body.text} lookUp={lookUp} />}
+      {error && <Failure title={pending ? PENDING_COPY : '还没有拿到文案'} cause={error} action={ways} />}
+      {pending && !error && <PendingCopy text={pending.body.text} ways={ways} />}
       <div className="writing-end">
         <BackToChooser />
         <StepFooter reason={lack}>
@@ -238,6 +243,7 @@ function CompanionReferenceEditor({ reference, writing, error }: ReferenceProps)
   const { update, textBusy: busy } = useWorkflow()
   const edit = (change: Partial<CompanionReference>) => update({ companionReference: { ...reference, ...change } })
   const isBlank = !reference.text.trim()
+  const ways = useOpenRequest() && <PendingWays onGiveUp={() => void writing.giveUp()} disabled={busy} />
   return (
     <WorkflowPage>
       <PageHead title={remakeOf(reference).name} description={reference.title} />
@@ -257,7 +263,7 @@ function CompanionReferenceEditor({ reference, writing, error }: ReferenceProps)
           onChange={instructions => edit({ instructions })}
         />
       </div>
-      {error && <Failure title="还没有拿到文案" cause={error} />}
+      {error && <Failure title="还没有拿到文案" cause={error} action={ways} />}
       <div className="writing-end">
         <BackToChooser />
         <StepFooter reason={isBlank && '请先填写参考原文'}>

@@ -1,5 +1,5 @@
 import type { CompanionReference, CopyCreation, CopyCreationMode } from '#ui/creation/model/workflow/copy-records.ts'
-import { creationMarks, MAX_TEXT, type OpenRequest, type TextGenerationRequest } from '../requests/index.ts'
+import { creationMarks, MAX_TEXT, type TextGenerationRequest } from '../requests/index.ts'
 
 /** Ways to open a copy. 【…】 in a pattern is a place for the user's own facts; the name goes into the request. */
 export const OPENING_HOOKS: readonly { name: string; pattern: string }[] = [
@@ -97,7 +97,3 @@ export function buildReferenceRequest(reference: CompanionReference): TextGenera
   const { kind, closing } = remakeOf(reference)
   return { kind, text: reference.text, context: `${reference.instructions}\n${closing}` }
 }
-
-/** Whether the reference editor has made this request. The revision of its copy can end with the same words. */
-export const isReferenceRequest = ({ operation, body }: OpenRequest) =>
-  operation === undefined && Object.values(remakes).some(({ closing }) => String(body.context).endsWith(closing))

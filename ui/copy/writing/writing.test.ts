@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { CompanionReference } from '#ui/creation/model/workflow/copy-records.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { notices, refusal, succeeded, textBench, written } from '../requests/fixture.ts'
-import { creationReading, KEPT_IN_HISTORY, PROJECT_LEFT } from '../requests/index.ts'
+import { creationReading, PROJECT_LEFT } from '../requests/index.ts'
 import { createWriting } from './controller.ts'
 import { buildCopyCreationRequest } from './requests.ts'
 
@@ -112,7 +112,11 @@ test('a reference that was edited while its request was open blocks nothing', as
   bench.answers.push(...unclear, succeeded(written('旧', 'rewrite')), written('新'))
   await writing.writeFromReference(reference)
   await writing.writeFromReference(edited)
-  expect([bench.state.copy, bench.history(), notices()]).toEqual(['', new Set(['旧']), [KEPT_IN_HISTORY]])
+  expect([bench.state.copy, bench.history(), notices()]).toEqual([
+    '',
+    new Set(['旧']),
+    [expect.stringContaining('请再点一次')],
+  ])
 
   await writing.writeFromReference(edited)
   expect(bench.state).toMatchObject({ copy: '新', copyTitle: '选题', copyLabel: '选题结构二创' })

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { ConfirmDialog, type ConfirmDialogProps } from '#ui/kit/parts/index.ts'
 
-type Question = Pick<ConfirmDialogProps, 'title' | 'text' | 'confirmLabel' | 'destructive'>
+type Question = Pick<ConfirmDialogProps, 'title' | 'text' | 'confirmLabel' | 'cancelLabel' | 'destructive'>
 
 /** Opens a confirmation dialog from code outside the components; resolves to whether the user agrees. */
 export function askFirst(question: Question): Promise<boolean> {

@@ -8,7 +8,7 @@ import {
   heartfeltTextProblem,
 } from '#common/heartfelt/lines.ts'
 import { confirmHeartfeltText, type HeartfeltOptions } from '#common/heartfelt/options.ts'
-import { PendingCopy, PROJECT_LEFT, useOpenRequest, useTextWork } from '#ui/copy/requests/index.ts'
+import { PendingCopy, PendingWays, reportNoText, useOpenRequest, useTextWork } from '#ui/copy/requests/index.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
 import { UnfinishedProjects } from '#ui/creation/switching/unfinished-projects.tsx'
@@ -80,10 +80,7 @@ export function HeartfeltCopyPage() {
       await writeHeartfeltCopy(kind, text, { ...work, save, isStill })
       offerBack(before)
     } catch (error) {
-      const sentence = cleanBridgeError(error, '创作失败，请重试')
-      // No failure: the text was written, and can be fetched in its project.
-      if (sentence === PROJECT_LEFT) toast.info(sentence)
-      else toast.error(sentence)
+      await reportNoText(work, error, '创作失败，请重试')
     } finally {
       workspaceActions.setFollowing('heartfelt text', false)
       setCreating(undefined)
@@ -129,10 +126,8 @@ export function HeartfeltCopyPage() {
       {pending && !creating && (
         <PendingCopy
           text={pending.text}
-          lookUp={
-            <Button variant="outline" size="sm" className="push" onClick={() => void write(pending.kind, pending.text)}>
-              查询本次结果
-            </Button>
+          ways={
+            <PendingWays onLookUp={() => void write(pending.kind, pending.text)} onGiveUp={() => void work.giveUp()} />
           }
         />
       )}
