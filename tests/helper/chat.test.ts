@@ -3,6 +3,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import writeWorkbook from 'write-excel-file/node'
 import type { RemoteMethods } from '#common/agent/wire.ts'
+import { pictureSize } from '#platform/node/index.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import { pastePicture } from '../support/moves.ts'
 import { answered, asked, begins, ends, startChatHost } from './chat-host.ts'
@@ -261,6 +262,40 @@ test('a file whose upload lost its answer is sent again under the same key', asy
   expect(host.prompts[0]?.content).toMatchObject([{ name: '门头.jpg' }, { name: '柜台.jpg' }])
   const [first, again, other] = host.attached.map(({ requestId }) => requestId)
   expect([again === first, other === first, host.attached.length]).toEqual([true, false, 3])
+})
+
+test('a long screenshot stays readable for the model, or is refused', async () => {
+  await page.goto(host.url)
+  await composer().waitFor()
+  const sizes = [
+    [1170, 9360],
+    [4000, 3000],
+    [1080, 13_000],
+  ]
+  const pictures = await page.evaluate(
+    all =>
+      all.map(([width = 0, height = 0]) => {
+        const canvas = Object.assign(document.createElement('canvas'), { width, height })
+        canvas.getContext('2d')?.fillRect(0, 0, width, height / 2)
+        return canvas.toDataURL('image/png').replace(/^.*,/, '')
+      }),
+    sizes,
+  )
+  const files = pictures.map((data, at) => {
+    // Bytes after the picture's end are ignored: here they make the second one too large for a model.
+    const padding = Buffer.alloc(at === 1 ? 4 * 1024 * 1024 : 0)
+    return { name: `${at}.png`, mimeType: 'image/png', buffer: Buffer.concat([Buffer.from(data, 'base64'), padding]) }
+  })
+  await page.getByLabel('选择要添加的文件').setInputFiles(files)
+  await page.getByText(/请裁成几段/).waitFor()
+  const seen = host.attached.map(({ data }) => {
+    const bytes = Buffer.from(data, 'base64')
+    return pictureSize({ size: bytes.length, bytes: async (at, length) => bytes.subarray(at, at + length) })
+  })
+  expect(await Promise.all(seen)).toEqual([
+    { width: 1000, height: 8000 },
+    { width: 2000, height: 1500 },
+  ])
 })
 
 test('a message that waits for its file doesn’t answer what the helper asks meanwhile', async () => {

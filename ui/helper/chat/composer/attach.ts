@@ -1,5 +1,5 @@
 import { messageOf } from '#common/failure.ts'
-import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
+import { MAX_MODEL_PICTURE_BYTES, MAX_MODEL_PICTURE_SIDE } from '#common/pictures.ts'
 import type { Attachment, Drafts } from '../services/drafts.ts'
 import { type Remote, randomId, unreachable } from '../wire/remote.ts'
 
@@ -43,25 +43,46 @@ export async function attachFiles(files: readonly File[], sessionId: string, { d
 }
 type Parts = { drafts: Drafts; remote: Remote }
 
-const longestSide = 2000
+/** The longest side that a scaled photo gets. */
+const photoSide = 2000
+/** A long screenshot stays larger: its shortest side gets this length, or as much as the longest one may have. */
+const readableSide = 1000
+/** Text can't be read once a screenshot is scaled down below this. */
+const leastSide = 700
 
 /** Scales down a picture that is too large for a model, such as a phone's photo. Undecodable files stay unchanged. */
 async function seenPicture(file: File): Promise<File> {
-  if (file.size <= MAX_MODEL_PICTURE_BYTES || !/^image\/(jpeg|png|webp)$/.test(file.type)) return file
+  if (!/^image\/(jpeg|png|webp)$/.test(file.type)) return file
   const picture = await createImageBitmap(file).catch(() => null)
   if (!picture) return file
-  const scale = Math.min(1, longestSide / Math.max(picture.width, picture.height))
+  try {
+    const { width, height } = picture
+    const [shortest, longest] = [Math.min(width, height), Math.max(width, height)]
+    if (file.size <= MAX_MODEL_PICTURE_BYTES && longest <= MAX_MODEL_PICTURE_SIDE) return file
+    const wanted = Math.max(photoSide / longest, readableSide / shortest)
+    const scale = Math.min(1, wanted, MAX_MODEL_PICTURE_SIDE / longest)
+    const smaller = scale < 1 && shortest * scale < leastSide ? null : await drawnSmaller(picture, scale)
+    if (!smaller) throw new Error('图片太大看不清，请裁成几段')
+    return new File([smaller], `${file.name.replace(/\.[^.]*$/, '')}.jpg`, { type: 'image/jpeg' })
+  } finally {
+    picture.close()
+  }
+}
+
+/** The scaled picture as JPEG; null where it is still too large for a model. */
+async function drawnSmaller(picture: ImageBitmap, scale: number): Promise<Blob | null> {
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(picture.width * scale))
   canvas.height = Math.max(1, Math.round(picture.height * scale))
   const surface = canvas.getContext('2d')
-  if (surface) {
-    surface.fillStyle = 'white'
-    surface.fillRect(0, 0, canvas.width, canvas.height)
-    surface.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  if (!surface) return null
+  surface.fillStyle = 'white'
+  surface.fillRect(0, 0, canvas.width, canvas.height)
+  surface.imageSmoothingQuality = 'high'
+  surface.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  for (const quality of [0.88, 0.7]) {
+    const drawn = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', quality))
+    if (drawn && drawn.size <= MAX_MODEL_PICTURE_BYTES) return drawn
   }
-  picture.close()
-  const smaller = surface && (await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.88)))
-  if (!smaller) return file
-  return new File([smaller], `${file.name.replace(/\.[^.]*$/, '')}.jpg`, { type: 'image/jpeg' })
+  return null
 }
