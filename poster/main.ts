@@ -15,6 +15,7 @@ import { resultPage } from './results/page.ts'
 import { setupActions } from './setup/actions.ts'
 import { setupEntries } from './setup/entries.ts'
 import { form, setupHead } from './setup/form.ts'
+import { hasUnsavedWork } from './state/unsaved.ts'
 import { listen } from './view/events.ts'
 import { html } from './view/index.ts'
 import { setUpPlaces } from './view/overlay.ts'
@@ -44,4 +45,8 @@ listen({
   board: boardHandlers,
 })
 window.addEventListener('popstate', applyHistory)
+// The host window sends this event, too, before it closes and before a sign-out.
+window.addEventListener('beforeunload', event => {
+  if (hasUnsavedWork()) event.preventDefault()
+})
 tellHost({ type: 'ready' })

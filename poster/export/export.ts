@@ -4,6 +4,7 @@ import { dataUrlOf } from '../pictures/local-images.ts'
 import { displayLabel } from '../protocol/index.ts'
 import type { Item } from '../state/records.ts'
 import { clone, current, currentItem, dimensions, planState, readyItems, selectedIndex, state } from '../state/state.ts'
+import { savingPosters } from '../state/unsaved.ts'
 import { draw, html, type Markup, toast } from '../view/index.ts'
 import { type ArchiveEntry, type Format, fileNames, zip } from './files.ts'
 import { encoded, imageBlob } from './raster.ts'
@@ -87,8 +88,10 @@ export async function exportFiles(): Promise<void> {
   isRunning = true
   drawButton()
   let label = '重试下载海报文件'
+  const markSaved = savingPosters()
   try {
     await save(choices())
+    markSaved()
     label = '再次下载海报文件'
     toast('海报导出已完成。')
   } catch (error) {

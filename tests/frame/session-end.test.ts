@@ -1,7 +1,8 @@
 import { expect } from 'vitest'
 import { openConsole, openSettings } from '../console/moves.ts'
-import { journey, patient } from '../support/journey-shared.ts'
-import { button, chooseInMenu, expireSession, press, said } from '../support/moves.ts'
+import { openPosters, poster, pressPoster } from '../posters/moves.ts'
+import { hurriedJourney, journey, patient } from '../support/journey-shared.ts'
+import { button, chooseInMenu, expireSession, goTo, press, said } from '../support/moves.ts'
 
 journey('what is being typed when the session ends comes back to its user alone', patient, async ({ program }) => {
   const { page } = program
@@ -42,4 +43,42 @@ journey('what is being typed when the session ends comes back to its user alone'
   await press(program, '新增任务')
   await page.getByLabel('任务名称').press('ControlOrMeta+V')
   expect(await page.getByLabel('任务名称').inputValue()).toBe('周六新品')
+})
+
+hurriedJourney('a poster waits for its own user, who is asked before he leaves it', patient, async ({ program }) => {
+  const { page, cloud, dialogs } = program
+  const name = poster(program).getByLabel('店铺或商品名')
+  const picture = poster(program).locator('svg image').first()
+  await openPosters(program, 'moments')
+  await name.fill('禾田烘焙')
+  await expireSession(program)
+  await page.keyboard.type('x')
+  await program.signIn()
+  await expect.poll(() => name.inputValue()).toBe('禾田烘焙')
+
+  const order = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/jobs' })
+  await pressPoster(program, '生成 1 张海报')
+  await order.met
+  await expireSession(program)
+  order.end()
+  await program.signIn()
+  await picture.waitFor({ state: 'attached' })
+  expect(cloud.counts.chargesByKind).toEqual({ poster: 1 })
+
+  await goTo(program, '商品视频')
+  await chooseInMenu(page, '退出登录')
+  await said(program, '海报里有未保存的内容')
+  await press(program, '取消')
+  await openPosters(program, 'moments', 'adjust')
+  await picture.waitFor({ state: 'attached' })
+  await dialogs.hold()
+  await program.call('close')
+  await expect.poll(async () => (await dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
+  await dialogs.answer('message', '留在此页')
+
+  await expireSession(program)
+  await program.signIn('13900000002')
+  await openPosters(program, 'moments')
+  await expect.poll(() => name.inputValue()).toBe('')
+  expect(await page.locator('iframe').count()).toBe(1)
 })

@@ -2,12 +2,14 @@ import type { SessionScope } from '#common/account.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { type HostMessage, type PageMessage, postToFrame, readFrameMessage } from '#common/posters/frame.ts'
 import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#common/posters/places.ts'
+import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { responseTo } from './answers.ts'
+import { createRelay } from './relay.ts'
 
 export type PosterPlace = { scene: PosterScene; step: PosterStep }
-export type PosterPage = ReturnType<typeof createPosterPage>
+type PosterPage = ReturnType<typeof createPosterPage>
 
 /** The mounted screen that shows the page. */
 type Screen = { element: HTMLElement; moved(place: PosterPlace): void; openLibrary(): void }
@@ -22,11 +24,20 @@ export const placeOf = (args: unknown): PosterPlace | null => {
 const isAt = (place: PosterPlace | null) =>
   place !== null && window.location.hash === `#/poster/${place.scene}/${place.step}`
 
+/** The element outside the components that holds the page while no screen shows it. */
+function createShelf(): HTMLElement {
+  const shelf = document.createElement('div')
+  shelf.className = 'poster-shelf'
+  shelf.inert = true
+  return document.body.appendChild(shelf)
+}
+
 /**
  * The iframe with the poster page. The user's work, including paid posters, is in its memory, so the iframe is kept
- * alive while other screens are shown, and its orders continue.
+ * alive while other screens are shown, and its orders continue. It also outlives a session that the cloud has ended.
  */
-export function createPosterPage(account: SessionScope | null, shelf: () => HTMLElement | null) {
+function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
+  const shelf = createShelf()
   const frame = document.createElement('iframe')
   frame.className = 'poster-frame'
   frame.title = '海报获客创作区'
@@ -45,10 +56,14 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
   }
   const tellPlace = () => place && tell({ type: 'route', ...place })
 
-  async function answer(request: PageMessage & { type: 'request' }) {
-    const response = await responseTo({ account, bridge: getDesktopBridge, media: cloudApi }, request)
-    if (response) tell(response)
-  }
+  const relay = createRelay<PageMessage & { type: 'request' }>({
+    account: owner,
+    async send(request, account) {
+      const response = await responseTo({ account, bridge: getDesktopBridge, media: cloudApi }, request)
+      if (response) tell(response)
+    },
+    end,
+  })
   function listen(event: MessageEvent) {
     const message = readFrameMessage<PageMessage>(event, frame.contentWindow, window.location)
     switch (message?.type) {
@@ -62,13 +77,34 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
         return void (moved && isAt(placeOf(message.from)) && screen?.moved(moved))
       }
       case 'request':
-        return void answer(message)
+        return relay.take(message)
     }
   }
+  /** The page's own answer to whether it may be closed. */
+  const hasUnsavedWork = () =>
+    frame.contentWindow?.dispatchEvent(new Event('beforeunload', { cancelable: true })) === false
+  /** The browser ignores what a sandboxed frame says when the window closes. */
+  function leave(event: Event) {
+    if (hasUnsavedWork()) event.preventDefault()
+  }
   window.addEventListener('message', listen)
+  window.addEventListener('beforeunload', leave)
+  const unsubscribe = getDesktopBridge().onSessionChanged(relay.follow)
+
+  function end() {
+    unsubscribe()
+    window.removeEventListener('message', listen)
+    window.removeEventListener('beforeunload', leave)
+    frame.remove()
+    shelf.remove()
+    onEnd()
+  }
 
   return {
     tell,
+    end,
+    belongsTo: (account: SessionScope | null) => account?.ownerId === owner?.ownerId,
+    hasUnsavedWork,
 
     /** Moves the page into this screen. Returns the function that moves it back to the shelf. */
     show(next: Screen) {
@@ -76,8 +112,7 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
       moveTo(next.element)
       return () => {
         screen = null
-        const waiting = shelf()
-        if (waiting?.isConnected && frame.isConnected) moveTo(waiting)
+        if (frame.isConnected) moveTo(shelf)
       }
     },
 
@@ -86,10 +121,26 @@ export function createPosterPage(account: SessionScope | null, shelf: () => HTML
       place = next
       tellPlace()
     },
-
-    end() {
-      window.removeEventListener('message', listen)
-      frame.remove()
-    },
   }
 }
+
+let page: PosterPage | null = null
+
+/** The account's poster page as it was left, or a new one. */
+export function posterPageOf(account: SessionScope | null): PosterPage {
+  if (!page?.belongsTo(account)) page?.end()
+  page ??= createPosterPage(account, () => {
+    page = null
+  })
+  return page
+}
+
+/** Asks before a sign-out would lose posters; false if the user stays. */
+export const mayEndPosters = async (): Promise<boolean> =>
+  !page?.hasUnsavedWork() ||
+  askFirst({
+    title: '海报里有未保存的内容',
+    text: '退出登录后，海报的资料和文字会丢失。做好的海报可以先下载。',
+    confirmLabel: '仍要退出',
+    destructive: true,
+  })

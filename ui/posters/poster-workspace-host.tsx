@@ -2,8 +2,8 @@ import { getRouteApi, useNavigate } from '@tanstack/react-router'
 import { lazy, Suspense, useLayoutEffect, useRef, useState } from 'react'
 import { Dialog, DialogContent, DialogHeader, DialogTitle, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { createPosterPage, placeOf } from './poster-page.ts'
-import { usePosterShelf } from './poster-shelf.tsx'
+import { placeOf, posterPageOf } from './poster-page.ts'
+import './posters.css'
 
 const BrandImageManager = lazy(async () => {
   const { BrandImageManager } = await import('#ui/packaging/index.ts')
@@ -12,32 +12,30 @@ const BrandImageManager = lazy(async () => {
 
 const route = getRouteApi('/poster/$scene/$step')
 
-/** "海报获客": the screen that shows the session's poster page. */
+/** "海报获客": the screen that shows the user's poster page. */
 export function PosterWorkspaceHost() {
   const { scene, step } = route.useParams()
   const navigate = useNavigate()
   const { user, generation } = useSession()
   const ownerId = user?.id
-  const shelf = usePosterShelf()
+  const [page] = useState(() => posterPageOf(ownerId === undefined ? null : { ownerId, generation }))
   const element = useRef<HTMLDivElement>(null)
   const [library, setLibrary] = useState(false)
 
   useLayoutEffect(() => {
     if (!element.current) return
-    const account = ownerId === undefined ? null : { ownerId, generation }
-    shelf.page ??= createPosterPage(account, () => shelf.element)
-    return shelf.page.show({
+    return page.show({
       element: element.current,
       // Replaces the entry, as the iframe has already added one for this step to the shared history.
       moved: params => void navigate({ to: '/poster/$scene/$step', params, replace: true }),
       openLibrary: () => setLibrary(true),
     })
-  }, [shelf, ownerId, generation, navigate])
-  useLayoutEffect(() => shelf.page?.goTo(placeOf({ scene, step })), [shelf, scene, step])
+  }, [page, navigate])
+  useLayoutEffect(() => page.goTo(placeOf({ scene, step })), [page, scene, step])
 
   function closeLibrary() {
     setLibrary(false)
-    shelf.page?.tell({ type: 'library-closed' })
+    page.tell({ type: 'library-closed' })
   }
 
   return (

@@ -7,7 +7,6 @@ import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabi
 import { HeartfeltJobProvider } from '#ui/heartfelt/job-provider.tsx'
 import { toast, toastStore } from '#ui/kit/notices/toasts.ts'
 import { Toaster } from '#ui/kit/parts/index.ts'
-import { PosterShelf } from '#ui/posters/poster-shelf.tsx'
 import { AppShell } from '../shell/app-shell.tsx'
 
 const id = 'program-notices'
@@ -43,21 +42,19 @@ export function ProgramNotices() {
  * workspace provider.
  */
 export const Workbench = () => (
-  <PosterShelf>
-    <CreationWorkspaceProvider>
-      <Toaster position="top-center" />
-      <ProgramNotices />
-      <DownloadQueueProvider>
-        <SpeechCapabilitiesProvider>
-          <CloudGenerationProvider>
-            <HeartfeltJobProvider>
-              <AppShell>
-                <Outlet />
-              </AppShell>
-            </HeartfeltJobProvider>
-          </CloudGenerationProvider>
-        </SpeechCapabilitiesProvider>
-      </DownloadQueueProvider>
-    </CreationWorkspaceProvider>
-  </PosterShelf>
+  <CreationWorkspaceProvider>
+    <Toaster position="top-center" />
+    <ProgramNotices />
+    <DownloadQueueProvider>
+      <SpeechCapabilitiesProvider>
+        <CloudGenerationProvider>
+          <HeartfeltJobProvider>
+            <AppShell>
+              <Outlet />
+            </AppShell>
+          </HeartfeltJobProvider>
+        </CloudGenerationProvider>
+      </SpeechCapabilitiesProvider>
+    </DownloadQueueProvider>
+  </CreationWorkspaceProvider>
 )

@@ -5,6 +5,7 @@ import { mayLeave } from '#ui/kit/navigation.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { mayEndPosters } from '#ui/posters/poster-page.ts'
 import { NavTooltip } from './nav-link.tsx'
 
 type MenuAnchorProps = ComponentProps<'a'> & { current: boolean; disabled?: boolean }
@@ -34,7 +35,7 @@ export function UserMenu({ path, collapsed, shellBusy, loading, button, ...open 
   const router = useRouter()
   const signOut = async () => {
     // Signing out discards unsaved work, so the screen's navigation blockers run first.
-    if (!(await mayLeave('/'))) return
+    if (!(await mayLeave('/')) || !(await mayEndPosters())) return
     try {
       await tellWhile('正在退出登录…', logout())
     } catch {
