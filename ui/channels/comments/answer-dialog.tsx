@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import type { CommentAction, CommentItem, CommentReceipt } from '#common/channels/comments.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useUnsavedTexts } from '#ui/console/shared/editors/unsaved-texts.ts'
 import { CustomerRequestError, customerRequest, newRequestKey } from '#ui/console/shared/requests/request.ts'
 import { useOpenedRequest } from '#ui/console/shared/requests/use-record-writes.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -71,6 +72,7 @@ function Answer({ answering, open, mutex, onClose, onSent }: AnswerProps) {
   const send = () => submit({ expected_version: comment.version, action, text })
   const isPublic = action === 'public_reply'
   const title = isPublic ? '评论回复' : '私信回复'
+  useUnsavedTexts(open, text)
   useGuardedEditor({
     dirty: open && (text !== '' || unclear),
     locked: mutex.busy,

@@ -11,6 +11,7 @@ import {
 import { deepEqual } from '#common/deep-equal.ts'
 import { CardCatalogNotice, useCardCatalog } from '#ui/console/shared/card-catalog.tsx'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useUnsavedTexts } from '#ui/console/shared/editors/unsaved-texts.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import type { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { NAMESAKE_NOTE, namesakesIn } from '#ui/kit/namesakes.ts'
@@ -84,6 +85,7 @@ export function PlanDialog({ open, accounts, writes, onClose }: PlanDialogProps)
     onClose()
   }
   const isTyped = open && (unclear || !deepEqual(form, blank))
+  useUnsavedTexts(isTyped, form, blank)
   useGuardedEditor({ dirty: isTyped, locked: busy, save, discard })
 
   return (

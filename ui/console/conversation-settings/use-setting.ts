@@ -5,6 +5,7 @@ import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
+import { useUnsavedTexts } from '../shared/editors/unsaved-texts.ts'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { isOutdated, isUnclear, workspaceScopeKey } from '../shared/requests/request.ts'
 
@@ -133,6 +134,7 @@ export function useSetting<Data, Form>(
     })
   }
 
+  useUnsavedTexts(changed, value, loaded?.data)
   useGuardedEditor({
     dirty: changed || unknown,
     locked: saving,

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
+import { useUnsavedTexts } from '#ui/console/shared/editors/unsaved-texts.ts'
 import { UnsavedFile } from '#ui/console/shared/files/unsaved-file.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
@@ -87,6 +88,8 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
   const refreshOf = useConsoleRefreshOf()
   const channels = useCatalogue('channel')
   const locked = saving || imageBusy
+  const isTyped = !deepEqual(form, initial)
+  useUnsavedTexts(open && isTyped, form, initial)
   function change(part: Partial<TaskForm>) {
     setForm(current => ({ ...current, ...part }))
     setFailure('')
@@ -123,12 +126,7 @@ function TaskSheet({ record, staffId, open, onClose, onSaved }: TaskSheetProps) 
   const parts = { form, change, locked, channels }
   return (
     <SideSheet open={open} onOpenChange={next => !next && !locked && onClose()}>
-      <SideSheetContent
-        className="task-editor"
-        aria-describedby={undefined}
-        closeDisabled={locked}
-        holdsWork={!deepEqual(form, initial)}
-      >
+      <SideSheetContent className="task-editor" aria-describedby={undefined} closeDisabled={locked} holdsWork={isTyped}>
         <SideSheetTitle className="paper-title">{record || staffId ? '智能任务' : '新建智能任务'}</SideSheetTitle>
         <DialogBody className="task-form" inert={saving}>
           <Field label="任务名称">
