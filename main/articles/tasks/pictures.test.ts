@@ -108,6 +108,8 @@ test.each([
 })
 
 test('a cover that was stopped comes with the next order for the same, and is paid once', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const { media, orders } = fakeMedia()
   const { generate, run, made, edit } = await setUpTasks(fakeHost(Array(9).fill(described)), { media, blocks: text })
   async function stop(polls: number) {
@@ -121,6 +123,8 @@ test('a cover that was stopped comes with the next order for the same, and is pa
     return orders.length - before
   }
   await stop(2)
+  for (const _ of [1, 2]) await stop(0)
+  vi.advanceTimersByTime(86_400_000)
   expect(await ordersOf(cover)).toBe(0)
   await stop(2)
   expect(await ordersOf({ ...cover, coverFeedback: '更亮一点' })).toBe(1)
@@ -129,6 +133,7 @@ test('a cover that was stopped comes with the next order for the same, and is pa
   expect(await ordersOf(cover)).toBe(1)
   // A picture that never ends must not be continued for ever.
   await stop(2)
+  vi.advanceTimersByTime(900_000)
   await stop(0)
   expect(await ordersOf(cover)).toBe(1)
 })

@@ -117,23 +117,28 @@ export function retryItems(task: IllustratedTask): TaskRecord {
   return { ...task, mediaItems, status: 'pending', message: '', stages: mergeRows(task.stages, waiting, [row]) }
 }
 
+/** A picture that was still missing this long after its order isn't coming any more. */
+const LONGEST_PICTURE_MS = 900_000
+
 /**
  * The last task for the same request and text, if it was stopped while its only picture was made. The cloud goes on
- * making that picture, and charges for it. None is continued twice, since it may be one that never ends.
+ * making that picture, and charges for it.
  */
 export function lastStopped(
   tasks: readonly StoredTask[],
   { fingerprint, revisionId }: { fingerprint: string; revisionId: string },
 ): StoredTask | null {
   const last = tasks.findLast(task => task.fingerprint === fingerprint && task.input.baseRevisionId === revisionId)
-  return last?.status === 'cancelled' && last.phase === 'media' && !last.mediaKey ? last : null
+  if (last?.status !== 'cancelled' || last.phase !== 'media') return null
+  const first = tasks.find(({ key }) => key === last.mediaKey) ?? last
+  return last.createdAt - first.createdAt < LONGEST_PICTURE_MS ? last : null
 }
 
 /** A new task that fetches the picture of a stopped one. */
 export const continued = (stopped: StoredTask, key: string): StoredTask => ({
   ...stopped,
   key,
-  mediaKey: stopped.key,
+  mediaKey: stopped.mediaKey ?? stopped.key,
   status: 'pending',
   message: '',
   createdAt: Date.now(),
