@@ -46,6 +46,8 @@ export type TaskRecord = {
   input: GrowthTaskInput
   /** The SHA-256 of the original request, to detect another request under the same key. */
   fingerprint: string
+  /** The SHA-256 of all that the result is made from, to find a stopped task whose picture can still be used. */
+  origin?: string
   coverReference?: CoverReference
   pipeline: StageName[]
   /** The present stage, or "media". */

@@ -1,5 +1,5 @@
 import type { SnapshotSource } from '#common/account.ts'
-import type { StageRow } from '#common/articles/tasks.ts'
+import type { GrowthContextSnapshot, StageRow } from '#common/articles/tasks.ts'
 import { isId, isRecord, matches } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
 import { sha256 } from '../../sha256.ts'
@@ -22,6 +22,12 @@ const prepared: StageRow = {
 
 /** Detects a different request under the same idempotency key. */
 export const fingerprintOf = (articleId: string, task: unknown) => sha256(JSON.stringify({ articleId, task }))
+
+/** Equal for tasks that make the same of the same: request, text, the user's profile and the account's settings. */
+function originOf(fingerprint: string, { task, merchant, account }: GrowthContextSnapshot): string {
+  const { updatedAt, ...settings } = account ?? {}
+  return sha256(JSON.stringify([fingerprint, task.baseRevisionId, merchant.text, settings]))
+}
 
 /** Only a cover without text can be edited; any other is described to the model. */
 const referenceOf = ({ cover }: StoredArticle): CoverReference | undefined =>
@@ -60,12 +66,14 @@ export async function newTask({ key, article, task }: Wanted, { data, snapshot, 
 
   const pipeline = stagesFor(input)
   const [phase = 'compose'] = pipeline
+  const fingerprint = fingerprintOf(articleId, task)
   const coverReference = input.coverFeedback ? referenceOf(article) : undefined
   const admitted: StagedTask = {
     key,
     articleId,
     input,
-    fingerprint: fingerprintOf(articleId, task),
+    fingerprint,
+    origin: originOf(fingerprint, context),
     context,
     imageRefs: assets,
     ...(coverReference && { coverReference }),

@@ -8,7 +8,7 @@ import type { Call, Operations } from '../calls.ts'
 import type { ContextSources } from '../context/snapshot.ts'
 import { articleOf } from '../store/index.ts'
 import { publicArticle } from '../store/records.ts'
-import { isActive, type StoredTask } from '../task-records.ts'
+import { isActive } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
 import { applyResult, pictureBlock } from './article.ts'
 import { continued, followCover, isIllustrated, lastStopped, retryItems } from './pictures.ts'
@@ -41,26 +41,23 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
     const data = await store.read()
     const article = articleOf(data, given.articleId)
     const { articleId, revisionId } = article
-    const fingerprint = fingerprintOf(articleId, given.task)
     const earlier = Object.hasOwn(data.tasks, work.key) ? data.tasks[work.key] : undefined
     if (earlier) {
-      if (earlier.fingerprint !== fingerprint) throw new Failure('请求标识已用于另一任务')
+      if (earlier.fingerprint !== fingerprintOf(articleId, given.task)) throw new Failure('请求标识已用于另一任务')
       return publicTask(earlier)
     }
     const tasks = Object.values(data.tasks)
     if (tasks.some(task => task.articleId === articleId && isActive(task))) throw new Failure('请先等待本次生成结束')
-    const put = (task: StoredTask) =>
-      store.update(({ articles, tasks }) => {
-        const current = articles.find(row => row.articleId === articleId && !row.deletedAt)
-        if (current?.revisionId !== revisionId) throw new Failure('文章已更新，请重新生成')
-        tasks[work.key] = task
-        return publicTask(task)
-      })
-    const stopped = lastStopped(tasks, { fingerprint, revisionId })
-    if (stopped) return put(continued(stopped, work.key))
     const task = await newTask({ key: work.key, article, task: given.task }, { data, snapshot, myContext })
     scope.check()
-    await put(task)
+    const stopped = lastStopped(tasks, task)
+    const admitted = stopped ? continued(stopped, work.key) : task
+    await store.update(({ articles, tasks }) => {
+      const current = articles.find(row => row.articleId === articleId && !row.deletedAt)
+      if (current?.revisionId !== revisionId) throw new Failure('文章已更新，请重新生成')
+      tasks[work.key] = admitted
+    })
+    if (stopped) return publicTask(admitted)
     // Sent in the task's queue: a poll before the request would find no record of it and fail the task.
     return inTurn(work, () => steps.send(work, task))
   }

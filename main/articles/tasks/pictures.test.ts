@@ -111,7 +111,16 @@ test('a cover that was stopped comes with the next order for the same, and is pa
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const { media, orders } = fakeMedia()
-  const { generate, run, made, edit } = await setUpTasks(fakeHost(Array(9).fill(described)), { media, blocks: text })
+  const profile = { id: 'brand', title: '品牌', values: { content: '小满' } }
+  const { generate, run, made, edit, store } = await setUpTasks(fakeHost(Array(20).fill(described)), {
+    media,
+    blocks: text,
+    myContext: { read: async () => ({ categories: [profile], updated_at: 0 }) },
+  })
+  await store.update(({ accounts, articles }) => {
+    accounts.push({ accountId: 'own' })
+    for (const article of articles) article.accountId = 'own'
+  })
   async function stop(polls: number) {
     const { key } = await generate(cover)
     for (let poll = 0; poll < polls; poll++) await run('task', { key })
@@ -128,6 +137,12 @@ test('a cover that was stopped comes with the next order for the same, and is pa
   expect(await ordersOf(cover)).toBe(0)
   await stop(2)
   expect(await ordersOf({ ...cover, coverFeedback: '更亮一点' })).toBe(1)
+  await stop(2)
+  profile.values.content = '和睦路'
+  expect(await ordersOf(cover)).toBe(1)
+  await stop(2)
+  await run('account', { accountId: 'own', patch: { style: '活泼' } })
+  expect(await ordersOf(cover)).toBe(1)
   await stop(2)
   await edit('另一个题目')
   expect(await ordersOf(cover)).toBe(1)

@@ -121,14 +121,11 @@ export function retryItems(task: IllustratedTask): TaskRecord {
 const LONGEST_PICTURE_MS = 900_000
 
 /**
- * The last task for the same request and text, if it was stopped while its only picture was made. The cloud goes on
- * making that picture, and charges for it.
+ * The last task of the same origin, if it was stopped while its only picture was made. The cloud goes on making that
+ * picture, and charges for it.
  */
-export function lastStopped(
-  tasks: readonly StoredTask[],
-  { fingerprint, revisionId }: { fingerprint: string; revisionId: string },
-): StoredTask | null {
-  const last = tasks.findLast(task => task.fingerprint === fingerprint && task.input.baseRevisionId === revisionId)
+export function lastStopped(tasks: readonly StoredTask[], { origin }: StoredTask): StoredTask | null {
+  const last = tasks.findLast(task => task.origin === origin)
   if (last?.status !== 'cancelled' || last.phase !== 'media') return null
   const first = tasks.find(({ key }) => key === last.mediaKey) ?? last
   return last.createdAt - first.createdAt < LONGEST_PICTURE_MS ? last : null
