@@ -110,7 +110,9 @@ test.each([
 test('a cover that was stopped comes with the next order for the same, and is paid once', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { media, orders } = fakeMedia()
+  const spent = Object.assign(new Failure('图片生成未完成，请重试'), { retryFresh: true })
+  let failed: string | undefined
+  const { media, orders } = fakeMedia(({ state }) => (failed && state.jobId === failed ? spent : undefined))
   const profile = { id: 'brand', title: '品牌', values: { content: '小满' } }
   const { generate, run, made, edit, store } = await setUpTasks(fakeHost(Array(20).fill(described)), {
     media,
@@ -145,6 +147,9 @@ test('a cover that was stopped comes with the next order for the same, and is pa
   expect(await ordersOf(cover)).toBe(1)
   await stop(2)
   await edit('另一个题目')
+  expect(await ordersOf(cover)).toBe(1)
+  await stop(2)
+  failed = orders.at(-1)
   expect(await ordersOf(cover)).toBe(1)
   // A picture that never ends must not be continued for ever.
   await stop(2)

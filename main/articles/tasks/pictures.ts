@@ -40,13 +40,16 @@ function withPictures(task: IllustratedTask): IllustratedTask {
   return { ...task, result: { ...task.result, blocks }, preview: { title, blocks, design, phase: 'media' } }
 }
 
+/** Whether the picture will never come: another attempt needs new idempotency keys. */
+export const hasFailedForGood = (error: unknown) => isRecord(error) && error.retryFresh === true
+
 function afterOutcome(item: MediaItem, outcome: MediaOutcome): MediaItem {
   if ('answer' in outcome) {
     const { state, status, image } = outcome.answer
     return { ...item, state, ...(status === 'succeeded' && image && { status, image }) }
   }
   const { error } = outcome
-  const retryFresh = isRecord(error) && error.retryFresh === true
+  const retryFresh = hasFailedForGood(error)
   const sentence = sentenceOf(error, pictureFailed)
   return { ...item, status: 'failed', error: sentence, ...(retryFresh && { retryFresh }) }
 }

@@ -12,6 +12,7 @@ import {
   afterPicture,
   finishPictures,
   followCover,
+  hasFailedForGood,
   type IllustratedTask,
   isIllustrated,
   isShownRunning,
@@ -138,6 +139,8 @@ export function createSteps({ agent, media, capture, isStopping }: StepsOptions)
       scope.check()
     } catch (error) {
       if (isTemporary(error)) throw error
+      // The picture that was taken over from a stopped task will never come: this task orders its own.
+      if (task.mediaKey && hasFailedForGood(error)) return change(work, ({ mediaKey, mediaState, ...own }) => own)
       return change(work, current => failedBy(current, error, pictureFailed))
     }
     if (isWaiting(answer, state)) return publicTask(task)
