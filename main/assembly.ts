@@ -78,6 +78,7 @@ export async function assemble({
     },
     drain: ({ portrait }) => [
       phoneAuth?.whenIdle(),
+      cloud.whenIdle(),
       services.workflowDrafts.whenIdle(),
       services.projectMedia.whenIdle(),
       services.articles.whenIdle(),

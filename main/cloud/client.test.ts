@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { NO_SUCH_SERVICE } from '#common/cloud/exchange.ts'
 import { Failure } from '#common/failure.ts'
 import { id, json, otherId, page, setUp } from './fixture.ts'
@@ -136,6 +136,34 @@ test('each send has the whole time of its path', async () => {
   expect(limit.mock.calls).toEqual([[300_000], [300_000]])
   expect(sent.map(({ init }) => init.signal)).toEqual(limit.mock.results.map(({ value }) => value))
   limit.mockRestore()
+})
+
+test('the program’s end waits for the last changes, but neither for long work nor for ever', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  let arrive = () => {}
+  const arrival = new Promise<Response>(resolve => {
+    arrive = () => resolve(json({ id }))
+  })
+  const never = () => new Promise<Response>(() => {})
+  const { client } = setUp([never, never, () => arrival, never])
+  void client.request(jobs)
+  void client.request({ method: 'POST', path: '/v1/copy/generate', body: {}, idempotencyKey: 'key-12345' })
+  await client.whenIdle()
+
+  const rename = { method: 'PUT', path: `/v1/creation/projects/${id}`, body: { expected_version: 1, name: '周末' } }
+  void client.request(rename)
+  const idle = vi.fn()
+  const resting = client.whenIdle().then(idle)
+  await vi.advanceTimersByTimeAsync(4900)
+  expect(idle).not.toHaveBeenCalled()
+  arrive()
+  await resting
+
+  void client.request(rename)
+  const enough = client.whenIdle()
+  await vi.advanceTimersByTimeAsync(5000)
+  await enough
 })
 
 test('the template catalogue is asked in its present form; 204 has no value', async () => {

@@ -14,6 +14,11 @@ import { createUploads } from './uploads.ts'
 /** The request that also sends the supported template standard. */
 const TEMPLATES: CloudPath<'GET'> = '/v1/packaging-templates'
 
+/** How long the program's end waits for the changes that its page has sent last. */
+const LAST_CHANGES_MS = 5_000
+/** What the cloud may take longer for is looked up by its key at the next start, and isn't waited for. */
+const SHORT_MS = 30_000
+
 export type CloudClientOptions = {
   environment: Readonly<Record<string, string | undefined>>
   fetcher?: typeof fetch
@@ -42,6 +47,7 @@ export function createCloudClient({
 
   const exchange = createExchange({ apiOrigin, account, fetcher })
   const pairFiles = createPairFiles({ snapshot, clock })
+  const changes = new Set<Promise<unknown>>()
 
   return {
     origin: apiOrigin,
@@ -64,7 +70,16 @@ export function createCloudClient({
         ...(workspaceId && { 'X-Private-Customer-Workspace': workspaceId }),
       }
       const text = body ? JSON.stringify(body) : undefined
-      return exchange(path, { method, headers, body: text, limit: requestTimeLimit(path) }, expectedSession)
+      const limit = requestTimeLimit(path)
+      const answer = exchange(path, { method, headers, body: text, limit }, expectedSession)
+      if (method === 'GET' || limit > SHORT_MS) return answer
+      changes.add(answer)
+      return answer.finally(() => changes.delete(answer))
+    },
+
+    /** Resolves when the changes on their way to the cloud are answered, or have taken too long. */
+    async whenIdle(): Promise<void> {
+      await Promise.race([Promise.allSettled(changes), pause(LAST_CHANGES_MS)])
     },
 
     upload: createUploads({ exchange, session: () => sessionNow(manager), pairFiles, clock, wait }),

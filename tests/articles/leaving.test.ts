@@ -33,10 +33,7 @@ hurriedJourney('what was typed last is there, however the program ends', patient
 
   await open(program, `write?article=${articleId}`)
   await title(program).fill('关窗之前')
-  await program.page.evaluate(() => void window.dovrelDesktop?.close())
-  await program.ended
-  await program.kill()
-  await program.startAgain()
+  await program.restart(program.closeWindow)
   expect(await stored()).toBe('关窗之前')
 })
 

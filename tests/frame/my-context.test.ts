@@ -36,7 +36,6 @@ journey('what the user tells about the business is never left behind unsaved', a
   await saved.waitFor({ state: 'hidden' })
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await saved.waitFor()
-  // The call may fail, because the window closes before it returns.
-  program.call('close').catch(() => {})
+  program.closeWindow()
   expect(await program.ended).toBe(0)
 })

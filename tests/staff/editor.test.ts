@@ -110,6 +110,13 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await press(program, '返回员工列表')
   await question.getByRole('button', { name: '不保存，继续' }).click()
 
+  // A keyword that is still in its field counts as unsaved when the window closes.
+  await press(program, /^查看 小麦/)
+  await press(program, '暂停接待')
+  await page.getByLabel('暂停关键词').fill('退押金')
+  program.closeWindow()
+  await expect.poll(async () => (await program.dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
+
   await program.restart()
   await openStaff(program)
   await said(program, '小麦店长')

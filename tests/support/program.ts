@@ -178,14 +178,20 @@ export async function startProgram(options: ProgramOptions = {}) {
       throw new Error('The business helper has no page')
     },
 
-    /** Ends the program with SIGTERM, starts it again and signs the same user in. */
-    async restart() {
-      running.child.kill('SIGTERM')
+    /** Ends the program with SIGTERM or `end`, starts it again and signs the same user in. */
+    async restart(end: () => void = () => running.child.kill('SIGTERM')) {
+      end()
       const code = await running.ended
       await close()
       running = await launch()
       if (phone) await program.signIn(phone)
       return code
+    },
+
+    /** Closes the window as its cross does. The program ends with it, unless it asks first. */
+    closeWindow() {
+      // The call may fail, because the window closes before it returns.
+      program.call('close').catch(() => {})
     },
 
     /** Connects to the program that an update has started instead of this one. */

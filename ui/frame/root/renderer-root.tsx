@@ -2,10 +2,15 @@ import { QueryClient } from '@tanstack/react-query'
 import { createHashHistory, createRouter, RouterProvider } from '@tanstack/react-router'
 import { useLayoutEffect } from 'react'
 import { holdRouter } from '#ui/kit/navigation.ts'
+import { leaveField } from '#ui/kit/parts/index.ts'
 import { dropSecondPresses } from '#ui/kit/presses/second-presses.ts'
 import { routeTree } from '../routes.tsx'
 import { RootErrorView } from './error-views.tsx'
 import { startResourceHandshake } from './resource-handshake.ts'
+
+// Registered before the router's own listener, which asks the screens for unsaved changes: leaving a field may save them,
+// or make some.
+window.addEventListener('beforeunload', leaveField, { capture: true })
 
 /**
  * The page's single router. Routes live behind the "#", because the main process recognises the page by its URL

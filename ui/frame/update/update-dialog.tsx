@@ -8,6 +8,7 @@ import {
   AlertDialogFooter,
   AlertDialogTitle,
   Button,
+  leaveField,
   ProductLogo,
   Progress,
 } from '#ui/kit/parts/index.ts'
@@ -33,7 +34,10 @@ function Updates({ desktop }: { desktop: DovrelDesktop }) {
       setState(next)
       if (next.manual) setDismissed('')
     })
-    const stopSaves = desktop.onPrepareUpdate(runBeforeUpdateSaves)
+    const stopSaves = desktop.onPrepareUpdate(() => {
+      leaveField()
+      return runBeforeUpdateSaves()
+    })
     desktop.getUpdateState().then(setState, ignore)
 
     let checking = false

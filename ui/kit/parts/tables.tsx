@@ -108,8 +108,8 @@ export function EditableScriptCell(props: EditableScriptCellProps) {
     return (
       <CellEditor
         {...props}
-        onEnd={byHand => {
-          comesBack.current = byHand
+        onEnd={focused => {
+          comesBack.current = focused
           setEditing(false)
         }}
       />
@@ -134,8 +134,8 @@ export function EditableScriptCell(props: EditableScriptCellProps) {
 }
 
 type EditorProps = EditableScriptCellProps & {
-  /** True when a key or a button ended the editing: the cell then gets the focus back. */
-  onEnd(byHand: boolean): void
+  /** True when the editing ended with the focus still in the editor: the cell then gets it back. */
+  onEnd(focused: boolean): void
 }
 
 function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorProps) {
@@ -143,8 +143,8 @@ function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorPr
   const [session] = useState(() => startCellSession({ numeric }))
   const editor = useRef<HTMLDivElement>(null)
 
-  const end = (text: string | null, byHand = true) => {
-    if (session.end(text, onChange)) onEnd(byHand)
+  const end = (text: string | null, focused = true) => {
+    if (session.end(text, onChange)) onEnd(focused)
   }
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const does = editor.current?.contains(event.target as Node) && cellKey(event, numeric)
@@ -169,7 +169,8 @@ function CellEditor({ label, value, onChange, numeric = false, onEnd }: EditorPr
     <div
       ref={editor}
       className="script-editor"
-      onBlur={(event: FocusEvent) => !event.currentTarget.contains(event.relatedTarget) && end(draft, false)}
+      // After `leaveField`, whose event isn't trusted, the focus is still here.
+      onBlur={(event: FocusEvent) => !event.currentTarget.contains(event.relatedTarget) && end(draft, !event.isTrusted)}
     >
       {numeric ? (
         // biome-ignore lint/a11y/noAutofocus: the user just pressed the cell to type here

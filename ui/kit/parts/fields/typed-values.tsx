@@ -1,4 +1,5 @@
 import { type ComponentProps, type FocusEvent, type KeyboardEvent, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { formatBeijingTime } from '../../dates.ts'
 import { Input } from './fields.tsx'
 
@@ -97,10 +98,21 @@ function focusOnceShown(field: HTMLElement): void {
 }
 
 /**
+ * Has the focused field do what it does on blur, for a page that may be about to end: its real blur often comes too
+ * late for a save. The focus itself stays, so a user who decides to go on still has the caret. Everything that follows
+ * from the field's text, such as whether its form has unsaved changes, is up to date on return.
+ */
+export function leaveField(): void {
+  flushSync(() => void document.activeElement?.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
+}
+
+/**
  * A blur handler for a field whose text is applied when it is left. Applying it may move the page's content, so a press
  * that caused the blur ends first: it would otherwise miss its target.
  */
 export const onLeave = (act: () => void) => (event: FocusEvent) => {
+  // From `leaveField`, which can't wait.
+  if (!event.isTrusted) return act()
   // Only another window was opened, perhaps to copy the rest of the text: the field keeps the focus in this one.
   if (!document.hasFocus()) return
   const field = event.target as HTMLElement
