@@ -18,16 +18,28 @@ import {
 } from './moves.ts'
 
 hurriedJourney('a filmed video goes on to packaging as it is, without its sound', patient, async ({ program }) => {
+  const name = () => program.page.getByRole('textbox', { name: '实拍作品名称' })
+  await goTo(program, '实拍剪辑')
+  // The caret is still in the field when the program ends.
+  for (const [typed, end] of [
+    ['周五', program.closeWindow],
+    ['周末', undefined],
+  ] as const) {
+    await name().fill(typed)
+    await program.restart(end)
+    await goTo(program, '实拍剪辑')
+    await expect.poll(() => name().inputValue()).toBe(typed)
+  }
+
   const { page, cloud } = program
   await hurryPage(program)
-  await goTo(program, '实拍剪辑')
   await press(program, '确认视频，前往特效包装')
   await said(program, '请先选择拍好的视频')
 
   await page.getByLabel('上传实拍视频').setInputFiles(await filmed(program, '门店.mp4', 'red', 2))
   await page.getByLabel('实拍视频预览').waitFor()
   await page.getByRole('switch', { name: '保留原片声音' }).click()
-  await page.getByRole('textbox', { name: '实拍作品名称' }).fill('周末的门店')
+  await name().fill('周末的门店')
   await press(program, '确认视频，前往特效包装')
   await page.waitForURL(/effects/)
   await generateFilm(program)

@@ -84,7 +84,10 @@ export function workspaceWith(projects: CreationProject[], { records = {}, needs
         await answer('create')
         return put(projectOf({ id, mode, name, source: null, source_revision: 0 }))
       },
-      rename: async (old, name) => put({ ...old, name, version: old.version + 1 }),
+      async rename(old, name) {
+        if (old.version !== cloud.get(old.id)?.version) throw new CloudFailure(409)
+        return put({ ...old, name, version: old.version + 1 })
+      },
       confirm: async (old, id) =>
         put({
           ...old,

@@ -308,6 +308,18 @@ test('a new name that is on its way when the source is confirmed doesn’t cost 
   expect(cloud.get(mine)).toMatchObject({ name: '周末的门店', source: { id: idOf('b') } })
 })
 
+test('a new name is sent at once, and again where the project has changed on another computer', async () => {
+  const { workspace, operations, cloud, fails, read } = workspaceWith([digital], { records: drafted })
+  await workspace.open()
+  // Reading the project first would fail.
+  fails.project = new CloudFailure(503)
+  await operations.rename('周五')
+  fails.project = undefined
+  cloud.set(mine, { ...digital, version: 9 })
+  await operations.rename('周末')
+  expect([cloud.get(mine), read().active]).toMatchObject([{ name: '周末', version: 10 }, { name: '周末' }])
+})
+
 test('the work of the time before projects moves into the first one, once', async () => {
   const old = { copy: '旧稿', artifacts: { avatar: { ...artifact('avatar', idOf('b')), dataUrl: 'https://signed' } } }
   const { workspace, read, map } = workspaceWith([], { records: { [workflowBrowserKey(user)]: JSON.stringify(old) } })

@@ -4,7 +4,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { cleanBridgeError, isGone } from '#common/failure.ts'
+import { cleanBridgeError, isGone, statusOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { whenState } from '#ui/kit/store.ts'
 import { drainProjectCleanup, forgetLocalProject } from '../../model/projects/cleanup.ts'
@@ -279,11 +279,17 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     async rename(name) {
       const still = projectStore.scope()
       const open = active()
-      await operations.flush()
-      if (!open || !name.trim()) return
+      const wanted = name.trim()
+      projectStore.save()
+      if (!open || !wanted) return
       await edits(async () => {
         if (!still()) return
-        const renamed = await api.rename(await api.project(open.id), name.trim())
+        const known = active()
+        // Sent without reading the project first: when the window is closing, this is the last request that leaves it.
+        const renamed = await api.rename(known?.id === open.id ? known : open, wanted).catch(async error => {
+          if (statusOf(error) !== 409) throw error
+          return api.rename(await api.project(open.id), wanted)
+        })
         if (still()) projectStore.renew(renamed)
       })
     },
