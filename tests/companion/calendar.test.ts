@@ -55,8 +55,17 @@ journey('a copy of the library becomes a topic, a copy of its own, and a publish
   await press(program, '关闭弹窗')
   await press(program, '管理选题')
   await page.getByRole('checkbox', { name: '记录已发布 · 文案' }).check()
+  await page.keyboard.press('Escape')
 
-  await program.restart()
+  // The window's cross asks before it takes a topic along that Escape doesn't close either.
+  await press(program, '手动添加')
+  await page.getByLabel('选题标题').fill('收摊以后')
+  program.closeWindow()
+  await expect.poll(async () => (await program.dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
+  await page.keyboard.type('去哪儿')
+  expect(await page.getByLabel('选题标题').inputValue()).toBe('收摊以后去哪儿')
+  await program.dialogs.answer('message', '离开')
+  await program.restart(program.closeWindow)
   await openCalendar(program)
   await program.page.getByRole('checkbox', { name: '选题', exact: true }).uncheck()
   await program.page.getByRole('checkbox', { name: '已生成' }).uncheck()

@@ -51,7 +51,12 @@ export function QuickVideoDialog({ open, onOpenChange }: QuickVideoDialogProps) 
   return (
     <>
       <Dialog open={open} onOpenChange={onOpenChange}>
-        <DialogContent className="one-click" aria-describedby={undefined} onOpenAutoFocus={focusWhole}>
+        <DialogContent
+          className="one-click"
+          aria-describedby={undefined}
+          onOpenAutoFocus={focusWhole}
+          holdsWork={false}
+        >
           <DialogTitleBar title="一键产出视频" />
           <Choices onManage={() => setManaging(true)} onClose={() => onOpenChange(false)} />
         </DialogContent>

@@ -60,6 +60,8 @@ function ArticleCoverDialog({ articleId, cover, title, busy, onClose, onRegenera
     <GrowthModal
       title="文章封面"
       className="cover-dialog"
+      // The wish is stored.
+      holdsWork={false}
       onClose={onClose}
       footer={
         <>

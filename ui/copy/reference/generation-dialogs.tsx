@@ -67,8 +67,8 @@ export function ResultDialog({ screen, state: { result, handingOver } }: View) {
   const { text, action, source } = shown.generation
   return (
     <Dialog open={result !== null} onOpenChange={screen.leaveGeneratedCopy}>
-      {/* It is paid for: an accidental click outside must not close it. */}
-      <DialogContent className="copy-dialog" closeDisabled={handingOver} holdsWork>
+      {/* It is paid for: an accidental click outside must not close it. The copy's history has it, too. */}
+      <DialogContent className="copy-dialog" closeDisabled={handingOver} holdsWork unsaved={false}>
         <DialogHeader>
           <p className="small quiet">
             {shown.kind === 'benchmark'

@@ -49,10 +49,10 @@ export function ShotEditor({ remix, state, candidate, onClose }: ShotEditorProps
   const busy = working !== null
   /** The answer to these shots was lost: they are locked until the request was looked up. */
   const isOpen = draft.derivedIntent !== undefined
+  const changed = JSON.stringify(shots) !== JSON.stringify(planned)
 
   async function leave() {
     if (busy) return
-    const changed = JSON.stringify(shots) !== JSON.stringify(planned)
     const question = { title: '放弃尚未保存的镜头修改？', confirmLabel: '放弃修改', destructive: true }
     if (!changed || (await askFirst(question))) onClose()
   }
@@ -62,7 +62,7 @@ export function ShotEditor({ remix, state, candidate, onClose }: ShotEditorProps
 
   return (
     <SideSheet open onOpenChange={() => void leave()}>
-      <SideSheetContent className="remix-shots" closeDisabled={busy}>
+      <SideSheetContent className="remix-shots" closeDisabled={busy} unsaved={changed && !isOpen}>
         <SideSheetHeader>
           <SideSheetTitle className="paper-title">调整镜头</SideSheetTitle>
           <SideSheetDescription className="quiet">只修改画面安排，保留已确认声音；原视频保留。</SideSheetDescription>

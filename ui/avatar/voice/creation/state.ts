@@ -167,6 +167,17 @@ export const isBusy = ({ doing, preparing, restored }: CreationState) => doing !
 export const isRecordingLocked = (state: CreationState) => isBusy(state) || state.saveIntent !== null
 export const isDescriptionLocked = (state: CreationState) => isBusy(state) || state.intent !== null
 
+/**
+ * Whether there is something that the next opening doesn't restore: a description that wasn't ordered, or a finished
+ * voice that isn't in the library yet.
+ */
+export function isUnsaved({ prompt, intent, candidates }: CreationState): boolean {
+  const known = [...voiceCreationTemplates, ...candidates, ...(intent ? [intent.body] : [])]
+  return (
+    !known.some(each => each.prompt.startsWith(prompt)) || candidates.some(({ job }) => job?.status === 'succeeded')
+  )
+}
+
 /** What is missing before the voice can be saved; empty when nothing is. */
 export function missingInRecording({ saveIntent, source, preparation, name, transcript }: CreationState): string {
   if (saveIntent) return ''

@@ -27,6 +27,7 @@ import {
   createLabel,
   descriptionKey,
   isBusy,
+  isUnsaved,
   missingInRecording,
   recordingKey,
 } from './state.ts'
@@ -43,6 +44,7 @@ type Props = {
 /** Adds a voice to the user's library: from a recording, or from a description. */
 export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
   const session = useSession()
+  const [unsaved, setUnsaved] = useState(false)
   return (
     <Dialog open={open && session.user !== null} onOpenChange={onOpenChange}>
       <DialogContent
@@ -50,6 +52,7 @@ export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
         aria-describedby={undefined}
         // Closing the dialog discards candidates that have been paid for.
         holdsWork
+        unsaved={unsaved}
       >
         <DialogTitle>添加声音</DialogTitle>
         {session.user && (
@@ -57,6 +60,7 @@ export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
             key={accountKey(session)}
             user={session.user}
             generation={session.generation}
+            onUnsaved={setUnsaved}
             onSaved={asset => {
               onSaved(asset)
               onOpenChange(false)
@@ -68,10 +72,14 @@ export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
   )
 }
 
-type FormProps = Pick<Props, 'onSaved'> & { user: PublicUser; generation: number }
+type FormProps = Pick<Props, 'onSaved'> & {
+  user: PublicUser
+  generation: number
+  onUnsaved(unsaved: boolean): void
+}
 
 /** The dialog's content for one account. */
-function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
+function VoiceCreationForm({ user, generation, onUnsaved, onSaved }: FormProps) {
   const saved = useEffectEvent(onSaved)
   const [creation] = useState(() =>
     createVoiceCreation({
@@ -95,6 +103,8 @@ function VoiceCreationForm({ user, generation, onSaved }: FormProps) {
 
   const state = useStore(creation.store)
   const { mode, describes, message, saveIntent, doing } = state
+  const unsaved = isUnsaved(state)
+  useEffect(() => onUnsaved(unsaved), [unsaved, onUnsaved])
   const isRecording = mode === 'recording'
   return (
     <>

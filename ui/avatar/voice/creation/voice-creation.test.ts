@@ -8,6 +8,7 @@ import {
   canUseRange,
   createLabel,
   isRecordingLocked,
+  isUnsaved,
   parseDescription,
   parseRecording,
 } from './state.ts'
@@ -217,7 +218,9 @@ test('a voice of a description is ordered once, heard and kept', async () => {
   const { cloud, open, saved, described } = machine()
   const creation = await open()
   creation.show('description')
+  expect(isUnsaved(creation.read())).toBe(false)
   creation.set({ prompt: '七个字的描述呢' })
+  expect(isUnsaved(creation.read())).toBe(true)
   expect([creation.read().name, canCreate(creation.read())]).toEqual(['新声音', false])
   creation.set({ prompt: '温暖自然的声音。', name: ' '.repeat(3), tuning: { type: '女性', age: '青年' } })
   cloud.jobs[id('f')] = 'running'
@@ -228,6 +231,8 @@ test('a voice of a description is ordered once, heard and kept', async () => {
   expect(cloud.done.values().next().value).toMatchObject({ prompt: '温暖自然的声音。 女性。 青年。', name: '新声音' })
   expect(described()).toMatchObject({ intent: null, candidates: [{ id: id('d'), job_id: id('f') }] })
 
+  // The next opening has it again while it is being made, but not once it is ready.
+  expect(isUnsaved(creation.read())).toBe(false)
   const again = await open()
   expect(again.read()).toMatchObject({ mode: 'description', candidates: [{ id: id('d') }] })
   expect(createLabel(again.read())).toBe('再试一种')
@@ -235,6 +240,7 @@ test('a voice of a description is ordered once, heard and kept', async () => {
   await vi.advanceTimersByTimeAsync(3000)
   const [candidate] = again.read().candidates
   expect(candidate?.job?.status).toBe('succeeded')
+  expect(isUnsaved(again.read())).toBe(true)
   cloud.before.push(failure(500, '服务暂不可用'))
   if (candidate) await again.description.save(candidate)
   if (candidate) await again.description.save(candidate)

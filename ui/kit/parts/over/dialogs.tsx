@@ -12,6 +12,8 @@ import {
   useRef,
   useState,
 } from 'react'
+import { registerBeforeUpdateSave } from '../../session/before-update-saves.ts'
+import { useLatest } from '../../use-latest.ts'
 import { classes } from '../classes.ts'
 import { useReturnFocus } from './return-focus.ts'
 
@@ -57,6 +59,32 @@ function usePanelWork() {
   }
 }
 
+/** After all other saves: a refusal stops the ones that follow. */
+const LAST = 30
+
+/**
+ * Asks before the window closes over an open panel with unsaved work, as pages with unsaved work do, and puts an update
+ * off. Returns the ref for an element inside the panel.
+ */
+function useQuestionAtEnd(losesWork: () => boolean) {
+  const panel = useRef<HTMLDivElement>(null)
+  // A panel that is just fading out has been saved or given up.
+  const latest = useLatest(() => Boolean(panel.current?.closest('[data-state="open"]')) && losesWork())
+  useEffect(() => {
+    const ask = (event: Event) => latest.current() && event.preventDefault()
+    const putOff = async () => {
+      if (latest.current()) throw new Error('有尚未保存的修改')
+    }
+    const unregister = registerBeforeUpdateSave(putOff, LAST)
+    window.addEventListener('beforeunload', ask)
+    return () => {
+      unregister()
+      window.removeEventListener('beforeunload', ask)
+    }
+  }, [])
+  return panel
+}
+
 /**
  * Many users double-click everything. The second click of the one that opened a dialog lands on its overlay and would
  * close it, so the overlay only accepts clicks that began on it.
@@ -93,6 +121,11 @@ type PanelProps = ComponentProps<typeof RadixDialog.Content> & {
    * anyway, and for callers that ask before closing.
    */
   holdsWork?: boolean
+  /**
+   * Closing the window would lose work, so the user is asked first. Unless given, it is whatever the panel holds: `false`
+   * is for work that is stored and yet mustn't disappear by a slip.
+   */
+  unsaved?: boolean
 }
 
 type Look = { look: string; place?: string }
@@ -101,11 +134,12 @@ type Look = { look: string; place?: string }
  * A panel over the dimmed page with a close button at its top right. `className` and `style` apply to the panel itself.
  */
 function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...props }: PanelProps & Look): ReactNode {
-  const { overlayClassName, className, style, children, holdsWork, ...rest } = props
+  const { overlayClassName, className, style, children, holdsWork, unsaved, ...rest } = props
   const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
   const { shade, isOwn } = useOwnPresses()
   const { Forms, forms, onInput, ...work } = usePanelWork()
   const isHeld = () => holdsWork ?? work.isHeld()
+  const panel = useQuestionAtEnd(() => unsaved ?? isHeld())
   const pressOutside: PanelProps['onPointerDownOutside'] = event =>
     isOwn() && !isHeld() ? rest.onPointerDownOutside?.(event) : event.preventDefault()
   const pressEscape: PanelProps['onEscapeKeyDown'] = event =>
@@ -120,7 +154,7 @@ function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...pro
           onEscapeKeyDown={pressEscape}
           className="closable"
         >
-          <div className={classes(look, 'stack', className)} style={style} onInput={onInput}>
+          <div ref={panel} className={classes(look, 'stack', className)} style={style} onInput={onInput}>
             <Forms value={forms}>{children}</Forms>
           </div>
           <RadixDialog.Close className="tool" aria-label={closeLabel} title={closeLabel} disabled={closeDisabled}>

@@ -1,0 +1,51 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
+
+let page: Page
+beforeAll(async () => {
+  page = await openTrial(`${import.meta.dirname}/trial`)
+})
+beforeEach(() => page.goto(trialAddress))
+afterAll(() => page?.context().browser()?.close())
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const asks = () => page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })))
+
+test('the window asks before it closes over what a dialog would lose, and only while that is open', async () => {
+  expect(await asks()).toBe(false)
+  await press('编辑')
+  expect(await asks()).toBe(true)
+  const update = () => (window as unknown as { runBeforeUpdateSaves(): Promise<void> }).runBeforeUpdateSaves()
+  await expect(page.evaluate(update)).rejects.toThrow('有尚未保存的修改')
+  await press('取消')
+  expect(await asks()).toBe(false)
+
+  await press('成稿')
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog', { name: '成稿' }).waitFor()
+  expect(await asks()).toBe(false)
+  await press('取消')
+
+  await press('说明')
+  await page.getByLabel('正文').fill('第一炉')
+  expect(await asks()).toBe(true)
+  await page.getByLabel('正文').fill('')
+  expect(await asks()).toBe(false)
+})
+
+test('what stands in a field when the window closes is saved, and a user who stays can go on typing', async () => {
+  await press('编辑台词')
+  await page.getByLabel('台词').fill('第二炉')
+  expect(await asks()).toBe(false)
+  await page.keyboard.press('Enter')
+  expect(await page.getByLabel('台词').inputValue()).toBe('第二炉')
+  await page.keyboard.press('Escape')
+
+  // The text makes its form unsaved.
+  await press('规则')
+  await page.getByLabel('关键词').fill('退款')
+  expect(await asks()).toBe(true)
+  await page.keyboard.type('！')
+  expect(await page.getByLabel('关键词').inputValue()).toBe('退款！')
+})

@@ -1,0 +1,76 @@
+import { type ReactNode, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import '#ui/kit/look/tokens.css'
+import '#ui/kit/look/base.css'
+import '#ui/kit/look/shapes.css'
+import {
+  Button,
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogTitle,
+  DialogTrigger,
+  EditableScriptCell,
+  Input,
+  leaveField,
+  onLeave,
+  Textarea,
+  useHeldWork,
+} from '#ui/kit/parts/index.ts'
+import { runBeforeUpdateSaves } from '#ui/kit/session/before-update-saves.ts'
+
+window.addEventListener('beforeunload', leaveField, { capture: true })
+Object.assign(window, { runBeforeUpdateSaves })
+
+type PanelProps = { name: string; holdsWork?: boolean; unsaved?: boolean; children?: ReactNode }
+
+const Panel = ({ name, children, ...work }: PanelProps) => (
+  <Dialog>
+    <DialogTrigger asChild>
+      <Button>{name}</Button>
+    </DialogTrigger>
+    <DialogContent aria-describedby={undefined} {...work}>
+      <DialogTitle>{name}</DialogTitle>
+      {children}
+      <DialogClose asChild>
+        <Button>取消</Button>
+      </DialogClose>
+    </DialogContent>
+  </Dialog>
+)
+
+/** A form that has unsaved work as soon as its field was left. */
+function Keywords() {
+  const [typed, setTyped] = useState('')
+  const [keywords, setKeywords] = useState<string[]>([])
+  useHeldWork(keywords.length > 0)
+  return (
+    <Input
+      aria-label="关键词"
+      value={typed}
+      onChange={event => setTyped(event.target.value)}
+      onBlur={onLeave(() => typed && setKeywords([...keywords, typed]))}
+    />
+  )
+}
+
+function Line() {
+  const [line, setLine] = useState('第一炉')
+  return <EditableScriptCell label="台词" value={line} onChange={setLine} />
+}
+
+const root = document.getElementById('root')
+if (root)
+  createRoot(root).render(
+    <main className="stack">
+      <Line />
+      <Panel name="编辑" holdsWork />
+      <Panel name="成稿" holdsWork unsaved={false} />
+      <Panel name="说明">
+        <Textarea aria-label="正文" />
+      </Panel>
+      <Panel name="规则">
+        <Keywords />
+      </Panel>
+    </main>,
+  )
