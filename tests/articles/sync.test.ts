@@ -62,6 +62,15 @@ hurriedJourney(
     await program.page.getByLabel('文章标题').fill('和睦路的傍晚')
     await press(program, '同步记录')
     await said(program, '最新修改不在这次同步里')
+    await press(program, '关闭')
+    const slow = cloud.order({ do: 'delay', method: 'POST', path: '/v1/wechat-platform/drafts' })
+    await press(program, '同步到微信')
+    await slow.met
+    await press(program, '同步记录')
+    await said(program, '已保存到草稿箱')
+    expect(await program.page.getByText('最新修改不在这次同步里').count()).toBe(0)
+    slow.end()
+    await expect.poll(() => cloud.counts.jobsByKind.wechat_draft).toBe(2)
   },
 )
 

@@ -64,6 +64,19 @@ test('what comes late leaves the dialog that was opened meanwhile, and follows i
   leave()
 })
 
+test('the record of a sync shows one that has ended since the page was opened', async () => {
+  const sync = (id: string) => ({ id, state: 'succeeded', articleId: 'article-1' })
+  const connections = { accounts: [], authorizations: [], syncs: [sync('first'), { ...sync('other'), articleId: '' }] }
+  const { page, platform, leave } = await open({ connections: () => connections })
+  await platform.resume()
+  connections.syncs.push(sync('second'))
+  const shown = platform.showRecord()
+  expect(page.store.read()).toMatchObject({ dialog: 'wechat-sync', platformBusy: true, receipt: { id: 'first' } })
+  await shown
+  expect(page.store.read()).toMatchObject({ platformBusy: false, receipt: { id: 'second' } })
+  leave()
+})
+
 const authorized = [{ accountId: 'own', officialState: 'authorized' }]
 const lacksChanges = '《未命名文章》已同步，但不含最新修改'
 const notSynced = '《未命名文章》没有同步到微信'

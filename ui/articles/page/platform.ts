@@ -59,6 +59,8 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     if (!page.isShown()) void leftSyncs.follow(receipt)
   }
 
+  const lastOf = (syncs: SyncReceipt[]) => syncs.findLast(({ articleId }) => articleId === page.place.article)
+
   /** Shows why a sync failed; if the cover is missing, with a button that generates it. */
   function tellSyncFailure(error: unknown): void {
     const sentence = cleanBridgeError(error, '操作未完成，请重试')
@@ -117,7 +119,16 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       const { authorization, receipt } = store.read()
       set({
         authorization: authorization ?? newestPending(authorizations, Date.now()),
-        receipt: receipt ?? syncs.findLast(({ articleId }) => articleId === page.place.article) ?? null,
+        receipt: receipt ?? lastOf(syncs) ?? null,
+      })
+    },
+
+    /** Opens the record of the last sync. An earlier visit to the page may have begun it, and it has ended since. */
+    async showRecord() {
+      set({ dialog: 'wechat-sync' })
+      await runAlone(async () => {
+        const { syncs } = await refreshConnections()
+        set({ receipt: lastOf(syncs) ?? store.read().receipt })
       })
     },
 

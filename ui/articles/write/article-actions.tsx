@@ -18,7 +18,7 @@ const isCurrentCover = (cover: ArticleCover | undefined) =>
 export const ArticleActions = memo(() => {
   const page = useGrowthPage()
   const { start, makeCover } = useGeneration()
-  const { syncArticle } = usePlatform()
+  const { syncArticle, showRecord } = usePlatform()
   const articleId = useArticle(article => article?.articleId ?? '')
   const has = useArticle(article => article !== null && article.blocks.length > 0)
   const hasCover = useArticle(article => isCurrentCover(article?.cover))
@@ -34,7 +34,7 @@ export const ArticleActions = memo(() => {
       run: () => void start('deai', { instruction: otherWords }),
       busy: starting === 'deai',
     },
-    ...(synced ? [{ label: '同步记录', Icon: History, run: () => page.set({ dialog: 'wechat-sync' }) }] : []),
+    ...(synced ? [{ label: '同步记录', Icon: History, run: () => void showRecord() }] : []),
     { label: '封面生成', Icon: ImagePlus, run: cover, busy: starting === 'cover' },
     { label: '新建写作', Icon: FilePlus2, run: act(() => page.startNewArticle()) },
     {
