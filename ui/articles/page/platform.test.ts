@@ -58,6 +58,12 @@ test('what comes late leaves the dialog that was opened meanwhile, and follows i
     expect(dialog()).toBe(next)
     page.set({ dialog: null })
   }
+  const synced = platform.syncToAccount('account')
+  page.set({ dialog: 'wechat-sync' })
+  await synced
+  page.set({ dialog: null })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(dialog()).toBeNull()
   page.set({ dialog: 'account-settings' })
   await platform.bindAccount()
   expect(dialog()).toBe('wechat-auth')

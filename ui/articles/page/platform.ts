@@ -41,7 +41,9 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
    * stays, and this one follows it if it is still wanted then.
    */
   async function openLate(dialog: GrowthDialog, atPress: GrowthDialog | null, isWanted = () => true) {
-    if (store.read().dialog !== atPress) await whenState(store, state => state.dialog === null)
+    const { dialog: open } = store.read()
+    if (open === dialog) return
+    if (open !== atPress) await whenState(store, state => state.dialog === null)
     if (isWanted()) set({ dialog })
   }
 
