@@ -113,3 +113,21 @@ test.each<[string, string[], { accounts?: object[]; ends?: string; meanwhile?(le
   expect(orders).toMatchObject(accounts ? [] : [{ articleId: 'article-1', revisionId: 'revision-2', accountId: 'own' }])
   expect(toastStore.read().map(({ text }) => text)).toEqual(told)
 })
+
+const stuck = { id: 'stuck', state: 'unknown', articleId: 'article-1', accountId: 'own', message: '' }
+test.each([
+  [undefined, []],
+  ['syncArticle', ['《未命名文章》还没有同步完']],
+  ['retrySync', ['《未命名文章》还没有同步完']],
+] as const)('an earlier sync that never ends is told of only after a press: %s', async (press, told) => {
+  const connections = () => ({ accounts: authorized, authorizations: [], syncs: [stuck] })
+  const { fake, platform, leave } = await open({ connections, retrySync: () => stuck, syncStatus: () => stuck })
+  await platform.resume()
+  const pressed = press && platform[press]()
+  leave()
+  platform.leave()
+  await pressed
+  await vi.advanceTimersByTimeAsync(700_000)
+  expect(toastStore.read().map(({ text }) => text)).toEqual(told)
+  expect(fake.asked.some(({ operation }) => operation === 'syncStatus')).toBe(told.length > 0)
+})

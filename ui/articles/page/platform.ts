@@ -55,8 +55,12 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       void openLate('wechat-auth', dialog, () => store.read().authorization?.status !== 'succeeded')
     })
 
+  /** The id of the sync that was begun or retried here. An earlier one is only followed while the page is shown. */
+  let asked = ''
+
   /** Stores the sync that the page polls from now on. One that comes after the page was left is followed without it. */
   function followSync(receipt: SyncReceipt) {
+    asked = receipt.id
     set({ receipt })
     if (!page.isShown()) void leftSyncs.follow(receipt)
   }
@@ -109,10 +113,10 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     bindAccount,
     syncToAccount,
 
-    /** Goes on following a running sync after its page was left. */
+    /** Goes on following the running sync after its page was left. */
     leave() {
       const { receipt } = store.read()
-      if (receipt && isMoving(receipt)) void leftSyncs.follow(receipt)
+      if (receipt?.id === asked && isMoving(receipt)) void leftSyncs.follow(receipt)
     },
 
     /** Resumes the binding and the sync that were pending when the page was left. */
@@ -165,7 +169,9 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
     retrySync: () =>
       runAlone(async () => {
         const { receipt } = store.read()
-        if (receipt) followSync(await requestWechatGrowth('retrySync', { id: receipt.id }))
+        if (!receipt) return
+        asked = receipt.id
+        followSync(await requestWechatGrowth('retrySync', { id: receipt.id }))
       }),
 
     /** Creates a further draft after the synced one was changed or deleted on WeChat's side. */
