@@ -9,7 +9,6 @@ type Outcome = Pick<SyncReceipt, 'articleId' | 'state' | 'message'> & Partial<Pi
 
 const ASK_MS = 2000
 const PATIENCE_MS = 600_000
-const MOST_FAILURES = 30
 
 /** Syncs whose page was left: they go on, and a notice on any screen says how they ended. */
 export function createLeftSyncs(openArticle: (articleId: string) => Promise<void>) {
@@ -31,12 +30,13 @@ export function createLeftSyncs(openArticle: (articleId: string) => Promise<void
     tell,
     follow: (receipt: SyncReceipt) =>
       following(receipt.id, async () => {
-        const late = Date.now() + PATIENCE_MS
         const last = await follow({
           read: () => requestWechatGrowth('syncStatus', { id: receipt.id }),
-          ended: now => !isMoving(now) || Date.now() > late,
+          ended: now => !isMoving(now),
           everyMs: ASK_MS,
-          patience: MOST_FAILURES,
+          // Reading also fails while the user is signed out.
+          patience: Number.POSITIVE_INFINITY,
+          limit: { ms: PATIENCE_MS, late: () => new Error('The sync has not ended in time') },
         }).catch(() => receipt)
         await tell(last)
       }),

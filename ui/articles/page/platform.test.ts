@@ -114,6 +114,27 @@ test.each<[string, string[], { accounts?: object[]; ends?: string; meanwhile?(le
   expect(toastStore.read().map(({ text }) => text)).toEqual(told)
 })
 
+test('a left sync is told of once its user has signed in again, and a refused check says no more', async () => {
+  let trouble = ''
+  const answer = (state: string) => () => {
+    if (trouble) throw new Error(trouble)
+    return { ...stuck, state }
+  }
+  const connections = () => ({ accounts: authorized, authorizations: [], syncs: [stuck] })
+  const { platform, leave } = await open({ connections, syncStatus: answer('failed'), retrySync: answer('unknown') })
+  await platform.resume()
+  trouble = '请先登录'
+  const checked = platform.retrySync()
+  leave()
+  platform.leave()
+  await checked
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(toastStore.read()).toEqual([])
+  trouble = ''
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(toastStore.read().map(({ text }) => text)).toEqual([notSynced])
+})
+
 const stuck = { id: 'stuck', state: 'unknown', articleId: 'article-1', accountId: 'own', message: '' }
 test.each([
   [undefined, []],

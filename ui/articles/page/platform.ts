@@ -166,13 +166,18 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       if (accountId) await syncToAccount(accountId, 'sync', dialog)
     },
 
-    retrySync: () =>
-      runAlone(async () => {
-        const { receipt } = store.read()
-        if (!receipt) return
-        asked = receipt.id
-        followSync(await requestWechatGrowth('retrySync', { id: receipt.id }))
-      }),
+    async retrySync() {
+      const { receipt } = store.read()
+      if (!receipt) return
+      asked = receipt.id
+      await runAlone(
+        async () => followSync(await requestWechatGrowth('retrySync', { id: receipt.id })),
+        error => {
+          // Once the page is left, the end of a running sync is told anyway.
+          if (page.isShown() || !isMoving(receipt)) tellSyncFailure(error)
+        },
+      )
+    },
 
     /** Creates a further draft after the synced one was changed or deleted on WeChat's side. */
     async saveAsNewDraft({ accountId, id }: SyncReceipt) {
