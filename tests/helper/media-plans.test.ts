@@ -298,19 +298,33 @@ describe('materials', () => {
     expect(await send()).toMatchObject({ status: 'unknown', message: '上传回执待确认，再次选择同组素材只查询原请求' })
     trouble.end()
     lookups.end()
+    const answer = { do: 'answer', when: 'before', status: 200, path: '/v1/avatar/pairs/by-key/<key>' } as const
+    order({ ...answer, body: { status: 'running' } })
     expect(await send()).toMatchObject({ reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' })
     expect(local.cloud.counts.assets).toBe(0)
-    const ended = { do: 'answer', when: 'before', status: 200, body: { status: 'failed' } } as const
-    order({ ...ended, path: '/v1/avatar/pairs/by-key/<key>' })
     expect(await send()).toMatchObject({ asset: { camera_mode: 'dual' } })
+    expect(await send()).toMatchObject({ asset: { camera_mode: 'dual' }, reused: true })
+    order({ ...answer, body: { status: 'failed' } })
+    expect(await send()).toMatchObject({ asset: { camera_mode: 'dual' } })
+    expect(local.cloud.counts.assets).toBe(2)
 
     pair.reverse()
     const detail = '会员已到期，请续费后再上传'
+    // Both recordings arrive, but the answer and its look-up are lost, and the client's own second attempt is refused.
+    const lost = order({ do: 'lose', when: 'after', path: '/v1/avatar/pairs' })
+    const unseen = order({ do: 'lose', when: 'before', path: '/v1/avatar/pairs/by-key/<key>', times: 'all' })
+    const sending = send()
+    await lost.met
+    order({ do: 'answer', when: 'before', status: 403, body: { detail }, path: '/v1/avatar/pairs' })
+    expect(await sending).toEqual({ error: { code: 'UPLOAD_FAILED', message: detail } })
+    unseen.end()
+    expect(await send()).toMatchObject({ asset: { kind: 'avatar' }, reused: true })
+    expect(local.cloud.counts.assets).toBe(3)
+
+    pair[1] = join(samples, 'shop.mp4')
     order({ do: 'answer', when: 'before', status: 403, body: { detail }, path: '/v1/avatar/pairs' })
     expect(await send()).toEqual({ error: { code: 'UPLOAD_FAILED', message: detail } })
     expect(await send()).toMatchObject({ asset: { kind: 'avatar', camera_mode: 'dual' } })
-    expect(await send()).toMatchObject({ asset: { kind: 'avatar' }, reused: true })
-    expect(local.cloud.counts.assets).toBe(2)
   })
 
   test('a dialog that is left open holds nothing up once its call has ended, and its late choice is dropped', async () => {

@@ -81,20 +81,36 @@ async function earlierKey(file: ReturnType<typeof receiptAt>, owner: string): Pr
   return receipt?.key ?? null
 }
 
+/** Stores a new key before anything is sent, and returns it. */
+async function newReceipt(path: string, file: ReturnType<typeof receiptAt>, owner: string): Promise<string> {
+  const receipt: AvatarPairReceipt = { owner, key: `morvia-pair-${newId()}` }
+  await file.remove()
+  // Race: fails if another call has just started to upload this pair.
+  await createFile(path, JSON.stringify(receipt))
+  await file.write(JSON.stringify(receipt)).catch(async error => {
+    await file.remove()
+    throw error
+  })
+  return receipt.key
+}
+
 const assetOf = (answer: unknown) =>
   isRecord(answer) && answer.status === 'succeeded' && isRecord(answer.asset) ? assetView(answer.asset) : null
 const stateOf = (answer: unknown) => (isRecord(answer) ? answer.status : undefined)
 
+type EarlierUpload = { result?: PlainRecord; key?: string }
+
 /**
- * Only looks the upload up: a pair is never sent twice, even when the cloud doesn't know its key. Null for an upload
- * that has failed for certain.
+ * What became of an earlier upload: its result, or the key under which the pair can be sent again. The cloud takes a key
+ * once, so a pair that has arrived unnoticed isn't stored twice. After a certain failure there is neither.
  */
-async function lookUp(call: MediaCall, key: string): Promise<PlainRecord | null> {
-  const answer = (await readByKey(call, `/v1/avatar/pairs/by-key/${key}`)) ?? { status: 'unknown' }
+async function lookUp(call: MediaCall, key: string): Promise<EarlierUpload> {
+  const answer = await readByKey(call, `/v1/avatar/pairs/by-key/${key}`)
+  if (!answer) return { key }
   const asset = assetOf(answer)
-  if (asset) return { asset, reused: true }
-  if (stateOf(answer) === 'failed') return null
-  return { status: stateOf(answer), reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' }
+  if (asset) return { result: { asset, reused: true } }
+  if (stateOf(answer) === 'failed') return {}
+  return { result: { status: stateOf(answer), reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' } }
 }
 
 export type PairUploadOptions = {
@@ -121,28 +137,16 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
     const path = join(folder, `${sha256(JSON.stringify(hashes))}.json`)
     const file = receiptAt(path)
     const earlier = await earlierKey(file, context.owner)
-    const found = earlier && (await lookUp(call, earlier))
-    if (found) return found
-    if (earlier) await file.remove()
-
-    const key = `morvia-pair-${newId()}`
-    const receipt: AvatarPairReceipt = { owner: context.owner, key }
-    // Race: fails if another call has just started to upload this pair.
-    await createFile(path, JSON.stringify(receipt))
-    await file.write(JSON.stringify(receipt)).catch(async error => {
-      // A receipt left behind would block every later upload of this pair.
-      await file.remove()
-      throw error
-    })
+    const before = earlier ? await lookUp(call, earlier) : {}
+    if (before.result) return before.result
+    const key = before.key ?? (await newReceipt(path, file, context.owner))
     const name = parse(front).name.slice(0, MOST_NAME)
     // Checked only now: a receipt without an upload would block every later one of this pair.
     const sent = { kind: 'avatar', name, pairTicket: ticket, idempotencyKey: key, expectedSession: expected } as const
     const answer = await upload(sent)
-    const refusal = isCloudError(answer) && settlementBy(usualSettling, answer.cloudError) === 'refused'
-    // Before the check: a cancel must not leave the receipt of a refused upload behind.
-    if (refusal) await file.remove()
     call.check()
-    if (refusal) throw new ToolFailure(answer.cloudError.message, 'UPLOAD_FAILED', answer.cloudError.status)
+    if (isCloudError(answer) && settlementBy(usualSettling, answer.cloudError) === 'refused')
+      throw new ToolFailure(answer.cloudError.message, 'UPLOAD_FAILED', answer.cloudError.status)
     if (isCloudError(answer)) return { status: 'unknown', message: '上传回执待确认，再次选择同组素材只查询原请求' }
     const asset = assetOf(answer)
     return asset ? { asset } : { status: stateOf(answer), message: '双镜头上传处理中，请稍后查询原请求' }
