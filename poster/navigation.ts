@@ -90,10 +90,11 @@ export const moveActions: Actions = {
   mode: ({ mode }) => {
     closeDrawer()
     state.productRatios[state.mode] = draft().ratio
+    // The user has read this one. The next mode may have an error that came while this one was shown.
+    planState().error = undefined
     state.mode = mode as ProductMode
     draft().ratio = state.productRatios[state.mode]
     state.step = 1
-    planState().error = undefined
     state.long = false
     render()
     followAgain()

@@ -9,6 +9,7 @@ import { briefBody, validate } from './brief.ts'
 import { inputsChanged, type Page, stillRunning } from './page.ts'
 
 const notPrepared = '生成准备失败，请重试。'
+const notOrdered = '准备期间您转到了其他海报，这次没有生成，请重新生成。'
 
 /** One planning request, with the state of the form at that moment. */
 type Attempt = {
@@ -85,16 +86,19 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     }
   }
 
-  /** Polls for the plan; orders it only if the user is still waiting at the form. */
+  /** Polls for the plan; orders it only if the user is still waiting at the form, which else says why not. */
   async function follow(attempt: Attempt): Promise<void> {
     const { scope, work } = attempt
     while (scope.planUnknown) {
       await pause(limits.pollMs)
       if (isAbandoned(attempt)) return
       const isPlanned = await storeOutcome(attempt, () => findPlan(attempt))
-      if (key() === work && !isAbandoned(attempt)) render()
+      if (isAbandoned(attempt)) return
       // A new order would replace the earlier posters, on which the user may be working.
-      if (isPlanned && key() === work && !isAbandoned(attempt) && state.step === 1) await runPlan()
+      const isUsable = isPlanned && key() === work && state.step === 1
+      if (isPlanned && !isUsable) scope.error = notOrdered
+      if (key() === work) render()
+      if (isUsable) await runPlan()
     }
   }
 
@@ -125,6 +129,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       })
     })
     const isUsable = isPlanned && key() === work
+    if (isPlanned && !isUsable) scope.error = notOrdered
     scope.preparing = false
     scope.preparationStage = undefined
     if (key() === work && !isUsable) state.step = 1

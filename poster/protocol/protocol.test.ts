@@ -349,6 +349,9 @@ test.each(afterPlanning)('planning that ends with %s orders nothing', async (_, 
   expect(service.calls.filter(({ action }) => action === 'prepare')).toHaveLength(isLocked ? 1 : 2)
 })
 
+const stillRunning = '本次生成仍在处理中，请勿重复提交。'
+const notOrdered = '准备期间您转到了其他海报，这次没有生成，请重新生成。'
+
 test('a plan that arrives when the user is elsewhere orders nothing there', async () => {
   const service = start()
   service.trouble(({ action }) => {
@@ -358,13 +361,12 @@ test('a plan that arrives when the user is elsewhere orders nothing there', asyn
   expect(service.ordered()).toEqual([])
   expect(planState().error).toBeUndefined()
   state.route = 'moments'
-  expect(planState()).toMatchObject({ preparing: false, error: '' })
+  expect(planState()).toMatchObject({ preparing: false, error: notOrdered })
 })
 
 type Lookup = { status: string; result?: PosterPlan } | Failure
 const missing = new Failure('没有这次海报请求的记录', { status: 404 })
 const planned = { status: 'succeeded', result: planOf(3) }
-const stillRunning = '本次生成仍在处理中，请勿重复提交。'
 
 test.each<[string, Lookup[], orders: number, error: string, meanwhile?: () => void]>([
   ['is there', [planned], 3, ''],
@@ -372,7 +374,7 @@ test.each<[string, Lookup[], orders: number, error: string, meanwhile?: () => vo
   ['fails', [{ status: 'running' }, { status: 'failed' }], 0, '生成准备失败，请重试。'],
   ['never reached the cloud', [missing, missing], 0, '生成准备失败，请重试。'],
   ['is for other inputs', [missing, planned], 0, '资料已变更，请重新生成。', markInputsChanged],
-  ['comes while earlier posters are worked on', [missing, planned], 0, '', () => (state.step = 3)],
+  ['comes while earlier posters are worked on', [missing, planned], 0, notOrdered, () => (state.step = 3)],
 ])('a plan whose answer was lost, and that %s', async (_, answers, orders, error, meanwhile) => {
   const service = start()
   const left = [...answers]

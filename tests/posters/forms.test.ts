@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 import { hurriedJourney } from '../support/journey-shared.ts'
 import { button, press } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
-import { openPosters, poster, posterButton, pressPoster } from './moves.ts'
+import { choosePicture, openPosters, poster, posterButton, pressPoster } from './moves.ts'
 
 hurriedJourney(
   'what is no picture, or is one no longer, gets its sentence, and the form stays',
@@ -62,6 +62,20 @@ hurriedJourney(
     await posterButton(program, /^选择商品图/).waitFor()
     await posterButton(program, '放大查看侧面').waitFor()
     expect(await frame.getByLabel('商品名称').inputValue()).toBe('海盐芝士面包')
+
+    // Pictures of another kind are made while these are being prepared.
+    await choosePicture(program, /^选择商品图/, 'shop.jpg')
+    const planning = program.cloud.order({ do: 'delay', path: '/v1/posters/plans' })
+    await pressPoster(program, '生成 1 张图片')
+    await planning.met
+    await openPosters(program, 'product')
+    await pressPoster(program, '商品场景图')
+    planning.end()
+    await pressPoster(program, '生成 1 张图片')
+    await posterButton(program, /^查看.*大图$/).waitFor()
+    await openPosters(program, 'product')
+    await pressPoster(program, '主图')
+    await frame.getByText('准备期间您转到了其他海报，这次没有生成，请重新生成。').waitFor()
   },
 )
 
