@@ -25,6 +25,7 @@ hurriedJourney('a script that is long in coming is planned once, whatever happen
 
   // The page also keeps polling while another screen is shown.
   await press(program, '返回素材页，稍后查看')
+  expect(await button(program, '新建项目').isEnabled()).toBe(true)
   await program.page.getByRole('link', { name: '查看进度' }).click()
   await expect.poll(() => looks(program)).toBeGreaterThan(before + 12)
   expect([await progress().isVisible(), await button(program, '继续原策划').count()]).toEqual([true, 0])

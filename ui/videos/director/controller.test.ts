@@ -219,6 +219,45 @@ test('a plan between its two parts, or in an unknown state, is not taken for one
   expect([...seen]).toEqual(['submitting', 'pending', 'paused', 'succeeded'])
 })
 
+test('a plan that never ends can be given up, and another made; a script that comes after all is taken', async () => {
+  const world = createWorld()
+  const endless: DirectorNeeds['api']['directorResult'] = async requestKey => ({
+    requestKey,
+    stage: 'visual',
+    status: 'paused',
+  })
+  let look = endless
+  const { director, draft, close } = open(world, { directorResult: key => look(key) })
+  await director.plan()
+  await soon(9 * 60_000)
+  expect(director.store.read().isLate).toBe(false)
+  await soon(60_000)
+  expect(director.store.read().isLate).toBe(true)
+
+  look = broken
+  await expect(director.giveUp()).rejects.toThrow('云端连接中断')
+  expect(draft()?.status).toBe('paused')
+  look = endless
+  await director.giveUp()
+  expect(draft()?.status).toBe('cancelled')
+
+  // The next opening looks it up, and doesn't wait for it any more.
+  close()
+  director.open()
+  await soon()
+  expect(draft()?.status).toBe('cancelled')
+  look = async key => world.look(key)
+  await director.query()
+  expect(draft()).toMatchObject({ status: 'succeeded', script: { theme: '新店' } })
+  expect(world.planned.size).toBe(1)
+
+  look = endless
+  await director.plan(true)
+  await director.giveUp()
+  await director.plan(true)
+  expect(world.planned.size).toBe(3)
+})
+
 test('scripts fill the video until the user edits them, and every change asks for a new confirmation', async () => {
   const world = createWorld()
   const page = open(world)

@@ -1,4 +1,5 @@
 import type { PlainRecord } from '#common/checks.ts'
+import { hasEnded } from '#common/creation/jobs.ts'
 import type { CreationModel } from '#common/creation/models.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError } from '#common/failure.ts'
@@ -6,6 +7,7 @@ import { type DirectorResult, directorFingerprint } from '#ui/creation/model/for
 import type { CreationForm, DirectorScript } from '#ui/creation/model/form/form.ts'
 import { creationJobBody } from '#ui/creation/model/form/intents.ts'
 import { validateCreation } from '#ui/creation/model/form/validation.ts'
+import { patienceFor } from '#ui/creation/model/requests/waiting.ts'
 import { createStore } from '#ui/kit/store.ts'
 import {
   type CommerceDirectorDraft,
@@ -43,18 +45,21 @@ export function createCommerceDirector(needs: DirectorNeeds) {
   const { project, form, underWay, api } = needs
   const opened = project()
   const stored = opened && directorDraftOf(opened)
-  const store = createStore<{ draft: CommerceDirectorDraft | null; sending: boolean }>({
+  const store = createStore<{ draft: CommerceDirectorDraft | null; sending: boolean; isLate: boolean }>({
     draft: stored && fitDirectorDraft(stored),
     sending: false,
+    isLate: false,
   })
   const current = () => store.read().draft
   let scope = AbortSignal.abort()
   let nextLook = new AbortController()
+  /** From when on an open plan counts as late. */
+  let lateFrom = 0
   /** The plan whose first report of an interruption was ignored: its second part may just be about to begin. */
   let interruptedKey = ''
 
   function save(draft: CommerceDirectorDraft) {
-    store.set({ draft })
+    store.set({ draft, isLate: Date.now() >= lateFrom })
     if (opened) needs.patchDraft({ commerceDirector: draft }, opened.id)
     lookLater()
   }
@@ -86,10 +91,11 @@ export function createCommerceDirector(needs: DirectorNeeds) {
 
   /**
    * Whether an answer is inconclusive: the request, or its second part, has still to arrive, or the cloud has forgotten
-   * a plan that ended long ago.
+   * a plan that ended long ago. Of one that was given up, only the end counts: its script was paid for.
    */
   function isEmpty({ requestKey: key, status }: DirectorResult): boolean {
     const { draft, sending } = store.read()
+    if (draft?.status === 'cancelled') return !hasEnded({ status })
     if (!canGoOn({ status })) return false
     if (sending || draft?.status === 'succeeded' || draft?.status === 'failed') return true
     const isNews = status === 'interrupted' && isPlanning(draft) && interruptedKey !== key
@@ -129,6 +135,7 @@ export function createCommerceDirector(needs: DirectorNeeds) {
   }
 
   function submit(draft: CommerceDirectorDraft, isKnown: boolean): Promise<void> {
+    lateFrom = Date.now() + patienceFor(false)
     save(draft)
     withdrawConfirmation()
     const { key, body } = draft
@@ -145,6 +152,7 @@ export function createCommerceDirector(needs: DirectorNeeds) {
     open(): () => void {
       const ending = new AbortController()
       scope = ending.signal
+      lateFrom = Date.now() + patienceFor(true)
       const draft = current()
       const sent = draft && underWay.get(draft.key)
       if (sent) void follow(draft.key, sent)
@@ -182,6 +190,20 @@ export function createCommerceDirector(needs: DirectorNeeds) {
         },
         false,
       )
+    },
+
+    /**
+     * Ends the wait for the open plan, so that another can be made. Looks it up once more: a plan that has ended by now
+     * is taken. Rejects when the cloud can't be asked, and the plan stays open.
+     */
+    async giveUp(): Promise<void> {
+      const asked = current()
+      if (!asked || store.read().sending) return
+      const result = await api.directorResult(asked.key)
+      const draft = current()
+      if (scope.aborted || draft?.key !== asked.key || !isOpenPlan(draft)) return
+      if (hasEnded(result)) apply(asked.key, result)
+      else save({ ...draft, status: 'cancelled' })
     },
 
     edit(script: DirectorScript): void {

@@ -9,7 +9,7 @@ import { ReasonLink } from '../pieces/order-footer.tsx'
 import { canGoOn } from './plan.ts'
 import { PlanningDialog } from './planning-dialog.tsx'
 import { PictureFacts, PreviousScript, ScriptQuestions, ScriptRows } from './script-rows.tsx'
-import type { CommerceDirector } from './use-commerce-director.ts'
+import { type CommerceDirector, GIVE_UP } from './use-commerce-director.ts'
 import './director.css'
 
 type DirectorScriptEditorProps = {
@@ -21,6 +21,8 @@ type DirectorScriptEditorProps = {
   onConfirm(): void
 }
 
+const NOT_PLANNED = '请先在素材与创作设置中补全图片和生成参数，再开始导演策划。'
+const GIVEN_UP = '原来的策划已放弃，请重新策划。'
 const STALE = '素材、视频类型或生成设置已变化。原稿已保留，请重新策划后确认。'
 
 /** "AI 导演脚本": the planned video, shot by shot, to be changed and confirmed. */
@@ -52,7 +54,7 @@ export function DirectorScriptEditor({ director, editor, onBack, onConfirm }: Di
           <div role="status">
             <EmptyFace
               drawing={trouble && 'failed'}
-              title={trouble?.sentence ?? '请先在素材与创作设置中补全图片和生成参数，再开始导演策划。'}
+              title={trouble?.sentence ?? (draft?.status === 'cancelled' ? GIVEN_UP : NOT_PLANNED)}
               action={trouble?.action}
             />
           </div>
@@ -97,14 +99,15 @@ export function DirectorScriptEditor({ director, editor, onBack, onConfirm }: Di
         writing={result?.stage === 'script' || result?.facts !== undefined}
         store={mode === 'store_visit'}
         onBack={onBack}
+        onGiveUp={director.late ? () => void director.giveUp() : undefined}
       />
     </section>
   )
 }
 
 /** The plan's error, with the button that helps. */
-function troubleOf({ draft, planning, plan, query }: CommerceDirector) {
-  if (!draft || planning) return undefined
+function troubleOf({ draft, planning, plan, query, giveUp }: CommerceDirector) {
+  if (!draft || planning || draft.status === 'cancelled') return undefined
   if (canGoOn(draft))
     return {
       sentence: draft.message || '这次策划还没有完成。',
@@ -118,9 +121,14 @@ function troubleOf({ draft, planning, plan, query }: CommerceDirector) {
     return {
       sentence: draft.message,
       action: (
-        <Button variant="secondary" size="sm" onClick={() => void query()}>
-          查询原策划进度
-        </Button>
+        <div className="beside">
+          <Button variant="secondary" size="sm" onClick={() => void query()}>
+            查询原策划进度
+          </Button>
+          <Button variant="ghost" size="sm" onClick={() => void giveUp()}>
+            {GIVE_UP}
+          </Button>
+        </div>
       ),
     }
   const sentence = draft.message || (draft.status === 'failed' && '脚本没有策划成功，请重新策划。')

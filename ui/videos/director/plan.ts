@@ -11,10 +11,19 @@ import { settling } from '#ui/creation/model/requests/settling.ts'
 
 /**
  * The state of a plan: `submitting` is being sent, `pending` is in the cloud. `not_found`: the cloud has no such plan;
- * `interrupted`: it ended after the analysis of the pictures; `unknown`: the request may have arrived or not.
+ * `interrupted`: it ended after the analysis of the pictures; `unknown`: the request may have arrived or not;
+ * `cancelled`: the user no longer waits for it.
  */
 type PlanStatus =
-  'submitting' | 'pending' | 'succeeded' | 'failed' | 'not_found' | 'interrupted' | 'unknown' | (string & {})
+  | 'submitting'
+  | 'pending'
+  | 'succeeded'
+  | 'failed'
+  | 'cancelled'
+  | 'not_found'
+  | 'interrupted'
+  | 'unknown'
+  | (string & {})
 
 /** The plan of a project's video. It is stored in the project's draft before anything is sent. */
 export type CommerceDirectorDraft = {

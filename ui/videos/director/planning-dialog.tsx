@@ -10,16 +10,19 @@ import {
   LazyPicture,
   Progress,
 } from '#ui/kit/parts/index.ts'
+import { GIVE_UP } from './use-commerce-director.ts'
 
 type PlanningDialogProps = DirectorProgressProps & {
   open: boolean
   /** Why the progress can't be read now. */
   message?: string
   onBack(): void
+  /** Missing while the wait is still short. */
+  onGiveUp?: (() => void) | undefined
 }
 
 /** Shown while the script is being planned. Closing it doesn't cancel the plan. */
-export const PlanningDialog = ({ open, message, onBack, ...progress }: PlanningDialogProps) => (
+export const PlanningDialog = ({ open, message, onBack, onGiveUp, ...progress }: PlanningDialogProps) => (
   <Dialog open={open} onOpenChange={stays => !stays && onBack()}>
     <DialogContent className="planning-dialog">
       <DialogTitle className="only-spoken">
@@ -35,6 +38,11 @@ export const PlanningDialog = ({ open, message, onBack, ...progress }: PlanningD
         </p>
       )}
       <DialogFooter>
+        {onGiveUp && (
+          <Button variant="ghost" onClick={onGiveUp}>
+            {GIVE_UP}
+          </Button>
+        )}
         <Button variant="outline" onClick={onBack}>
           返回素材页，稍后查看
         </Button>

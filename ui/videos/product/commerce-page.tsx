@@ -51,8 +51,7 @@ function CommerceComposer({ stage }: { stage: 1 | 2 }) {
   const director = useCommerceDirector(editor)
   const { form, model, running, pending, update, readForm } = editor
   const issues = validateCreation(mode, form, model, true, true)
-  const isWorking = busy || running || director.planning
-  const locked = isWorking || pending
+  const locked = busy || running || director.planning || pending
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the stage is opened, whichever way led there
   useEffect(() => {
@@ -81,8 +80,8 @@ function CommerceComposer({ stage }: { stage: 1 | 2 }) {
       <CreationHeading
         title={mode === 'store_visit' ? '探店引流' : '商品视频'}
         description={stage === 2 ? 'AI导演脚本' : '素材与创作设置'}
-        // Not `locked`: while the outcome of an order is unknown, other videos need a new project.
-        actions={stage === 1 && <NewProjectButton disabled={isWorking} />}
+        // Not `locked`: while a script is planned or the outcome of an order is unknown, other videos need a new project.
+        actions={stage === 1 && <NewProjectButton disabled={running} />}
       >
         {stage === 1 && mode !== 'store_visit' && <ProductTypes value={mode} disabled={busy} />}
       </CreationHeading>

@@ -4,13 +4,19 @@ import { follow } from '#common/waiting.ts'
 
 const MINUTE = 60_000
 
+/**
+ * How long the user waits for a job without another way on (ms). One that was `remembered` from an earlier attempt may be
+ * stuck, and is given less time.
+ */
+export const patienceFor = (remembered: boolean) => (remembered ? 1 : 10) * MINUTE
+
 type AwaitedJob<Job> = {
   read(): Promise<Job>
   /** Called with every state before the job's end. */
   running?(job: Job): void
   everyMs: number
   signal: AbortSignal
-  /** Whether the job was ordered before this attempt: then it may be stuck, and is given less time. */
+  /** Whether the job was ordered before this attempt. */
   remembered: boolean
   /** What the user is told when the waiting ends before the job. */
   late: string
@@ -30,5 +36,5 @@ export const waitForJob = <Job extends { status: string }>({
     ...job,
     seen: state => hasEnded(state) || running?.(state),
     ended: hasEnded,
-    limit: { ms: (remembered ? 1 : 10) * MINUTE, late: () => new Failure(late) },
+    limit: { ms: patienceFor(remembered), late: () => new Failure(late) },
   })
