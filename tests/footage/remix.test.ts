@@ -28,13 +28,16 @@ hurriedJourney(
     await candidates(program).filter({ hasText: '正在生成' }).waitFor()
     await press(program, '播放媒体')
     await button(program, '暂停媒体').waitFor()
-    expect(await button(program, '数字人视频').isDisabled()).toBe(true)
-    expect(await button(program, '新建项目').isDisabled()).toBe(true)
+    // It is also found again once another project was open meanwhile.
+    await press(program, '新建项目')
+    await said(program, '混剪视频会出现在这里')
 
     await program.kill({ browser: true })
     held.end()
     await program.startAgain()
     await openRemix(program)
+    await press(program, '没做完的项目')
+    await program.page.getByRole('menuitem').click()
     await expect.poll(() => candidates(program).filter({ hasText: '秒' }).count()).toBe(3)
     await candidates(program).first().click()
     await press(program, '调整镜头')

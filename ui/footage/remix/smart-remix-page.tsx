@@ -21,7 +21,8 @@ const silence = { pause() {} }
 /** "智能混剪": the user's films cut to what is said, in several ways to choose from. */
 export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
   const view = useRemix()
-  const { locked } = view
+  // Not `locked`: while a remix is made or the outcome of an order is unknown, other videos need a new project.
+  const isWorking = view.state.working !== null
   const { store } = useWorkspaceStore()
   const [dialog, setDialog] = useState<DialogKind>()
   function open(next: DialogKind) {
@@ -48,7 +49,7 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
         actions={
           <>
             <UnfinishedProjects />
-            <Button variant="outline" disabled={locked} onClick={() => void begin()}>
+            <Button variant="outline" disabled={isWorking} onClick={() => void begin()}>
               <Plus className="icon" />
               新建项目
             </Button>
@@ -56,7 +57,7 @@ export function SmartRemixPage({ onSingle }: { onSingle(): void }) {
         }
       />
       <div className="footage-bar">
-        <EditModeTabs value="remix" disabled={locked} onChange={mode => mode === 'single' && onSingle()} />
+        <EditModeTabs value="remix" disabled={isWorking} onChange={mode => mode === 'single' && onSingle()} />
         <WorkName />
       </div>
       <div className="fills-window settings-and-video remix">

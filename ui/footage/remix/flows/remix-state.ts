@@ -9,7 +9,7 @@ import type { TakenVideo } from '#ui/creation/switching/take-to-packaging.ts'
 import type { WorkspaceOperations } from '#ui/creation/workspace/projects/projects.ts'
 import { createStore, type Store } from '#ui/kit/store.ts'
 import { type RemixDraft, remixDraftOf } from '../model/draft.ts'
-import { isJobRunning, remixFailureText } from '../model/job.ts'
+import { remixFailureText } from '../model/job.ts'
 import type { RemixApi } from '../remix-api.ts'
 
 export type RemixNeeds = {
@@ -74,10 +74,13 @@ export function createRemixStore(needs: RemixNeeds) {
   })
   let scope = AbortSignal.abort()
 
-  /** Keeps other projects closed while an operation or a job of this one runs. */
-  function hold() {
-    const { working, job } = state.read()
-    needs.workspace.setFollowing('remix', working !== null || isJobRunning(job))
+  /**
+   * Keeps other projects closed during an operation of this one. Not while its remix is made: that goes on in the cloud,
+   * and the next visit reads it again.
+   */
+  function setWorking(working: RemixWork | null) {
+    state.set({ working })
+    needs.workspace.setFollowing('remix', working !== null)
   }
   const say = (status: string, troubled = false) => state.set({ status, troubled })
 
@@ -103,7 +106,6 @@ export function createRemixStore(needs: RemixNeeds) {
     show(job: RemixJob) {
       state.set({ job, recovering: false })
       say('')
-      hold()
     },
 
     /** Runs one operation at a time. Its error goes to the status line, or to `failed`. */
@@ -114,18 +116,14 @@ export function createRemixStore(needs: RemixNeeds) {
     ) {
       const signal = scope
       if (signal.aborted || state.read().working) return
-      state.set({ working: name })
-      hold()
+      setWorking(name)
       try {
         await work(signal)
       } catch (error) {
         // After unmount or a change of account the error isn't shown.
         if (!signal.aborted && codeOf(error) !== 'AUTH_SESSION_CHANGED') failed(error)
       } finally {
-        if (!signal.aborted) {
-          state.set({ working: null })
-          hold()
-        }
+        if (!signal.aborted) setWorking(null)
       }
     },
 
@@ -135,8 +133,7 @@ export function createRemixStore(needs: RemixNeeds) {
       scope = ending.signal
       return () => {
         ending.abort()
-        state.set({ working: null })
-        needs.workspace.setFollowing('remix', false)
+        setWorking(null)
       }
     },
   }
