@@ -67,8 +67,8 @@ hurriedJourney(
     await press(program, '同步到微信')
     await slow.met
     await press(program, '同步记录')
-    await said(program, '已保存到草稿箱')
-    expect(await program.page.getByText('最新修改不在这次同步里').count()).toBe(0)
+    await said(program, '正在更新同步记录，请稍候')
+    expect(await program.page.getByText(/已保存到草稿箱|最新修改不在这次同步里/).count()).toBe(0)
     slow.end()
     await expect.poll(() => cloud.counts.jobsByKind.wechat_draft).toBe(2)
   },

@@ -91,10 +91,16 @@ function SyncState({ receipt }: { receipt: SyncReceipt }) {
   const { state, accountName, uploadedImages = 0, totalImages = 1 } = receipt
   const message = receipt.message || '正在同步'
   const revisionId = useArticle(article => (article?.articleId === receipt.articleId ? article.revisionId : null))
-  // Until the busy sign ends, this may not be the last sync: the next one is being sent, or the record is read anew.
+  const way = revisionId && wayForChanges(receipt, revisionId)
   const busy = useGrowth(state => state.platformBusy)
-  const way = !busy && revisionId && wayForChanges(receipt, revisionId)
   const hasTrouble = ['failed', 'not_submitted', 'conflict', 'missing'].includes(state)
+  // This may not be the last sync: the next one is being sent, or the record is read anew.
+  if (busy && way)
+    return (
+      <div className="stack" aria-live="polite">
+        <p>正在更新同步记录，请稍候</p>
+      </div>
+    )
   return (
     <div className="stack" aria-live="polite">
       {accountName && <b>{accountName}</b>}
