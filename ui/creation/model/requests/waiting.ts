@@ -1,5 +1,5 @@
 import { hasEnded } from '#common/creation/jobs.ts'
-import { Failure } from '#common/failure.ts'
+import { codeOf, Failure } from '#common/failure.ts'
 import { follow } from '#common/waiting.ts'
 
 const MINUTE = 60_000
@@ -9,6 +9,11 @@ const MINUTE = 60_000
  * stuck, and is given less time.
  */
 export const patienceFor = (remembered: boolean) => (remembered ? 1 : 10) * MINUTE
+
+const LATE = 'JOB_IS_LATE'
+
+/** Whether `waitForJob` has failed only because the job took too long. */
+export const isLate = (error: unknown): boolean => codeOf(error) === LATE
 
 type AwaitedJob<Job> = {
   read(): Promise<Job>
@@ -36,5 +41,5 @@ export const waitForJob = <Job extends { status: string }>({
     ...job,
     seen: state => hasEnded(state) || running?.(state),
     ended: hasEnded,
-    limit: { ms: patienceFor(remembered), late: () => new Failure(late) },
+    limit: { ms: patienceFor(remembered), late: () => new Failure(late, { code: LATE }) },
   })

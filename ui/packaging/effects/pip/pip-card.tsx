@@ -16,6 +16,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  EmptyFace,
   FailedFace,
   Progress,
 } from '#ui/kit/parts/index.ts'
@@ -109,18 +110,19 @@ const SELECT_FIRST = '请先选择时间轴'
 function useAnalysis(onBegin: () => void) {
   const { state, read, update, acquireTextTask } = useWorkflow()
   const [analysis, show] = useState<Analysis>({ running: true, status: '' })
-  const [retries, setRetries] = useState(0)
+  const [attempt, setAttempt] = useState({ anew: false })
   const sourceId = sourceVideoArtifact(state)?.id
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another source or a retry restarts it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another source or attempt restarts it
   useEffect(() => {
     const run = new AbortController()
     onBegin()
-    void analyseTimeline({ ...cloudApi, workflow: { read, update, acquireTextTask }, show }, retries > 0, run.signal)
+    void analyseTimeline({ ...cloudApi, workflow: { read, update, acquireTextTask }, show }, attempt.anew, run.signal)
     return () => run.abort()
-  }, [sourceId, retries])
+  }, [sourceId, attempt])
   return {
     ...analysis,
-    retry: () => setRetries(retries + 1),
+    retry: () => setAttempt({ anew: true }),
+    waitOn: () => setAttempt({ anew: false }),
     edit: (change: (config: PipConfig) => PipConfig) =>
       show(now => ({ ...now, config: now.config && change(now.config) })),
   }
@@ -131,7 +133,7 @@ function PipTimelineEditor({ onClose }: { onClose(): void }) {
   const { state, update } = useWorkflow()
   const [selected, setSelected] = useState<readonly number[]>([])
   const [choosing, setChoosing] = useState(false)
-  const { running, status, config, retry, edit } = useAnalysis(() => setSelected([]))
+  const { running, status, config, late, retry, waitOn, edit } = useAnalysis(() => setSelected([]))
   // An accidental click outside the dialog must not discard the bindings.
   const isUnsaved = Boolean(config?.bindings.length) && config !== state.pipConfig
 
@@ -171,10 +173,17 @@ function PipTimelineEditor({ onClose }: { onClose(): void }) {
         )}
         {!running && !config && (
           <div className="pip-failed">
-            <FailedFace title={status} />
-            <Button variant="secondary" onClick={retry}>
-              重新分析
-            </Button>
+            {late ? <EmptyFace title={status} /> : <FailedFace title={status} />}
+            <div className="beside">
+              {late && (
+                <Button variant="secondary" onClick={waitOn}>
+                  继续等待
+                </Button>
+              )}
+              <Button variant={late ? 'ghost' : 'secondary'} onClick={retry}>
+                重新分析
+              </Button>
+            </div>
           </div>
         )}
         {config && (

@@ -78,7 +78,7 @@ test.each([
   const began = Date.now()
   await run()
   expect(Date.now() - began).toBe(minutes * 60_000)
-  expect(shown.at(-1)).toEqual({ running: false, status: '时间轴还在分析，可先关闭，稍后再打开查看' })
+  expect(shown.at(-1)).toMatchObject({ running: false, late: true })
   expect(lock.isBusy()).toBe(false)
   needs.job.mockResolvedValue(done as unknown as GenerationJob)
   await run()

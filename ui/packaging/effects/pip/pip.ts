@@ -2,7 +2,7 @@ import { listOf, number, recordOf, text } from '#common/cloud/answers/shapes.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { waitForJob } from '#ui/creation/model/requests/waiting.ts'
+import { isLate, waitForJob } from '#ui/creation/model/requests/waiting.ts'
 import {
   type PipConfig,
   projectRef,
@@ -57,8 +57,11 @@ export const withoutMaterial = (config: PipConfig, assetId: string): PipConfig =
 
 export const ANALYSING = '正在分析时间轴'
 
-/** The state of the analysis. When it isn't running and has no `config`, `status` says why. */
-export type Analysis = { running: boolean; status: string; config?: PipConfig }
+/**
+ * The state of the analysis. When it isn't running and has no `config`, `status` says why; `late`: it goes on in the cloud
+ * and can be waited for again.
+ */
+export type Analysis = { running: boolean; status: string; config?: PipConfig; late?: boolean }
 
 export type TimelineNeeds = {
   workflow: Pick<WorkflowOperations, 'read' | 'update' | 'acquireTextTask'>
@@ -115,13 +118,15 @@ export async function analyseTimeline(needs: TimelineNeeds, anew: boolean, signa
       running: ({ progress }) => show({ running: true, status: progress?.label || ANALYSING }),
       everyMs: 3000,
       remembered: Boolean(remembered),
-      late: '时间轴还在分析，可先关闭，稍后再打开查看',
+      late: '时间轴还在分析，可继续等待，或稍后再打开查看',
       signal,
     })
     if (!hasTimeline(job) || hasExpired(job.expires_at, now())) return end('时间轴分析失败，请重试')
     end('', { sourceId, timelineId: id, expiresAt: job.expires_at, segments: job.result.segments, bindings: [] })
   } catch (error) {
-    if (!signal.aborted) end(cleanBridgeError(error, timelineId ? '分析失败，请重试' : '提交失败'))
+    if (signal.aborted) return
+    const status = cleanBridgeError(error, timelineId ? '分析失败，请重试' : '提交失败')
+    show({ running: false, status, late: isLate(error) })
   } finally {
     release()
   }
