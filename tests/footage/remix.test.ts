@@ -78,7 +78,16 @@ hurriedJourney(
 
     await press(program, '提取视频文案')
     await page.getByLabel('选择要提取文案的视频').setInputFiles(join(samples, 'talk.mp4'))
+    const unclear = [
+      cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/remix/transcribe' }),
+      cloud.order({ do: 'lose', when: 'before', path: '/v1/remix/jobs/by-key/<key>', times: 'all' }),
+    ]
     await press(program, '提取文案')
+    // The video is paid for by now: another one can be chosen, but not by a slip.
+    await press(program, '重新选择视频')
+    await press(program, '保留')
+    for (const each of unclear) each.end()
+    await press(program, '查询原提取请求')
     await page.getByLabel('提取的文案').waitFor()
     await press(program, '采用提取文案')
     const script = page.getByRole('textbox', { name: '朗读文案' })

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { RemixCandidate } from '#common/creation/remix.ts'
+import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { SourceAudioPreview } from '#ui/creation/pieces/index.ts'
@@ -190,6 +191,15 @@ const troubleOf = (asset: RemixAsset) => {
   return isExpired(asset) ? { mark: ' · 已过期', text: '视频已过期，请重新添加。' } : undefined
 }
 
+const askToLeaveTranscript = () =>
+  askFirst({
+    title: '重新选择视频？',
+    text: '原视频的文案可能还在提取，放弃后不能再取回，重新提取会另外计费。',
+    confirmLabel: '重新选择视频',
+    cancelLabel: '保留',
+    destructive: true,
+  })
+
 /** Transcribes a video into a script for a voice. */
 function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): void }) {
   const { draft, transcript, working } = state
@@ -206,6 +216,9 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
   function adopt() {
     remix.adoptTranscript()
     onClose()
+  }
+  async function chooseOther() {
+    if (finished || (await askToLeaveTranscript())) remix.transcribeOther()
   }
   return (
     <Dialog open onOpenChange={() => !busy && onClose()}>
@@ -269,8 +282,8 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
           <Button variant="outline" disabled={busy} onClick={onClose}>
             关闭
           </Button>
-          {intent && finished && !busy && (
-            <Button variant="outline" onClick={remix.transcribeOther}>
+          {intent && (finished || status !== '') && !busy && (
+            <Button variant="outline" onClick={() => void chooseOther()}>
               重新选择视频
             </Button>
           )}

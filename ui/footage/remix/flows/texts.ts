@@ -124,7 +124,7 @@ export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof
       update({ script: state.read().transcript.text, scriptTab: 'manual', transcriptIntent: undefined })
       tellTranscript(noTranscript)
     },
-    /** Discards the transcript, so that another video can be chosen. */
+    /** Discards the transcript or its pending request, so that another video can be chosen. */
     transcribeOther() {
       forgetTranscript()
       tellTranscript(noTranscript)
