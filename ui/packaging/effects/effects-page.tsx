@@ -24,10 +24,10 @@ import {
   canChangeMusic,
   canGenerate,
   EFFECTS_TABS,
-  hasCoverChanged,
   isCustomStyleGone,
   isOpenUnderTemplate,
   isSourceExpired,
+  keepsCover,
 } from './rules.ts'
 import './effects.css'
 import type { CustomStyle } from '#common/creation/templates.ts'
@@ -203,8 +203,7 @@ function ModeSwitch({ busy, defaults, onAwaiting }: ModeProps) {
     onAwaiting(false)
     try {
       if (!data) throw error ?? new Error('默认设置暂不可用')
-      const keepsCover = read().pendingJobs.cover || hasCoverChanged(pressed, read())
-      applyDefaults({ ...applyEffectDefaults(data), ...(!keepsCover && applyCoverDefaults(data)) })
+      applyDefaults({ ...applyEffectDefaults(data), ...(!keepsCover(pressed, read()) && applyCoverDefaults(data)) })
     } catch (failure) {
       if (isStill()) toast.error(cleanBridgeError(failure, '默认设置加载失败'))
     }

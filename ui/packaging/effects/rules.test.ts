@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { artifact, fullState } from '#ui/creation/model/workflow/fixture.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { activeTab, canChangeMusic, canGenerate, hasCoverChanged, type Surroundings } from './rules.ts'
+import { activeTab, canChangeMusic, canGenerate, keepsCover, type Surroundings } from './rules.ts'
 
 const defaults = (issues: DefaultSettings['issues']) => ({ defaults: { issues } as DefaultSettings })
 const usual: Surroundings = {
@@ -40,12 +40,15 @@ test('a template disables every tab but its own and the music', () => {
   expect(tabs).toEqual(['packaging', 'bgm'])
 })
 
-test.each<[string, Partial<WorkflowState>, boolean]>([
-  ['a title', { title: '第二只半价' }, true],
-  ['a frame of the film', { coverSource: { frame_time_s: 3, crop_focus: { x: 0.5, y: 0.5 } } }, true],
-  ['a grade', { colorGrade: '达芬奇模版3' }, false],
-])('%s counts as a change of the cover, or not', (_, change, counts) => {
-  expect(hasCoverChanged(fullState(), fullState(change))).toBe(counts)
+test.each<[string, Partial<WorkflowState>, Partial<WorkflowState>, boolean]>([
+  ['a title was typed', {}, { title: '第二只半价' }, true],
+  ['a frame was chosen', {}, { coverSource: { frame_time_s: 3, crop_focus: { x: 0.5, y: 0.5 } } }, true],
+  ['a cover was ordered', {}, { pendingJobs: { cover: 'new' } }, true],
+  ['a cover that was being made has failed', { pendingJobs: { cover: 'old' } }, {}, true],
+  ['a grade was chosen', {}, { colorGrade: '达芬奇模版3' }, false],
+])('whether late defaults leave the cover as it is: %s', (_, pressed, now, keeps) => {
+  const free = { pendingJobs: {} }
+  expect(keepsCover(fullState({ ...free, ...pressed }), fullState({ ...free, ...now }))).toBe(keeps)
 })
 
 test('the music of a video made with a template stays, also when the template is cleared', () => {

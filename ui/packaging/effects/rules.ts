@@ -62,9 +62,12 @@ const coverStep = (state: WorkflowState) => [
   ...coverSettings.map(name => state[name]),
 ]
 
-/** Whether anything on "封面设计" differs between two states: the title, the cover or one of its settings. */
-export const hasCoverChanged = (before: WorkflowState, now: WorkflowState): boolean =>
-  !deepEqual(coverStep(before), coverStep(now))
+/**
+ * Whether default settings that were asked for at `pressed` leave "封面设计" as it is now: a cover was ordered, also one that
+ * has failed since, or anything there has changed.
+ */
+export const keepsCover = (pressed: WorkflowState, now: WorkflowState): boolean =>
+  Boolean(pressed.pendingJobs.cover || now.pendingJobs.cover) || !deepEqual(coverStep(pressed), coverStep(now))
 
 /** Whether the music of the finished video can be replaced: it must be current, and not mixed by a template. */
 export const canChangeMusic = ({ artifacts: { video }, videoStale, packagingTemplate }: WorkflowState) =>
