@@ -57,11 +57,15 @@ test('lost answers and broken connections cost no word and no second order', asy
   const [prompt] = host.prompts
   if (!prompt) throw new Error('No prompt')
 
+  // The same text again is a new message, which the arrival of the first one leaves alone.
+  await composer().fill('端午礼盒怎么定价')
   const talk = host.talk(prompt.sessionId, { title: '端午礼盒', blank: false })
   talk.log(begins(1), asked(prompt.requestId, '端午礼盒怎么定价'))
   talk.begin('try')
   talk.stream('try', { type: 'text-delta', text: '先看成本，' })
   await shown('先看成本，').waitFor()
+  expect(await composer().inputValue()).toBe('端午礼盒怎么定价')
+  await composer().fill('')
 
   host.dropSockets()
   talk.stream('try', { type: 'text-delta', text: '再看**老顾客' })
@@ -82,10 +86,13 @@ test('lost answers and broken connections cost no word and no second order', asy
   talk.row({ unsaved: undefined })
   await shown('上面的内容还没有保存').waitFor({ state: 'detached' })
 
+  // The phone offers what stands in this field, too: once it is sent there, it isn't offered here again.
+  await composer().fill('再想想包装')
   host.forgetSockets()
   talk.log(begins(2), asked('elsewhere', '再想想包装'))
   await page.evaluate(() => dispatchEvent(new Event('online')))
-  await shown('再想想包装').waitFor()
+  await page.locator('.said').getByText('再想想包装').waitFor()
+  await expect.poll(() => composer().inputValue()).toBe('')
 
   await composer().fill('那企业客户呢')
   await expect.poll(() => host.drafts.get(prompt.sessionId)).toBe('那企业客户呢')
@@ -103,6 +110,17 @@ test('lost answers and broken connections cost no word and no second order', asy
   await expect.poll(() => composer().inputValue()).toBe('那企业客户呢')
   await page.keyboard.type('，要发票的')
   expect(await composer().inputValue()).toBe('那企业客户呢，要发票的')
+
+  // The phone sends it while the computer shows other conversations, more of them than the page keeps loaded.
+  for (let at = 1; at <= 7; at++) {
+    host.talk(`session-${at}`, { title: `进货${at}`, blank: false }).row({})
+    await page.getByRole('button', { name: `进货${at}`, exact: true }).click()
+    await page.getByRole('heading', { name: `进货${at}` }).waitFor()
+  }
+  talk.log(begins(3), asked('phone', '那企业客户呢，要发票的'))
+  await page.getByRole('button', { name: '端午礼盒', exact: true }).click()
+  await page.locator('.said').getByText('那企业客户呢，要发票的').waitFor()
+  await expect.poll(() => composer().inputValue()).toBe('')
 })
 
 /** Leaves the page as a phone does that discards it: what was sent has been stored by then. */

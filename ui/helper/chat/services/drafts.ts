@@ -1,4 +1,11 @@
-import { contentOf, type DraftContent, type FileOrImage, readDraft, writeDraft } from '#common/agent/draft.ts'
+import {
+  contentOf,
+  type DraftContent,
+  type FileOrImage,
+  isDraftOf,
+  readDraft,
+  writeDraft,
+} from '#common/agent/draft.ts'
 import type { ContentPart } from '#common/agent/events.ts'
 import { createStore, type Store } from '#ui/kit/store.ts'
 import type { PageServices } from '../contract.ts'
@@ -20,6 +27,12 @@ export type Drafts = ReturnType<typeof createDrafts>
 
 const isFailed = ({ failure }: Attachment) => failure !== undefined
 const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.every(isFailed)
+/** What a message leaves in the composer: files that aren't uploaded, such as refused ones with their reason. */
+const leftOf = ({ attachments }: Draft) => ({
+  text: '',
+  skill: '',
+  attachments: attachments.filter(({ part }) => !part),
+})
 
 /** The draft without attachments that aren't uploaded. */
 export const uploadedOf = ({ text, skill, attachments }: Draft): DraftContent => ({
@@ -124,13 +137,19 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   return {
     of,
     change,
-    /**
-     * Clears the composer for sending; files that couldn't be added stay, with their reason. Pending changes are saved
-     * before, as the message may not arrive.
-     */
+    /** Clears the composer for sending. Pending changes are saved before, as the message may not arrive. */
     clear(sessionId: string) {
       if (unsaved.has(sessionId)) void save(sessionId)
-      change(sessionId, { text: '', skill: '', attachments: of(sessionId).read().attachments.filter(isFailed) })
+      change(sessionId, leftOf(of(sessionId).read()))
+    },
+    /** Clears the composer if it holds this message: another device has offered the same draft, and has sent it. */
+    sentElsewhere(sessionId: string, content: readonly ContentPart[]) {
+      const draft = drafts.get(sessionId)?.read()
+      if (draft && isDraftOf(writeDraft(uploadedOf(draft)), content)) change(sessionId, leftOf(draft))
+    },
+    isEmpty(sessionId: string) {
+      const draft = drafts.get(sessionId)?.read()
+      return !draft || isEmpty(draft)
     },
     /** Puts a refused message back into the composer, before the text typed since. */
     takeBack(sessionId: string, content: readonly ContentPart[]) {

@@ -98,12 +98,12 @@ export function createPage() {
   const remote = createRemote()
   // The origin of the program's window changes at each start.
   const unsent = createUnsent({ stored: !('morviaContext' in globalThis) })
-  const conversations = createConversations(remote, unsent)
+  const drafts = createDrafts(remote, unsent)
+  const conversations = createConversations(remote, unsent, drafts)
   const { store } = conversations
   const sessions = derived(store, sessionsOf, state => [state.phase, state.rows, state.activeId])
   const workspaces = derived(store, workspacesOf, state => [state.phase, state.workspaces])
   const binding = (sessionId: string) => (store.read().rows[sessionId] ? { sessionId } : undefined)
-  const drafts = createDrafts(remote, unsent)
   const trigger = createTrigger(binding)
   const slots = createSlotRegistry()
   const panes = createStore<PanesState>({ file: null, list: false, settings: null })

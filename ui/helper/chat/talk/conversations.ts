@@ -3,6 +3,7 @@ import { messageOf } from '#common/failure.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type { PageServices, WorkspacesState } from '../contract.ts'
+import type { Drafts } from '../services/drafts.ts'
 import { type Remote, randomId } from '../wire/remote.ts'
 import { createSocket } from '../wire/socket.ts'
 import { createTalk, type Talk } from './talk.ts'
@@ -32,7 +33,7 @@ const ownPrefix = 'session-'
 export const isOwnConversation = (sessionId: string) => sessionId.startsWith(ownPrefix)
 
 /** The account's conversations, and which one is open. */
-export function createConversations(remote: Remote, unsent: Unsent) {
+export function createConversations(remote: Remote, unsent: Unsent, drafts: Drafts) {
   const store = createStore<ConversationsState>({
     phase: 'loading',
     failure: '',
@@ -92,12 +93,14 @@ export function createConversations(remote: Remote, unsent: Unsent) {
 
   async function loadedTalk(sessionId: string): Promise<Talk> {
     const known = talks.get(sessionId)
-    const talk = known ?? createTalk(sessionId, remote, unsent, () => store.read().rows[sessionId]?.blank === true)
+    const isBlank = () => store.read().rows[sessionId]?.blank === true
+    const talk = known ?? createTalk(sessionId, { remote, unsent, drafts, isBlank })
     talks.delete(sessionId)
     talks.set(sessionId, talk)
     for (const [id, kept] of talks) {
       if (talks.size <= keptTalks) break
-      if (id !== store.read().activeId && !kept.hasUnsent()) talks.delete(id)
+      // Only a loaded conversation notices that its draft was sent on another device.
+      if (id !== store.read().activeId && !kept.hasUnsent() && drafts.isEmpty(id)) talks.delete(id)
     }
     if (talk.store.read().phase !== 'ready') await talk.load()
     return talk

@@ -4,6 +4,7 @@ import { messageOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { loadMarkdown } from '../markdown/library.ts'
+import type { Drafts } from '../services/drafts.ts'
 import { type Remote, randomId } from '../wire/remote.ts'
 import { type Attempt, withFrame } from './attempt.ts'
 import type { Item, Sending } from './item.ts'
@@ -23,6 +24,8 @@ type TalkState = {
   workspaceId: string
 }
 
+type Parts = { remote: Remote; unsent: Unsent; drafts: Pick<Drafts, 'sentElsewhere'>; isBlank(): boolean }
+
 /** The page size for loading the log. */
 const atOnce = 120
 /** Higher than any sequence number: requests the newest entries. */
@@ -34,7 +37,7 @@ function workspaceOf(events: readonly LogEvent[]): string {
 }
 
 /** A loaded conversation: the newest part of its log, the streaming answer, and unsent prompts. */
-export function createTalk(sessionId: string, remote: Remote, unsent: Unsent, isBlank: () => boolean) {
+export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank }: Parts) {
   const store = createStore<TalkState>({
     phase: 'loading',
     failure: '',
@@ -163,11 +166,17 @@ export function createTalk(sessionId: string, remote: Remote, unsent: Unsent, is
     /** Applies a batch of events from the socket with a single render. */
     take(items: readonly SocketItem[]) {
       if (store.read().phase !== 'ready') return
+      const { known } = folded.logged
       for (const item of items) {
         if (item.kind === 'event') add(item.event)
         else if (item.kind === 'frame') attempt = withFrame(attempt, item.frame)
       }
       show()
+      for (const item of store.read().items) {
+        const isNew = item.kind === 'user' && !known.has(item.key)
+        if (isNew && !sending.some(({ requestId }) => requestId === item.key))
+          drafts.sentElsewhere(sessionId, item.content)
+      }
     },
 
     /** Sends a prompt and shows it immediately. */
