@@ -5,7 +5,7 @@ import { pause } from '#common/waiting.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { loadMarkdown } from '../markdown/library.ts'
 import type { Drafts } from '../services/drafts.ts'
-import { type Remote, randomId } from '../wire/remote.ts'
+import { type Remote, randomId, unreachable } from '../wire/remote.ts'
 import { type Attempt, withFrame } from './attempt.ts'
 import type { Item, Sending } from './item.ts'
 import { itemsOf, keepSame } from './items.ts'
@@ -30,6 +30,9 @@ type Parts = { remote: Remote; unsent: Unsent; drafts: Pick<Drafts, 'sentElsewhe
 const atOnce = 120
 /** Higher than any sequence number: requests the newest entries. */
 const newest = 1e12
+/** How long a prompt is sent by itself. Later its user may have sent it on another device, or want something else. */
+const sendingMs = 60_000
+const undelivered = '还没有送到电脑'
 
 function workspaceOf(events: readonly LogEvent[]): string {
   const selected = events.find(({ type }) => type === 'agent-preset/selected')
@@ -106,7 +109,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       const { records } = await page(firstSeq)
       part = records.map(({ event }) => event)
     }
-    sending = [...left().map(prompt => ({ ...prompt, failure: '还没有送到电脑' })), ...sending]
+    sending = [...left().map(prompt => ({ ...prompt, failure: undelivered })), ...sending]
   }
 
   async function read() {
@@ -151,9 +154,16 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     const { requestId, content } = entry
     const clientTimeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
     const request = { sessionId, requestId, mode: 'queue' as const, content: [...content], clientTimeZone }
-    const result = await remote.callWithRetry('session/prompt', request)
-    if (result.ok) unsent.remove(sessionId, requestId)
-    else setSending(requestId, { ...entry, failure: result.error.message })
+    const late = new AbortController()
+    const timer = setTimeout(() => late.abort(), sendingMs)
+    const end = Date.now() + sendingMs
+    // The timer stands still while a phone sleeps; the clock doesn't.
+    const isWanted = () => Date.now() < end
+    const result = await remote.callWithRetry('session/prompt', request, { signal: late.signal, isWanted })
+    clearTimeout(timer)
+    if (result.ok) return unsent.remove(sessionId, requestId)
+    const { code, message } = result.error
+    setSending(requestId, { ...entry, failure: code === unreachable ? undelivered : message })
   }
 
   return {

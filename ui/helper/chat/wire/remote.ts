@@ -48,15 +48,17 @@ export function createRemote(send: typeof fetch = (...input) => fetch(...input))
 
   return {
     call,
-    /** Retries with back-off while no answer arrives. Only for idempotent requests. */
+    /** Retries with back-off while no answer arrives and the request is wanted. Only for idempotent requests. */
     async callWithRetry<Name extends Method>(
       method: Name,
       request: RemoteMethods[Name][0],
+      { signal, isWanted = () => true }: { signal?: AbortSignal; isWanted?(): boolean } = {},
     ): Promise<Result<RemoteMethods[Name][1]>> {
       for (let attempts = 1; ; attempts++) {
-        const result = await call(method, request)
+        const result = await call(method, request, { signal })
         if (result.ok || result.error.code !== unreachable || attempts === 20) return result
         await pause(backOff(attempts))
+        if (!isWanted()) return result
       }
     },
     /** Resolves to the answer; throws a refusal with its message and code. */
