@@ -1,7 +1,9 @@
 import { FileText } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button } from '#ui/kit/parts/buttons.tsx'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
+import { useAlone } from '#ui/kit/use-alone.ts'
 import { fileAddress, nameOf } from '../file-addresses.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
 import type { ItemOf } from '../talk/item.ts'
@@ -25,10 +27,8 @@ export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
   const page = usePage()
   const sessionId = useSessionId()
   const talk = page.conversations.talkOf(sessionId)
-  const withdraw = () => {
-    page.drafts.takeBack(sessionId, item.content)
-    talk?.withdraw(item.key)
-  }
+  const { busy, alone } = useAlone()
+  const withdraw = () => alone(async () => talk?.withdraw(item.key)).catch(toastFailure)
   const text = item.content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
   const [, skill, rest = ''] = /^\/([\w-]+)(?:\s+([\s\S]*))?$/.exec(text) ?? []
   const words = skill ? rest : text
@@ -72,7 +72,7 @@ export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
           <Button variant="link" size="sm" onClick={() => void talk?.retry(item.key)}>
             重新发送
           </Button>
-          <Button variant="link" size="sm" onClick={withdraw}>
+          <Button variant="link" size="sm" busy={busy} onClick={withdraw}>
             撤回修改
           </Button>
         </div>

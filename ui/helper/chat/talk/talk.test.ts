@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { RemoteMethods } from '#common/agent/wire.ts'
+import type { ContentPart, LogEvent } from '#common/agent/events.ts'
 import { createRemote } from '../wire/remote.ts'
 import { createTalk } from './talk.ts'
 import { createUnsent } from './unsent.ts'
@@ -8,40 +8,62 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 const soon = () => vi.advanceTimersByTimeAsync(5000)
+const minute = () => vi.advanceTimersByTimeAsync(60_000)
+const task: ContentPart[] = [{ type: 'text', text: '做一条视频' }]
 
-/** An open conversation, and a host whose connection the test changes. */
+/** An open conversation, and a host whose connection the test changes. `deaf` loses the host's answers only. */
 async function openTalk() {
-  const host = {
-    line: 'open' as 'open' | 'broken' | 'silent',
-    prompts: [] as string[],
-  }
+  const host = { line: 'open' as 'open' | 'broken' | 'silent' | 'deaf', log: [] as LogEvent[] }
   const remote = createRemote(async (address, options) => {
     if (host.line === 'broken') throw new TypeError('Failed to fetch')
     if (host.line === 'silent')
       await new Promise((_, reject) => options?.signal?.addEventListener('abort', () => reject(new Error('Aborted'))))
-    const { request } = JSON.parse(String(options?.body)).payload.args
-    const method = String(address).slice(4) as keyof RemoteMethods
-    if (method === 'session/prompt') host.prompts.push(request.requestId)
-    return Response.json({ result: { ok: true, value: { records: [], hasMore: false } } })
+    const { requestId: rpcId, content } = JSON.parse(String(options?.body)).payload.args.request
+    if (address === 'api/session/prompt' && !host.log.length) {
+      const data = { id: 'm1', content, source: { kind: 'user', rpcId } } as const
+      host.log = [{ type: 'user/message', data, seq: 1, time: 0 }]
+    }
+    if (host.line === 'deaf') throw new TypeError('Failed to fetch')
+    return Response.json({
+      result: { ok: true, value: { records: host.log.map(event => ({ event })), hasMore: false } },
+    })
   })
-  const unsent = createUnsent({ stored: false })
-  const talk = createTalk('session-1', { remote, unsent, drafts: { sentElsewhere() {} }, isBlank: () => true })
+  const takenBack: unknown[] = []
+  const drafts = { sentElsewhere() {}, takeBack: (_: string, content: unknown) => void takenBack.push(content) }
+  const talk = createTalk('session-1', { remote, unsent: createUnsent({ stored: false }), drafts, isBlank: () => true })
   await talk.load()
-  return { host, talk }
+  const shown = () => talk.store.read().items.flatMap(item => (item.kind === 'user' ? item : []))
+  return { host, talk, takenBack, shown }
 }
 
 test.each(['broken', 'silent'] as const)('a %s line: a task isn’t sent by itself after a minute', async line => {
-  const { host, talk } = await openTalk()
+  const { host, talk, shown } = await openTalk()
   host.line = line
-  void talk.send([{ type: 'text', text: '做一条视频' }])
+  void talk.send(task)
   await soon()
   // A phone sleeps, and its timers with it.
   if (line === 'broken') vi.setSystemTime(Date.now() + 60_000)
-  else await vi.advanceTimersByTimeAsync(60_000)
+  else await minute()
   host.line = 'open'
   await soon()
-  expect([host.prompts, talk.store.read().items]).toMatchObject([[], [{ state: 'failed', failure: '还没有送到电脑' }]])
-  const [{ key = '' } = {}] = talk.store.read().items
-  await talk.retry(key)
-  expect(host.prompts).toEqual([key])
+  expect([host.log, shown()]).toMatchObject([[], [{ state: 'failed', failure: '还没有送到电脑' }]])
+  await talk.retry(shown()[0]?.key ?? '')
+  expect(host.log).toHaveLength(1)
+})
+
+test.each([
+  ['has arrived is shown as sent', 'deaf', 'open', { shown: ['sending'], takenBack: [] }],
+  ['hasn’t arrived is written on', 'broken', 'open', { shown: [], takenBack: [task] }],
+  ['may have arrived stays as it is', 'deaf', 'broken', { shown: ['failed'], takenBack: [] }],
+] as const)('a task that is taken back and %s', async (_, line, then, expected) => {
+  const { host, talk, takenBack, shown } = await openTalk()
+  host.line = line
+  void talk.send(task)
+  await minute()
+  host.line = then
+  const [{ key = '' } = {}] = shown()
+  // A second press must not put the text into the field twice.
+  const presses = await Promise.allSettled([talk.withdraw(key), talk.withdraw(key)])
+  expect(presses.map(({ status }) => status)).toEqual(Array(2).fill(then === 'open' ? 'fulfilled' : 'rejected'))
+  expect({ shown: shown().map(({ state }) => state), takenBack }).toEqual(expected)
 })

@@ -10,7 +10,7 @@ import { type Attempt, withFrame } from './attempt.ts'
 import type { Item, Sending } from './item.ts'
 import { itemsOf, keepSame } from './items.ts'
 import { foldLog, type Logged } from './logged.ts'
-import type { Unsent } from './unsent.ts'
+import type { Unsent, UnsentPrompt } from './unsent.ts'
 
 export type Talk = ReturnType<typeof createTalk>
 type TalkState = {
@@ -24,7 +24,12 @@ type TalkState = {
   workspaceId: string
 }
 
-type Parts = { remote: Remote; unsent: Unsent; drafts: Pick<Drafts, 'sentElsewhere'>; isBlank(): boolean }
+type Parts = {
+  remote: Remote
+  unsent: Unsent
+  drafts: Pick<Drafts, 'sentElsewhere' | 'takeBack'>
+  isBlank(): boolean
+}
 
 /** The page size for loading the log. */
 const atOnce = 120
@@ -81,12 +86,13 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
   }
 
   async function page(beforeSeq?: number) {
-    return await remote.ask('session/page', {
+    const { records, hasMore } = await remote.ask('session/page', {
       address: { kind: 'session', sessionId },
       throughSeq: newest,
       beforeSeq,
       maxMessages: atOnce,
     })
+    return { part: records.map(({ event }) => event), hasMore }
   }
 
   let loading: Promise<void> | null = null
@@ -98,28 +104,33 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     return loading
   }
 
-  /** Shows what an earlier page has sent in vain. The log is searched back to where it ended then. */
-  async function findUnsent(loaded: readonly LogEvent[]) {
-    const left = () => unsent.of(sessionId).filter(prompt => !sending.some(each => each.requestId === prompt.requestId))
+  /**
+   * Finds out which of these prompts haven't arrived. The log is searched from its newest part back to where it ended
+   * when they were sent.
+   */
+  async function findUnsent(newestPart: readonly LogEvent[], isMeant: (prompt: UnsentPrompt) => boolean) {
+    const left = () => unsent.of(sessionId).filter(isMeant)
     const sentAfter = Math.min(...left().map(({ afterSeq }) => afterSeq))
-    for (let part = loaded; left().length > 0; ) {
+    for (let part = newestPart; left().length > 0; ) {
       forgetArrived(foldLog(part, shownAs))
       const firstSeq = part[0]?.seq ?? 0
       if (firstSeq <= sentAfter + 1) break
-      const { records } = await page(firstSeq)
-      part = records.map(({ event }) => event)
+      part = (await page(firstSeq)).part
     }
-    sending = [...left().map(prompt => ({ ...prompt, failure: undelivered })), ...sending]
+    return left()
   }
+
+  const sendingOf = (requestId: string) => sending.find(each => each.requestId === requestId)
 
   async function read() {
     store.set({ phase: 'loading', failure: '' })
     try {
       // Loads the Markdown renderer along with the log: rendering answers later would shift the layout.
-      const [{ records, hasMore }] = await Promise.all([page(), isBlank() || loadMarkdown(), unsent.ready])
-      const loaded = records.map(({ event }) => event)
-      await findUnsent(loaded)
-      events = loaded
+      const [{ part, hasMore }] = await Promise.all([page(), isBlank() || loadMarkdown(), unsent.ready])
+      // Those that an earlier page has sent in vain.
+      const left = await findUnsent(part, ({ requestId }) => !sendingOf(requestId))
+      sending = [...left.map(prompt => ({ ...prompt, failure: undelivered })), ...sending]
+      events = part
       show({ phase: 'ready', hasOlder: hasMore, workspaceId: workspaceOf(events) })
     } catch (failure) {
       store.set({ phase: 'failed', failure: messageOf(failure) })
@@ -132,8 +143,8 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     if (!first || !hasOlder || loadingOlder) return
     store.set({ loadingOlder: true })
     try {
-      const { records, hasMore } = await page(first.seq)
-      events = [...records.map(({ event }) => event).filter(({ seq }) => seq < first.seq), ...events]
+      const { part, hasMore } = await page(first.seq)
+      events = [...part.filter(({ seq }) => seq < first.seq), ...events]
       show({ loadingOlder: false, hasOlder: hasMore })
     } catch {
       // Delays the retry, which starts immediately as the end of the list is still in view.
@@ -184,8 +195,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       show()
       for (const item of store.read().items) {
         const isNew = item.kind === 'user' && !known.has(item.key)
-        if (isNew && !sending.some(({ requestId }) => requestId === item.key))
-          drafts.sentElsewhere(sessionId, item.content)
+        if (isNew && !sendingOf(item.key)) drafts.sentElsewhere(sessionId, item.content)
       }
     },
 
@@ -200,7 +210,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     },
     /** Sends a failed prompt again under the same id, in case the first attempt did arrive. */
     async retry(requestId: string) {
-      const entry = sending.find(each => each.requestId === requestId)
+      const entry = sendingOf(requestId)
       if (!entry) return
       const again = { ...entry, failure: undefined }
       setSending(requestId, again)
@@ -208,8 +218,15 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     },
     /** Whether there are prompts that the host hasn't received. */
     hasUnsent: () => sending.some(({ requestId }) => !folded.logged.known.has(requestId)),
-    /** Removes a refused prompt from the conversation. */
-    withdraw(requestId: string) {
+    /** Puts a failed prompt back into the composer, unless it has arrived: only its answer was lost then. */
+    async withdraw(requestId: string) {
+      const entry = sendingOf(requestId)
+      const { part } = await page()
+      const [left] = await findUnsent(part, prompt => prompt.requestId === requestId)
+      // Sent again meanwhile.
+      if (!entry || sendingOf(requestId) !== entry) return
+      if (!left) return setSending(requestId, { ...entry, failure: undefined })
+      drafts.takeBack(sessionId, entry.content)
       unsent.remove(sessionId, requestId)
       setSending(requestId, null)
     },
