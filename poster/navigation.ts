@@ -76,6 +76,9 @@ export function listenToHost(): void {
         return void applyRoute(message)
       case 'response':
         return settle(message)
+      case 'interrupted':
+        state.session += 1
+        return
       case 'library-closed': {
         const picker = state.returnPicker
         state.returnPicker = null

@@ -30,6 +30,8 @@ export type HostMessage =
   | { type: 'response'; id: string; value: unknown }
   | { type: 'response'; id: string; error: string; status?: number }
   | { type: 'library-closed' }
+  /** The cloud has ended the user's session. The page goes on once the same user has signed in again. */
+  | { type: 'interrupted' }
 
 /** Part of `window.location`. Pages opened from a file have no origin to compare. */
 type Address = { protocol: string; origin: string }

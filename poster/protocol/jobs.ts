@@ -6,13 +6,14 @@ import { limits } from '../state/scenes.ts'
 import { current, state } from '../state/state.ts'
 import { layersOfReceipt } from './base-layers.ts'
 import { countStatus, isOpen, saveHistory } from './history.ts'
-import type { Page } from './page.ts'
+import { interrupted, type Page } from './page.ts'
 
 /** Sends an item's order and stores the outcome. `resend` marks a repeated request with the same idempotency key. */
 export async function sendOrder(api: Api, item: Item, resend = false): Promise<void> {
   const { key, order } = item
   if (!key || !order) return
   item.status = 'submitting'
+  item.postponedIn = undefined
   try {
     const job = await api({ action: 'generate', key, body: order, ...(resend && { resend }) })
     item.job_id = job.id
@@ -85,7 +86,12 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
       // A finished poster stays visible, even if polling its quality check fails.
       if (isStale() || item.status === 'ready' || item.status === 'submitting') return
       // Unknown to the cloud: sends the order again. Its idempotency key prevents a duplicate if it was only delayed.
-      if (statusOf(error) === 404 && !item.job_id && isWanted()) return sendOrder(api, item, true)
+      if (statusOf(error) === 404 && !item.job_id && isWanted()) {
+        if ((item.postponedIn ?? state.session) === state.session) return sendOrder(api, item, true)
+        item.status = 'failed'
+        item.error = interrupted
+        return
+      }
       item.error = messageOf(error)
       item.status = 'unknown'
       if (item.receipt?.status !== 'succeeded') return

@@ -6,7 +6,7 @@ import type { PlanScope } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
 import { draft, key, planState, state } from '../state/state.ts'
 import { briefBody, validate } from './brief.ts'
-import { inputsChanged, type Page, stillRunning } from './page.ts'
+import { inputsChanged, interrupted, type Page, stillRunning } from './page.ts'
 
 const notPrepared = '生成准备失败，请重试。'
 const notOrdered = '准备期间您转到了其他海报，这次没有生成，请重新生成。'
@@ -17,6 +17,8 @@ type Attempt = {
   work: string
   values: Draft
   version: number | undefined
+  /** The session in which the user has pressed the button. */
+  session: number
   /** The idempotency key of the planning request. */
   planKey: string
   /** The number of lookups for which the cloud didn't know the key. */
@@ -36,7 +38,7 @@ function accept(plan: PosterPlan, attempt: Attempt): void {
     throw new Error(inputsChanged)
   }
   if (!plan.plan?.items?.length || plan.plan.questions?.some(({ required }) => required)) throw new Error(notPrepared)
-  scope.pendingPlan = plan
+  scope.freshPlan = plan
   scope.planDirty = false
   if (plan.plan.moments_copy) values.copy = plan.plan.moments_copy
 }
@@ -86,6 +88,18 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     }
   }
 
+  /** Orders the plan, unless the session was interrupted after the press: then the plan waits for another one. */
+  async function order(scope: PlanScope, session: number): Promise<void> {
+    if (session !== state.session) {
+      scope.error = interrupted
+      state.step = 1
+      return render()
+    }
+    scope.pendingPlan = scope.freshPlan
+    scope.freshPlan = undefined
+    await runPlan()
+  }
+
   /** Polls for the plan; orders it only if the user is still waiting at the form, which else says why not. */
   async function follow(attempt: Attempt): Promise<void> {
     const { scope, work } = attempt
@@ -98,7 +112,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       const isUsable = isPlanned && key() === work && state.step === 1
       if (isPlanned && !isUsable) scope.error = notOrdered
       if (key() === work) render()
-      if (isUsable) await runPlan()
+      if (isUsable) await order(scope, attempt.session)
     }
   }
 
@@ -114,9 +128,12 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       return page.showAlert()
     }
 
+    const { session } = state
+    if (scope.freshPlan && !scope.planDirty) return order(scope, session)
+
     const work = key()
     const planKey = crypto.randomUUID()
-    const attempt: Attempt = { scope, work, values: draft(), version: scope.inputVersion, planKey, missed: 0 }
+    const attempt: Attempt = { scope, work, values: draft(), version: scope.inputVersion, session, planKey, missed: 0 }
     const brief = briefBody()
     scope.preparing = true
     state.step = 2
@@ -134,7 +151,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     scope.preparationStage = undefined
     if (key() === work && !isUsable) state.step = 1
     render()
-    if (isUsable) await runPlan()
+    if (isUsable) await order(scope, session)
     else if (scope.planUnknown) void follow(attempt)
   }
 }

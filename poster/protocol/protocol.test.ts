@@ -396,6 +396,40 @@ test.each<[string, Lookup[], orders: number, error: string, meanwhile?: () => vo
   expect(new Set(service.calls.flatMap(({ action, key }) => (/^p/.test(action) ? key : []))).size).toBe(1)
 })
 
+test.each(['prepare', 'plan_status'])(
+  'a plan that %s gives after an interrupted session waits for a press',
+  async last => {
+    const service = start()
+    service.trouble(({ action }) => {
+      if (action === last) state.session += 1
+      else if (action === 'prepare') return new Failure('请求超时')
+      return action === 'plan_status' && planned
+    })
+    await service.generate()
+    expect(service.ordered()).toEqual([])
+    expect(state.step).toBe(1)
+    expect(planState().error).toContain('请再次点击生成')
+    await service.generate()
+    expect(service.ordered()).toHaveLength(3)
+    expect(service.calls.filter(({ action }) => action === 'prepare')).toHaveLength(1)
+  },
+)
+
+test('after an interrupted session a remake is looked up, and its postponed pictures are not ordered', async () => {
+  const service = start()
+  state.route = 'remake'
+  state.assets.reference = { id: 'a', name: '', url: '' }
+  service.trouble(({ action }) => {
+    if (action === 'generate') state.session += 1
+    return action === 'generate' && new Failure('登录账号已变化')
+  })
+  await service.generate()
+  service.finish()
+  await service.nextPoll()
+  expect(service.statuses()).toEqual(['ready', 'failed', 'failed'])
+  expect(service.ordered()).toHaveLength(1)
+})
+
 test('a plan that comes after a new creation was begun orders nothing', async () => {
   const service = start()
   service.trouble(({ action }) => action === 'prepare' && new Failure('请求超时'))

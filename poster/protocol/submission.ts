@@ -11,7 +11,7 @@ import { inputsChanged, type Page, tasksRunning } from './page.ts'
 type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
 
 /** Pictures ordered together. Holds its own scene's data, as `state` refers to another scene once the user has left. */
-type Batch = { result: Result; work: string; scope: PlanScope; isRedo: boolean }
+type Batch = { result: Result; work: string; scope: PlanScope; isRedo: boolean; session: number }
 
 /** The panel's prompt for the image model; in a remake, picture references are written as 图1, 图2 … */
 const executableImagePrompt = ({ prompt }: PosterPanel, work: string): string =>
@@ -111,8 +111,10 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
   function postponeRest(batch: Batch): void {
     for (const [index, item] of batch.result.items.entries()) {
       if (item.status !== 'pending') continue
-      if (batch.work === 'remake') prepareOrder(item, orderOf(item, index, batch), false)
-      else item.status = 'failed'
+      if (batch.work === 'remake') {
+        prepareOrder(item, orderOf(item, index, batch), false)
+        item.postponedIn = batch.session
+      } else item.status = 'failed'
     }
   }
 
@@ -142,6 +144,7 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     }
 
     const work = key()
+    const { session } = state
     scope.confirming = true
     const result = await begin(scope, work, isRedo).catch(error => {
       scope.confirming = false
@@ -162,7 +165,7 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     state.step = 2
     result.status = 'running'
     render()
-    await orderAll([...items], { result, work, scope, isRedo })
+    await orderAll([...items], { result, work, scope, isRedo, session })
     scope.revisionPrompt = undefined
     scope.confirming = false
     if (key() === work) await queryJobs()

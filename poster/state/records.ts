@@ -97,6 +97,8 @@ export type Item = {
   /** The order belonging to the idempotency key; a repeated request must be identical. */
   order?: PosterOrder
   job_id?: string
+  /** The session in which the order was put off; undefined once it has been sent. */
+  postponedIn?: number
   receipt?: PosterReceipt
   artifact_id?: string
   /** The finished picture as a data URL; displayed through `pictureAddress`. */
@@ -130,6 +132,9 @@ export type Result = {
 export type PlanScope = {
   /** The outcome of the last planning request is unknown: it is polled, and the scene is locked meanwhile. */
   planUnknown?: boolean
+  /** A plan from the form that hasn't been ordered yet. */
+  freshPlan?: PosterPlan
+  /** The plan whose pictures are being ordered. */
   pendingPlan?: PosterPlan
   preparing?: boolean
   preparationStage?: string

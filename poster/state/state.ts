@@ -40,6 +40,8 @@ type Stored = {
   history: HistoryRow[]
   /** Whether detail pictures are shown as one long image. */
   long: boolean
+  /** Increases when the user's session is interrupted. Without a new press, nothing more is ordered after that. */
+  session: number
   nextId: number
   layerId: number
   brandAssets: PosterBrandAsset[]
@@ -81,6 +83,7 @@ export function startState(): Stored {
     downloadModes: {},
     history: [],
     long: false,
+    session: 1,
     nextId: 1,
     layerId: 1,
     brandAssets: [],

@@ -56,6 +56,16 @@ hurriedJourney('a poster waits for its own user, who is asked before he leaves i
   await program.signIn()
   await expect.poll(() => name.inputValue()).toBe('禾田烘焙')
 
+  cloud.order({ do: 'lose', method: 'POST', path: '/v1/posters/plans', when: 'after' })
+  const lookup = cloud.order({ do: 'delay', path: '/v1/posters/plans/by-key/<key>' })
+  await pressPoster(program, '生成 1 张海报')
+  await lookup.met
+  await expireSession(program)
+  lookup.end()
+  await program.signIn()
+  await poster(program).getByText('登录中断过，海报还没有提交，请再次点击生成。').waitFor()
+  expect(cloud.counts.chargesByKind).toEqual({})
+
   const order = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/jobs' })
   await pressPoster(program, '生成 1 张海报')
   await order.met

@@ -62,6 +62,12 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
       const response = await responseTo({ account, bridge: getDesktopBridge, media: cloudApi }, request)
       if (response) tell(response)
     },
+    refuse({ id, args }) {
+      const isOrder = args.action === 'generate'
+      if (isOrder) tell({ type: 'response', id, error: '登录中断，海报没有提交', status: 409 })
+      return isOrder
+    },
+    interrupted: () => tell({ type: 'interrupted' }),
     end,
   })
   function listen(event: MessageEvent) {

@@ -10,19 +10,26 @@ const now = (generation: number, reason: AccountSnapshot['reason'], id?: string)
 })
 
 test.each<[string, AccountSnapshot[], string[]]>([
-  ['waits while its user is away', [now(2, 'expired')], []],
-  ['is sent once the same user is back', [now(2, 'expired'), now(3, 'login', ann)], ['poster 3']],
-  ['is never sent for another user', [now(2, 'expired'), now(3, 'login', bob)], ['end']],
-  ['ends with a sign-out', [now(2, 'logout')], ['end']],
-])('an order that the poster page sends after the end of the session %s', (_, [ended, ...later], expected) => {
+  ['waits while its user is away, unlike an order', [now(2, 'expired')], ['interrupted', 'refused']],
+  [
+    'is sent once the same user is back',
+    [now(2, 'expired'), now(3, 'login', ann)],
+    ['interrupted', 'refused', 'lookup 3'],
+  ],
+  ['is never sent for another user', [now(2, 'expired'), now(3, 'login', bob)], ['interrupted', 'refused', 'end']],
+  ['ends with a sign-out', [now(2, 'logout')], ['end', 'refused']],
+])('a lookup that the poster page sends after the end of the session %s', (_, [ended, ...later], expected) => {
   const log: string[] = []
   const relay = createRelay<string>({
     account: { ownerId: ann, generation: 1 },
     send: (request, account) => log.push(`${request} ${account?.generation}`),
+    refuse: request => request === 'order' && log.push('refused') > 0,
+    interrupted: () => log.push('interrupted'),
     end: () => log.push('end'),
   })
   if (ended) relay.follow(ended)
-  relay.take('poster')
+  relay.take('lookup')
+  relay.take('order')
   for (const snapshot of later) relay.follow(snapshot)
   expect(log).toEqual(expected)
 })
