@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { goTo, makeTalkingVideo, openStep, press, said, toCover } from './moves.ts'
+import { button, goTo, makeTalkingVideo, openStep, press, said, toCover } from './moves.ts'
 
 hurriedJourney(
-  'a film that failed, or whose person is made again in vain, is paid for once',
+  'a film that failed, that never ends, or whose person is made again in vain, is paid for once',
   patient,
   async ({ program }) => {
     const { page, cloud } = program
@@ -27,5 +27,24 @@ hurriedJourney(
     await goTo(program, '特效包装')
     await toCover(program).waitFor()
     expect(paid()).toBe(2)
+
+    // The next film never ends: the user goes on without it, and looks it up later.
+    const stuck = cloud.order({ do: 'hold-jobs', kind: 'effects', stage: 'generating' })
+    await press(program, '重新生成')
+    await said(program, '正在合成画面')
+    await page.evaluate(() => {
+      const { now } = Date
+      Date.now = () => now() + 30 * 60_000
+    })
+    await press(program, '不再等待')
+    await page.getByRole('link', { name: 'AI客服' }).click()
+    await page.waitForURL(/private-conversion/)
+    stuck.end()
+    await page.goBack()
+    await press(program, '包装 · 查询本次结果')
+    await button(program, '包装 · 查询本次结果').waitFor({ state: 'detached' })
+    await toCover(program).waitFor()
+    await expect.poll(() => page.getByText('查询本次结果').count()).toBe(0)
+    expect(paid()).toBe(3)
   },
 )

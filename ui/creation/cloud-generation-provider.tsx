@@ -11,7 +11,7 @@ import { ownerScope, storageKeys } from './model/projects/storage.ts'
 import { checkableKinds } from './orders/ledger.ts'
 import { onWake } from './orders/on-wake.ts'
 import { ProgressOverlay } from './orders/progress-overlay.tsx'
-import { type CloudGeneration, shownProgress } from './orders/state.ts'
+import { activeKind, type CloudGeneration, shownProgress } from './orders/state.ts'
 import { createGeneration } from './orders/step-orders.ts'
 import { CloudGenerationContext, useLatestProject } from './orders/use-generation.ts'
 import { goesOnWith, isOvertaken } from './whole-videos/quick-video.ts'
@@ -72,13 +72,19 @@ const names = { avatar: '口播', effects: '包装', cover: '封面' }
 function OrderProgress({ generation }: { generation: CloudGeneration }) {
   const { state } = useWorkflow()
   const view = useStore(generation.store)
-  const { waiting, start } = useQuickVideo()
+  const { waiting, start, leave } = useQuickVideo()
   const shown = shownProgress(view, state)
-  if (shown) return <ProgressOverlay shown={shown} />
+  if (shown) {
+    const kind = activeKind(view, state)
+    const stopWaiting = () => (kind ? void generation.leave(kind) : leave())
+    return <ProgressOverlay shown={shown} onLeave={view.leavable.includes(kind ?? 'quick') ? stopWaiting : undefined} />
+  }
 
-  const open = view.quick.busy ? [] : checkableKinds.filter(kind => generation.hasPendingOriginal(kind, state))
   // Without this button the user would press the step's own one, which pays for that step again.
   const canGoOn = waiting && goesOnWith(waiting, waiting.input.effectsMode, state) && !isOvertaken(waiting, state)
+  const isOpen = (kind: (typeof checkableKinds)[number]) =>
+    generation.hasPendingOriginal(kind, state) && !(canGoOn && waiting.stage === kind)
+  const open = view.quick.busy ? [] : checkableKinds.filter(isOpen)
   if (open.length === 0 && !canGoOn) return null
   return (
     <div className="toast pending-orders" role="status">

@@ -61,7 +61,7 @@ test('two clicks are one order, which is stored before it is sent and stays unti
   }
   const [first, second] = await Promise.all([order(ledger), order(ledger)])
   expect([first?.jobId, second, sent.length]).toEqual([idOf('e0'), undefined, 1])
-  expect(await order(start())).toEqual(first)
+  expect(await order(start())).toEqual({ ...first, isNew: undefined })
   expect(sent).toHaveLength(1)
   expect(ledger.hasPending('avatar', state)).toBe(true)
   expect(ledger.hasPending('avatar', { ...state, copy: '改' })).toBe(false)

@@ -113,7 +113,9 @@ type LedgerNeeds = {
   newKey?(): string
 }
 
-type SubmittedJob = { jobId: string; fingerprint: string }
+/** `isNew`: it was ordered just now, and isn't the job of an earlier order. */
+type FoundJob = { jobId: string; isNew?: boolean }
+type SubmittedJob = FoundJob & { fingerprint: string }
 export type PendingGenerationLedger = ReturnType<typeof createPendingGenerationLedger>
 
 type Named = Pick<PendingGenerationEntry, 'key' | 'fingerprint'>
@@ -162,6 +164,13 @@ function ordersOf(
   return entries.filter(({ jobId, body }) => !jobId && matchesPendingPackaging(state, body, remix))
 }
 
+/** Copied, since it is compared as it is stored. */
+function checkedRequest(kind: GenerationKind, request: unknown): GenerationRequest {
+  const body: unknown = JSON.parse(JSON.stringify(request ?? null))
+  if (!isGenerationRequest(body, kind)) throw new Error('生成参数不完整，请检查当前素材和配置')
+  return body
+}
+
 const statuses: readonly unknown[] = ['queued', 'running', 'succeeded', 'failed', 'cancelled']
 /** The steps whose open orders the user can look up. */
 export const checkableKinds = ['avatar', 'effects', 'cover'] as const
@@ -188,21 +197,29 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     })
 
   /** Sends the order stored under `fingerprint`, or stores a new one first. `over`: the key of a settled one to drop. */
-  async function order(kind: GenerationKind, fingerprint: string, body: GenerationRequest, over?: string) {
+  async function order(
+    kind: GenerationKind,
+    fingerprint: string,
+    body: GenerationRequest,
+    over?: string,
+  ): Promise<FoundJob | undefined> {
     const list = listOf(kind)
     let key = ''
+    let isNew = false
     let failure: unknown
     const store: PendingStore = {
       async read() {
         const entry = list.read().find(entry => entry.fingerprint === fingerprint && entry.key !== over)
         return entry ? { key: entry.key, body: entry.serialized, at: 0 } : null
       },
-      write: (_, { key, body: serialized }) =>
-        list.change(entries => {
+      write(_, { key, body: serialized }) {
+        isNew = true
+        return list.change(entries => {
           if (entries.some(entry => entry.key === key)) throw storageFailure()
           const entry = { key, fingerprint, body: JSON.parse(serialized), serialized }
           return [...entries.filter(entry => entry.key !== over), entry]
-        }),
+        })
+      },
       // An order that has a job stays until the job has ended.
       remove: () => list.change(entries => entries.filter(entry => entry.key !== key || entry.jobId)),
     }
@@ -229,7 +246,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     const outcome = await orders.send(fingerprint, body)
     if (outcome.state === 'changed') return undefined
     if (outcome.state !== 'done') throw failure
-    return outcome.value.id
+    return { jobId: outcome.value.id, isNew }
   }
 
   /** Looks up the outcome of an earlier order. Returns its job while that runs or has a result to take over. */
@@ -257,12 +274,8 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     remix: boolean,
     buildBody: () => GenerationRequest,
     retry: boolean,
-  ): Promise<string | undefined> {
-    const build = (): GenerationRequest => {
-      const body: unknown = JSON.parse(JSON.stringify(buildBody()))
-      if (!isGenerationRequest(body, kind)) throw new Error('生成参数不完整，请检查当前素材和配置')
-      return body
-    }
+  ): Promise<FoundJob | undefined> {
+    const build = () => checkedRequest(kind, buildBody())
     const fingerprint = orderFingerprint(state, kind, remix)
     const entries = listOf(kind).read()
     const [found, another] = ordersOf(entries, kind, state, remix)
@@ -280,10 +293,10 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       if (earlier === 'over') return order(kind, fingerprint, build(), entry.key)
       if (earlier !== 'never arrived') {
         await bind(kind, entry, earlier.id)
-        return earlier.id
+        return { jobId: earlier.id }
       }
     }
-    return entry.jobId ?? order(kind, entry.fingerprint, entry.body)
+    return entry.jobId ? { jobId: entry.jobId } : order(kind, entry.fingerprint, entry.body)
   }
 
   /** Removes settled orders, for readers even before the storage is written. Returns whether there were any. */
@@ -335,8 +348,8 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
           throw storageFailure(cause)
         })
         await forgetting.idle()
-        const jobId = disposed ? undefined : await findOrOrder(kind, state, remix, buildBody, retry)
-        return disposed || !jobId ? undefined : { jobId, fingerprint: generationFingerprint(state, kind, remix) }
+        const job = disposed ? undefined : await findOrOrder(kind, state, remix, buildBody, retry)
+        return disposed || !job ? undefined : { ...job, fingerprint: generationFingerprint(state, kind, remix) }
       } catch (error) {
         if (disposed) return undefined
         throw error
@@ -356,6 +369,34 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       if (typeof job !== 'object' || !isOpen || underWay.has(kind) || disposed) return undefined
       await bind(kind, entry, job.id)
       return { jobId: job.id, fingerprint: generationFingerprint(state, kind, remix) }
+    },
+
+    /**
+     * Adds a job that the workflow waits for, unless it is there, so that `submit` finds it. One that was ordered again in
+     * "我的作品" is missing, or its failed predecessor stands in its place.
+     */
+    async keep(
+      kind: GenerationKind,
+      jobId: string,
+      state: WorkflowState,
+      remix: boolean,
+      buildBody: () => GenerationRequest | undefined,
+    ): Promise<void> {
+      await storage.ready
+      const list = listOf(kind)
+      let entries: PendingGenerationEntry[]
+      try {
+        entries = list.read()
+      } catch {
+        return // An unreadable list blocks all orders of its kind, so this one can't be paid for again either.
+      }
+      if (entries.some(entry => entry.jobId === jobId)) return
+      const [earlier] = ordersOf(entries, kind, state, remix)
+      if (earlier) return bind(kind, earlier, jobId)
+      const body = checkedRequest(kind, buildBody())
+      const fingerprint = orderFingerprint(whenOrdered(state, body), kind, remix)
+      const key = (newKey ?? (() => crypto.randomUUID()))()
+      await list.change(now => [...now, { key, fingerprint, body, serialized: JSON.stringify(body), jobId }])
     },
 
     /** Removes the order of a job that has definitely ended. */

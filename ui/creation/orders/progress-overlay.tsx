@@ -2,7 +2,7 @@ import { Dialog } from 'radix-ui'
 import { useEffect, useState } from 'react'
 import { isRecord } from '#common/checks.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { Failure } from '#ui/kit/parts/index.ts'
+import { Button, DialogFooter, Failure } from '#ui/kit/parts/index.ts'
 import { useReturnFocus } from '#ui/kit/parts/over/return-focus.ts'
 import {
   effectStatusText,
@@ -59,11 +59,17 @@ type Shown<Kind> = Extract<ShownProgress, { kind: Kind }>
 type EffectsProps = Shown<'effects'>
 type StepProps = Exclude<ShownProgress, EffectsProps>
 
+type OverlayProps = {
+  shown: ShownProgress
+  /** Stops waiting; only once that takes too long. */
+  onLeave?(): void
+}
+
 /**
- * A dialog over the whole window that shows the progress and can't be closed. It stays mounted between the steps of a
- * one-click video, so that it doesn't flicker.
+ * A dialog over the whole window that shows the progress. It stays mounted between the steps of a one-click video, so
+ * that it doesn't flicker.
  */
-export function ProgressOverlay({ shown }: { shown: ShownProgress }) {
+export function ProgressOverlay({ shown, onLeave }: OverlayProps) {
   const focus = useReturnFocus(undefined, undefined)
   return (
     <Dialog.Root open>
@@ -74,6 +80,16 @@ export function ProgressOverlay({ shown }: { shown: ShownProgress }) {
               <EffectsProgressOverlay {...shown} />
             ) : (
               <GenerationProgressOverlay {...shown} />
+            )}
+            {onLeave && (
+              <DialogFooter>
+                <p className="small note" role="status">
+                  云端会继续生成，稍后可查询本次结果，不会重复计费。
+                </p>
+                <Button variant="outline" onClick={onLeave}>
+                  不再等待
+                </Button>
+              </DialogFooter>
             )}
           </Dialog.Content>
         </Dialog.Overlay>

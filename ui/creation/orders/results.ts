@@ -5,7 +5,7 @@ import { follow } from '#common/waiting.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { Store } from '#ui/kit/store.ts'
 import { settleJob } from '../model/requests/jobs.ts'
-import { isUnclearJobOutcome, jobFailureMessage } from '../model/requests/settling.ts'
+import { isLastingRefusal, isUnclearJobOutcome, jobFailureMessage } from '../model/requests/settling.ts'
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import {
   artifactFromMedia,
@@ -14,7 +14,7 @@ import {
   type WorkflowArtifact,
   type WorkflowState,
 } from '../model/workflow/state.ts'
-import type { Workflow } from '../workspace/workflow/workflow-store.ts'
+import { createLeaving, type LeavingNeeds, offerToLeave } from './leaving.ts'
 import { checkableKinds, coverBodyOf, type PendingGenerationLedger } from './ledger.ts'
 import type { GenerationState, TrackedJob } from './state.ts'
 
@@ -70,8 +70,7 @@ export function pollJob(jobId: string, handlers: JobHandlers, interval = 3000): 
   return () => stopping.abort()
 }
 
-export type JobResultNeeds = {
-  workflow(): Workflow
+export type JobResultNeeds = LeavingNeeds & {
   job(id: string): Promise<GenerationJob>
   media(id: string): Promise<MediaLink>
   /** Replaces the current screen. */
@@ -99,6 +98,7 @@ export function createJobResults(
   ledger: () => PendingGenerationLedger | undefined,
 ) {
   const followed = new Map<GenerationKind, { id: string; stop(): void }>()
+  const leave = createLeaving(needs, store, ledger)
 
   const note = (kind: GenerationKind, job: TrackedJob) => store.set({ jobs: { ...store.read().jobs, [kind]: job } })
 
@@ -115,11 +115,13 @@ export function createJobResults(
     const isAwaited = () => needs.workflow().read().pendingJobs[kind] === id
     const end = (result?: WorkflowArtifact, message?: string) =>
       needs.workflow().update(state => settleJob(state, kind, id, result, message))
-    store.set({ unreachable: { ...store.read().unreachable, [kind]: false } })
-    return pollJob(id, {
+    const withdrawOffer = offerToLeave(store, kind, store.read().newJob === id)
+    store.set({ unreachable: { ...store.read().unreachable, [kind]: false }, newJob: undefined })
+    const stop = pollJob(id, {
       job: needs.job,
       media: needs.media,
       status(text, trouble) {
+        if (isLastingRefusal(trouble)) void leave(kind).then(hasLeft => hasLeft && toast.error(text, noticeOf(kind)))
         const { status, unreachable, jobs } = store.read()
         store.set({ status: { ...status, [kind]: text }, unreachable: { ...unreachable, [kind]: Boolean(trouble) } })
         const job = jobs[kind]
@@ -145,9 +147,14 @@ export function createJobResults(
         toast.error(message, noticeOf(kind))
       },
     })
+    return () => {
+      stop()
+      withdrawOffer()
+    }
   }
 
   return {
+    leave,
     /** Starts polling these jobs, and stops polling all others. */
     follow(pending: PendingJobs) {
       for (const [kind, { id, stop }] of followed) {
@@ -189,7 +196,7 @@ export function watchShownResults(ledger: PendingGenerationLedger, ended: () => 
   }
 
   return (state: WorkflowState): void => {
-    for (const kind of checkableKinds) {
+    for (const kind of [...checkableKinds, 'voice'] as const) {
       const result = state.artifacts[resultKinds[kind]]
       const isNew = result?.id !== before?.artifacts[resultKinds[kind]]?.id
       if (isNew && result?.downloadable && !result.demo && !state.pendingJobs[kind])

@@ -12,6 +12,9 @@ type QuickState = { busy: boolean; stage: QuickVideoStage; message: string; prog
 /** The last known state of a running job. */
 export type TrackedJob = { id: string; snapshot: PlainRecord; progress?: JobProgress }
 
+/** What the progress dialog waits for: a single step, or a one-click video. */
+export type AwaitedOrder = GenerationKind | 'quick'
+
 export type PreviewPhase = 'idle' | 'submitting' | 'tracking' | 'unsubmitted' | 'uncertain' | 'failed' | 'done'
 
 /** The state of all orders, as the screens read it. */
@@ -23,6 +26,10 @@ export type GenerationState = {
   /** Whether polling the job fails at the moment: the status line then says why. */
   unreachable: Partial<Record<GenerationKind, boolean>>
   jobs: Partial<Record<GenerationKind, TrackedJob>>
+  /** The id of a job that was ordered just now, until it is polled. Any other job was ordered earlier. */
+  newJob?: string
+  /** Orders that have taken so long that the user may stop waiting for them. */
+  leavable: readonly AwaitedOrder[]
   /** The effects order only replaces the music of a finished video. */
   remix: boolean
   /** A portrait is being beautified on this machine before its effects are ordered. */
@@ -38,6 +45,7 @@ export const initialGenerationState: GenerationState = {
   status: {},
   unreachable: {},
   jobs: {},
+  leavable: [],
   remix: false,
   preparingPortrait: false,
   quick: { busy: false, stage: 'voice', message: '' },
@@ -56,6 +64,12 @@ export type CloudGeneration = {
   isOrdering(): boolean
   /** Sends an order to the cloud, and shows when a portrait has to be beautified first. */
   create(body: GenerationRequest, key: string): Promise<GenerationJob>
+  /** Stops waiting for the job of a step, which goes on in the cloud. False if that isn't possible. */
+  leave(kind: GenerationKind): Promise<boolean>
+  /** Stores a job of a one-click video, so that its step finds it, too. */
+  keepJob(kind: GenerationKind, jobId: string, body: GenerationRequest | undefined): Promise<unknown>
+  /** Offers the user to stop waiting for a one-click video after some time. Returns a function that withdraws the offer. */
+  offerToLeaveQuick(isNew: boolean): () => void
   /** Sets the progress of a one-click video. While that is busy, single steps can't be ordered. */
   setQuick(state: QuickState): void
   generateTitle(): void

@@ -34,7 +34,8 @@ function setUp(more: Partial<WorkflowState> = {}) {
   const jobs = new Map<string, GenerationJob>()
   const sent: GenerationRequest[] = []
   const cloud = {
-    isDown: false,
+    /** The status with which every question about a job is refused. */
+    trouble: 0,
     create: async (body: GenerationRequest, key: string): Promise<GenerationJob> => {
       const id = idOf(`e${jobs.size}`)
       const job = jobs.get(key) ?? ({ id, kind: body.kind, status: 'running', snapshot: body } as const)
@@ -81,7 +82,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
       },
       jobByKey: async key => jobs.get(key) ?? { status: 'unknown' },
       async job(id) {
-        if (cloud.isDown) throw failure(503)
+        if (cloud.trouble) throw failure(cloud.trouble)
         const job = [...jobs.values()].find(job => job.id === id)
         if (!job) throw failure(404)
         return job
@@ -112,7 +113,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
     state = from
     return start()
   }
-  return { cloud, jobs, sent, shown, start, restart, finish, state: () => state }
+  return { cloud, jobs, sent, shown, storages, start, restart, finish, state: () => state }
 }
 
 test.each<[GenerationKind, string, string]>([
@@ -184,10 +185,10 @@ test('a page that is started again goes on following what was ordered, also whil
   await finish({ progress: { stage: 'processing', percent: 40, label: '正在生成口型' } })
   const label = () => shownProgress(after.store.read(), state())?.progress?.label
   expect(label()).toBe('正在生成口型')
-  cloud.isDown = true
+  cloud.trouble = 503
   await finish()
   expect(label()).toBe('status 503')
-  cloud.isDown = false
+  cloud.trouble = 0
   await finish()
   expect([state().artifacts.avatar?.id, sent.length]).toEqual([idOf('ab'), 1])
   after.end()
@@ -242,6 +243,90 @@ test('waking up orders nothing that has not arrived', async () => {
   await page.generate('voice')
   await page.wake()
   expect([state().pendingJobs.voice, sent.length]).toEqual([undefined, 1])
+  page.end()
+})
+
+const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
+
+test.each<[GenerationKind, { remix?: boolean }]>([
+  ['voice', {}],
+  ['avatar', {}],
+  ['effects', {}],
+  ['effects', { remix: true }],
+  ['cover', {}],
+  ['outfit', {}],
+])('%s %o: a job that never ends can be left, and is found again by its button, unpaid', async (kind, options) => {
+  const photoEditDrafts = { outfit: { mode: 'text', text: '西装' } } as const
+  for (const stored of ['as ordered', 'as its failed predecessor', 'nowhere']) {
+    const { jobs, sent, storages, start, restart, finish, state } = setUp({ avatarMode: 'image', photoEditDrafts })
+    const isLeavable = (page: ReturnType<typeof start>) => page.store.read().leavable.includes(kind)
+    const first = start()
+    await first.generate(kind, options)
+    await minutes(29)
+    expect(isLeavable(first)).toBe(false)
+    await minutes(2)
+    expect(isLeavable(first)).toBe(true)
+
+    // The job may have been ordered again in "我的作品", or on another computer.
+    let id = idOf('e0')
+    if (stored === 'as its failed predecessor') {
+      const [job] = jobs.values()
+      if (!job) throw new Error('Nothing was ordered')
+      id = idOf('e9')
+      jobs.set('again', { ...job, id })
+      jobs.set([...jobs.keys()][0] ?? '', { ...job, status: 'failed' })
+    }
+    if (stored === 'nowhere') storages.steps.entries.clear()
+    const page = restart(first, { ...state(), pendingJobs: { [kind]: id } })
+    await minutes(0.9)
+    expect(isLeavable(page)).toBe(false)
+    await minutes(0.2)
+    expect(isLeavable(page)).toBe(true)
+    await page.leave(kind)
+    expect([state().pendingJobs, isLeavable(page), shownProgress(page.store.read(), state())]).toEqual([
+      {},
+      false,
+      undefined,
+    ])
+    await minutes(60)
+    expect([stored, state().pendingJobs]).toEqual([stored, {}])
+
+    await page.generate(kind, { retry: !options.remix, ...options })
+    expect([stored, state().pendingJobs, sent.length]).toEqual([stored, { [kind]: id }, 1])
+    await minutes(1.1)
+    expect(isLeavable(page)).toBe(true)
+    await finish()
+    expect([state().pendingJobs, sent.length]).toEqual([{}, 1])
+    page.end()
+  }
+})
+
+test('a refusal to tell about a job frees the window, and its order stays', async () => {
+  const { cloud, sent, start, finish, state } = setUp()
+  const page = start()
+  await page.generate('avatar')
+  cloud.trouble = 403
+  await finish({})
+  expect([said(), state().pendingJobs, page.hasPendingOriginal('avatar', state())]).toEqual(['status 403', {}, true])
+  cloud.trouble = 0
+  await page.generate('avatar', { retry: true })
+  await finish()
+  expect([state().artifacts.avatar?.id, sent.length]).toEqual([idOf('ab'), 1])
+  page.end()
+})
+
+test("a one-click video's job is offered by its step until the workflow shows the result", async () => {
+  const { cloud, start, finish, state } = setUp()
+  const page = start()
+  const { voiceId, copy } = state()
+  const body = { kind: 'voice', reference_id: voiceId, text: copy, speed: 1, emotion: '自然.mp3' } as const
+  const { id } = await cloud.create(body, 'quick')
+  await page.keepJob('voice', id, body)
+  expect(page.hasPendingOriginal('voice', state())).toBe(true)
+  await finish()
+  page.workflow.update({ artifacts: { ...state().artifacts, audio: artifact('audio', idOf('ab')) } })
+  await finish({})
+  expect(page.hasPendingOriginal('voice', state())).toBe(false)
   page.end()
 })
 

@@ -27,6 +27,7 @@ import { effectiveAvatarId } from '../model/workflow/photo-edits.ts'
 import { artifactFromMedia, projectRef, type WorkflowState } from '../model/workflow/state.ts'
 import type { WorkspaceState } from '../workspace/projects/project-store.ts'
 import type { Workflow } from '../workspace/workflow/workflow-store.ts'
+import { offerToLeave } from './leaving.ts'
 import { createPendingGenerationLedger, type PendingGenerationLedger } from './ledger.ts'
 import { coverNotice, createJobResults, type JobResultNeeds, noticeOf, watchShownResults } from './results.ts'
 import { type CloudGeneration, type GenerationState, initialGenerationState } from './state.ts'
@@ -182,6 +183,7 @@ function createStepOrdering(
       if (!submitted || opened !== ledger()) return false
       if (kind === 'outfit' || kind === 'cover') await recoverIfLost(submitted.jobId)
       if (opened !== ledger()) return false
+      store.set({ newJob: submitted.isNew ? submitted.jobId : undefined })
       needs.workflow().update(current => bindSubmittedJob(current, state, kind, submitted, remix))
       if (kind === 'voice') void saveCopy(needs, state)
       return true
@@ -289,6 +291,9 @@ export function createGeneration(needs: GenerationNeeds) {
     hasPendingOriginal: (kind, state) => ledger()?.hasPending(kind, state) ?? false,
     isOrdering: () => store.read().ordering.length > 0,
     create,
+    leave: kind => results.leave(kind),
+    keepJob: async (kind, jobId, body) => ledger()?.keep(kind, jobId, workflow().read(), false, () => body),
+    offerToLeaveQuick: isNew => offerToLeave(store, 'quick', isNew),
     setQuick: quick => store.set({ quick }),
     generateTitle() {
       if (opened) void opened.titles.submit()

@@ -146,6 +146,8 @@ export function boot(
       const kind = results[job?.kind as keyof typeof results]
       return { asset: { ...asset(kind, ''), id }, url: `https://media.example/${id}` }
     }),
+    keepJob: async () => {},
+    offerToLeave: () => () => {},
     recoverPicture: async () => {},
     title: outside((_, __, key) => {
       world.titles.add(key)

@@ -3,7 +3,7 @@ import { isRecord } from '#common/checks.ts'
 import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobProgress } from '#common/creation/jobs.ts'
 import { hasExpired, type MediaLink } from '#common/creation/media.ts'
-import { statusOf } from '#common/failure.ts'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { createSendOnce, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
 import { follow } from '#common/waiting.ts'
 import { avatarJobBody, coverJobBody, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
@@ -11,6 +11,7 @@ import { quickUnreachable } from '../model/requests/progress.ts'
 import type { QuickVideoRun } from '../model/requests/quick-video-run.ts'
 import {
   isAccountChangeError,
+  isLastingRefusal,
   isPassing,
   jobFailureMessage,
   settlementOf,
@@ -24,6 +25,8 @@ import { artifactFromMedia, projectRef, resultKinds, type WorkflowState } from '
 export class QuickVideoStopped extends Error {}
 /** The outcome of an order is unknown: the run can resume with the same order later. */
 export class QuickVideoWaiting extends Error {}
+/** Nothing waits for the run any more: it resumes only when the user asks for its outcome. */
+export class QuickVideoLeft extends QuickVideoWaiting {}
 /** The run has failed: the user has changed its settings, or a step has no result. */
 export class QuickVideoConflict extends Error {}
 
@@ -149,6 +152,7 @@ export async function makeStage(stage: JobStage, handle: RunHandle, needs: Quick
   function trouble(error: unknown): undefined {
     if (isQuickVideoStop(error)) throw error
     if (isAccountChangeError(error)) throw accountChanged()
+    if (isLastingRefusal(error)) throw new QuickVideoLeft(cleanBridgeError(error, '暂时无法查询进度'))
     if (isPassing(error)) handle.report(quickUnreachable)
     else throw statusOf(error) >= 400 ? error : new QuickVideoWaiting('生成任务查询中断，请继续核对同一任务')
   }

@@ -19,6 +19,8 @@ type QuickVideo = {
   /** True when a run was started or resumed. `auto`: with the effects of the account's default settings. */
   start(mode: 'auto' | 'custom'): Promise<boolean>
   busy: boolean
+  /** Stops waiting for the present step. The video goes on only at the next `start`. */
+  leave(): void
   /** An interrupted run that `start` can resume. */
   waiting?: QuickVideoRun
 }
@@ -51,6 +53,8 @@ const runnerFor = (
       await workspace.flush()
     },
     create: generation.create,
+    keepJob: generation.keepJob,
+    offerToLeave: generation.offerToLeaveQuick,
     recoverPicture: jobId => recoverPicture(callCloud, jobId),
     title: (copy, provider, key) => cloudApi.generateText('title', copy, '', provider, key, false),
     titleRequest: cloudApi.textRequest,
@@ -113,6 +117,7 @@ export function QuickVideoProvider({ children }: { children: ReactNode }) {
     () => ({
       busy,
       waiting,
+      leave: () => runner.current?.leave(),
       async start(mode) {
         const { workflow } = latest.current
         if (workflow.isTextTaskBusy() || generation.isOrdering()) {

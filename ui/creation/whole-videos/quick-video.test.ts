@@ -209,6 +209,33 @@ test.each<[string, Partial<WorkflowState>, object]>([
   }
 })
 
+test.each<[string, string[], QuickVideoNeeds['job'], (program: ReturnType<typeof boot>) => void]>([
+  ['the user no longer waits for', [], () => new Promise(() => {}), ({ runner }) => runner.leave()],
+  ['the cloud refuses to tell about', ['会员已到期'], rejecting(403, '会员已到期'), () => {}],
+])('a video that %s goes on only at a press, and pays for nothing again', async (_, message, job, leave) => {
+  const world = createWorld()
+  const keepJob = vi.fn(async () => {})
+  const first = boot(world, { job, keepJob })
+  void first.runner.start('custom')
+  await soon()
+  leave(first)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([first.told, first.seen, world.run().status]).toEqual([message, ['/voice', 'end'], 'waiting'])
+  // The step's own button finds the job, too.
+  expect(keepJob).toHaveBeenCalledWith('voice', world.run().jobs.voice, world.run().requests?.voice)
+  first.runner.dispose()
+
+  const offers: boolean[] = []
+  const second = boot(world, { offerToLeave: isNew => () => void offers.push(isNew) })
+  void second.runner.resume()
+  await soon()
+  expect([second.seen, world.paid()]).toEqual([[], ['voice']])
+  void second.runner.start('custom')
+  await soon()
+  expect([world.run().status, world.paid()]).toEqual(['completed', everything])
+  expect(offers).toEqual([false, true, true, true, true, true])
+})
+
 test.each<[string, QuickVideoNeeds['title'], QuickVideoNeeds['titleRequest'], string]>([
   ['refused', rejecting(422, '标题内容有误'), rejecting(404), '标题内容有误'],
   ['failed', rejecting(503), async () => ({ status: 'failed' }), '标题生成失败'],

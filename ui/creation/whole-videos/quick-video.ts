@@ -1,4 +1,9 @@
-import type { JobProgress } from '#common/creation/jobs.ts'
+import {
+  type GenerationKind,
+  type GenerationRequest,
+  generationKinds,
+  type JobProgress,
+} from '#common/creation/jobs.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { quickVideoFingerprint } from '../model/requests/jobs.ts'
@@ -17,6 +22,7 @@ import {
   type QuickStageNeeds,
   type QuickTitleNeeds,
   QuickVideoConflict,
+  QuickVideoLeft,
   QuickVideoStopped,
   QuickVideoWaiting,
   type RunHandle,
@@ -34,6 +40,10 @@ export type QuickVideoNeeds = QuickSettingsNeeds &
     /** Merges the run into the workflow at once, and resolves when that is stored. */
     apply(run: QuickVideoRun): Promise<void>
     navigate(path: string): void
+    /** Keeps the job of a step where the step's own button finds it, too. */
+    keepJob(kind: GenerationKind, jobId: string, body: GenerationRequest | undefined): Promise<unknown>
+    /** Offers the user to stop waiting for a stage after some time. Returns a function that withdraws the offer. */
+    offerToLeave(isNew: boolean): () => void
     /** Reports the progress of the run. */
     change(busy: boolean, stage: QuickVideoStage, message: string, progress?: JobProgress): void
     complete(run: QuickVideoRun): void
@@ -87,6 +97,8 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   const { signal } = stopping
   const needs = { ...given, snapshot: () => (signal.aborted ? null : given.snapshot()) }
   let busy = false
+  /** Ends the work on the present run; the runner itself stays. */
+  let leaving = new AbortController()
 
   function end(stage: QuickVideoStage) {
     busy = false
@@ -97,9 +109,12 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     let run = started
     // Until the run is merged once, the workflow may still have the settings from before the run.
     let isLaid = false
+    leaving = new AbortController()
+    const { signal: left } = leaving
 
     function guard() {
       signal.throwIfAborted()
+      left.throwIfAborted()
       const live = quickVideoFingerprint(needs.draft())
       if (live === quickVideoFingerprint(run.input)) return
       if (isLaid || live !== run.originalFingerprint)
@@ -113,7 +128,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     return {
       run: () => run,
       guard,
-      signal,
+      signal: left,
       async keep(change) {
         guard()
         run = { ...run, ...change }
@@ -133,7 +148,14 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   async function interrupt(run: QuickVideoRun & { error: string }) {
     // If this can't be stored, the run resumes from the state that was stored before.
     await needs.save(run).catch(() => {})
-    needs.failure(run.error)
+    if (run.error) needs.failure(run.error)
+  }
+
+  /** Otherwise a user who goes on step by step would pay for the present stage once more. */
+  async function keepForStep({ stage, jobs, requests }: QuickVideoRun) {
+    const kind = generationKinds.find(kind => kind === stage)
+    const id = jobs[stage]
+    if (kind && id) await needs.keepJob(kind, id, requests?.[stage]).catch(() => {})
   }
 
   /** A failed title or cover is reported and skipped, as long as there is one of the two. */
@@ -149,26 +171,41 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     }
   }
 
-  async function go(handle: RunHandle) {
-    try {
-      const left = quickVideoStages.slice(quickVideoStages.indexOf(handle.run().stage))
-      for (const stage of left) {
+  async function go(handle: RunHandle, isResumed: boolean) {
+    const first = handle.run().stage
+    let withdrawOffer = () => {}
+
+    async function makeAll() {
+      for (const stage of quickVideoStages.slice(quickVideoStages.indexOf(first))) {
         await handle.keep({ stage })
+        withdrawOffer()
+        withdrawOffer = needs.offerToLeave(!isResumed || stage !== first)
         handle.report(stage === 'publish' ? '正在打开发布步骤' : '正在准备生成任务')
         needs.navigate(quickVideoRoutes[stage])
-        await pause(pauses[stage], signal)
+        await pause(pauses[stage], handle.signal)
         if (stage === 'title' || stage === 'cover') await finish(stage, handle)
         else if (stage !== 'publish') await makeStage(stage, handle, needs)
-        if (stage === 'effects') await pause(500, signal)
+        if (stage === 'effects') await pause(500, handle.signal)
       }
       await handle.keep({ status: 'completed' })
       needs.complete(handle.run())
+    }
+    // A call that hangs mustn't hold a user who leaves.
+    const stopped = new Promise<never>((_, reject) => {
+      handle.signal.addEventListener('abort', () => reject(handle.signal.reason))
+    })
+    try {
+      await Promise.race([makeAll(), stopped])
     } catch (error) {
       if (!signal.aborted) {
+        const left = error instanceof QuickVideoLeft
         const status = error instanceof QuickVideoWaiting ? 'waiting' : 'failed'
-        await interrupt({ ...handle.run(), status, error: cleanBridgeError(error, '一键生成失败') })
+        if (status === 'waiting') await keepForStep(handle.run())
+        const message = left ? error.message : cleanBridgeError(error, '一键生成失败')
+        await interrupt({ ...handle.run(), status, left, error: message })
       }
     }
+    withdrawOffer()
     end(handle.run().stage)
   }
 
@@ -198,11 +235,10 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         if (hasPendingJob(needs.draft())) throw new Error('请等待当前生成任务完成')
         const stored = await needs.load()
         const draft = needs.draft()
-        const handle = handleOf(
-          stored && goesOnWith(stored, mode, draft) ? withPresentCover(stored, draft) : await begin(mode),
-        )
-        await handle.keep({ status: 'running', error: undefined, overtaken: undefined })
-        void go(handle)
+        const resumed = stored && goesOnWith(stored, mode, draft) ? withPresentCover(stored, draft) : undefined
+        const handle = handleOf(resumed ?? (await begin(mode)))
+        await handle.keep({ status: 'running', error: undefined, overtaken: undefined, left: undefined })
+        void go(handle, resumed !== undefined)
         return true
       } catch (error) {
         end('voice')
@@ -217,14 +253,14 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       busy = true
       try {
         const run = await needs.load()
-        if (signal.aborted || !run || !isOpen(run)) return
+        if (signal.aborted || !run || !isOpen(run) || run.left) return
         if (hasPendingJob(needs.draft())) {
           const error = '请等待当前生成任务完成，再继续一键生成'
           return await interrupt({ ...run, status: 'waiting', error, overtaken: true })
         }
         if (isOvertaken(run, needs.draft())) return
         needs.change(true, run.stage, '正在恢复生成任务')
-        await go(handleOf({ ...withPresentCover(run, needs.draft()), status: 'running', error: undefined }))
+        await go(handleOf({ ...withPresentCover(run, needs.draft()), status: 'running', error: undefined }), true)
       } finally {
         busy = false
       }
@@ -236,8 +272,12 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       if (!signal.aborted && !busy && run && isOpen(run)) await needs.save({ ...run, overtaken: true })
     },
 
+    /** Stops waiting for the present stage, which goes on in the cloud. Only `start` resumes the run. */
+    leave: () => leaving.abort(new QuickVideoLeft()),
+
     dispose() {
       stopping.abort(new QuickVideoStopped())
+      leaving.abort(signal.reason)
     },
   }
 }

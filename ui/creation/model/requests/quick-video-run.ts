@@ -37,6 +37,8 @@ export type QuickVideoRun = {
   error?: string
   /** The user has ordered single steps since the run stopped: it resumes only on request. */
   overtaken?: boolean
+  /** The user has stopped waiting for it, or the cloud refuses to tell about it: it resumes only on request. */
+  left?: boolean
 }
 
 const statuses: readonly unknown[] = ['running', 'waiting', 'failed', 'completed']

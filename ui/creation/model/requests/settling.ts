@@ -85,6 +85,10 @@ export const generationFailureMessage = (code: string | null | undefined): strin
 
 export const isPortraitAuthorizationRequired = (code: unknown) => code === PORTRAIT_AUTHORIZATION_REQUIRED
 
+/** Whether the cloud refuses to tell about a job until the user does something, such as renewing a membership. */
+export const isLastingRefusal = (error: unknown): boolean =>
+  [402, 403].includes(statusOf(error)) && !isAccountChangeError(error)
+
 /** Whether an error is transient, so that a retry may succeed. */
 export function isPassing(error: unknown): boolean {
   const status = statusOf(error)
