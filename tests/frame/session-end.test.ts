@@ -5,7 +5,7 @@ import { hurriedJourney, journey, patient } from '../support/journey-shared.ts'
 import { button, chooseInMenu, expireSession, goTo, press, said } from '../support/moves.ts'
 
 journey('what is being typed when the session ends comes back to its user alone', patient, async ({ program }) => {
-  const { page } = program
+  const { page, cloud } = program
   const other = '13900000002'
   await program.signIn()
   await chooseInMenu(page, '我的资料')
@@ -23,12 +23,17 @@ journey('what is being typed when the session ends comes back to its user alone'
   await press(program, 'AI员工')
   await press(program, /^查看 小麦/)
   await page.getByRole('textbox', { name: '开场白' }).fill('今天的吐司刚出炉')
+  const saving = cloud.order({ do: 'delay', method: 'PUT', path: '/v1/private-customer/*' })
+  await press(program, '保存')
+  await saving.met
   await expireSession(program)
+  saving.end()
   const copy = button(program, '复制已写内容')
   await program.signIn(other)
   await press(program, '对话')
   expect(await copy.count()).toBe(0)
   await program.signIn()
+  await said(program, '提交结果未确认，请先核对列表')
   await copy.click()
   await said(program, '已复制')
 
@@ -37,6 +42,7 @@ journey('what is being typed when the session ends comes back to its user alone'
   await page.getByLabel('任务名称').fill('周六新品')
   await expireSession(program)
   await program.signIn()
+  await said(program, '登录中断时，有内容还没有保存')
   await copy.click()
   await said(program, '已复制')
   await openSettings(program, '企微群发任务')

@@ -1,21 +1,25 @@
 import { useEffect } from 'react'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { offerText, writtenIn } from '../requests/refused-form.ts'
-import { boundUser, workspaceScopeKey } from '../requests/request.ts'
+import { boundUser, openBodies, workspaceScopeKey } from '../requests/request.ts'
 import { tellWhenBack } from '../requests/use-pending-request.ts'
 
-/** The unsaved texts of ended sessions, by account and enterprise. */
-const left = new Map<string, string[]>()
+type Unsaved = { text: string; isSent: boolean }
 
-function keep(scope: string, text: string): void {
+/** The unsaved texts of ended sessions, by account and enterprise. */
+const left = new Map<string, Unsaved[]>()
+
+function keep(scope: string, unsaved: Unsaved): void {
   const texts = left.get(scope) ?? []
-  left.set(scope, [...texts, text])
+  left.set(scope, [...texts, unsaved])
   // One notice for all forms, since a form may lie over another one.
   if (texts.length > 0) return
   tellWhenBack(scope, () => {
-    const all = new Set(left.get(scope))
+    const all = left.get(scope) ?? []
     left.delete(scope)
-    offerText([...all].join('\n'), '登录中断时，有内容还没有保存', {
+    const isSent = all.some(({ isSent }) => isSent)
+    const message = isSent ? '提交结果未确认，请先核对列表' : '登录中断时，有内容还没有保存'
+    offerText([...new Set(all.map(({ text }) => text))].join('\n'), message, {
       id: 'unsaved-texts',
       duration: Number.POSITIVE_INFINITY,
     })
@@ -33,7 +37,9 @@ export function useUnsavedTexts(unsaved: boolean, form: unknown, before?: unknow
     return () => {
       const { unsaved, form, before } = latest.current
       const text = unsaved && boundUser() !== user ? writtenIn(form, before) : ''
-      if (text) keep(scope, text)
+      // The cloud may have stored it, and a mass send that is copied and sent again reaches every customer twice.
+      const isSent = writtenIn(form, [before, openBodies()]) !== text
+      if (text) keep(scope, { text, isSent })
     }
   }, [])
 }

@@ -6,6 +6,7 @@ import type { CloudMethod } from '#common/cloud/request-rows.ts'
 import { consoleRoot } from '#common/console/access.ts'
 import type { ConsoleRecord, RecordKind, RecordPage } from '#common/console/records.ts'
 import { messageOf, statusOf, withoutTransportPrefix } from '#common/failure.ts'
+import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 
 /** All requests of the console are sent from here, with the id of the open enterprise. */
@@ -25,8 +26,15 @@ export class CustomerRequestError extends Error {
 
 const bound = { user: '', workspace: '' }
 
+/** The bodies of writes that are under way or whose answers were lost, by idempotency key or else by path. */
+const openWrites = new Map<string, unknown>()
+
+/** What may have been stored although no answer says so. Read it before the next sign-in. */
+export const openBodies = (): readonly unknown[] => [...openWrites.values()]
+
 export function bindUser(id: string): void {
   if (id === bound.user) return
+  if (id) openWrites.clear()
   bound.user = id
   bound.workspace = ''
 }
@@ -70,6 +78,20 @@ export const customerRequest = (async (
     ...(body !== undefined && { body }),
     ...(idempotencyKey && { idempotencyKey }),
   }
+  if (method === 'GET' || body === undefined) return answerTo(request)
+  const write = idempotencyKey ?? path
+  openWrites.set(write, body)
+  try {
+    const answer = await answerTo(request)
+    openWrites.delete(write)
+    return answer
+  } catch (error) {
+    if (settlementBy(usualSettling, error) === 'refused') openWrites.delete(write)
+    throw error
+  }
+}) as ConsoleCall
+
+async function answerTo(request: CloudRequest): Promise<unknown> {
   const answer = await getDesktopBridge()
     .privateCustomerRequest(request)
     .catch((error: unknown) => {
@@ -81,7 +103,7 @@ export const customerRequest = (async (
   if (!isCloudError(answer)) return answer
   const { message, status, code } = answer.cloudError
   throw new CustomerRequestError(message, status || 0, code)
-}) as ConsoleCall
+}
 
 /** Builds a query string in the given order, without empty values. */
 export function queryOf(fields: Record<string, string | number | undefined>): '' | `?${string}` {

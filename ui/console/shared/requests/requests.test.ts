@@ -1,6 +1,16 @@
 import { expect, test, vi } from 'vitest'
+import { cloudError } from '#common/cloud/exchange.ts'
 import { fetchCatalogPages } from './catalog.ts'
-import { CustomerRequestError, customerRequest, isUnclear, type OutcomeRule, queryOf, settlesBy } from './request.ts'
+import {
+  bindUser,
+  CustomerRequestError,
+  customerRequest,
+  isUnclear,
+  type OutcomeRule,
+  openBodies,
+  queryOf,
+  settlesBy,
+} from './request.ts'
 
 const rows = (from: number, count: number) => Array.from({ length: count }, (_, place) => ({ id: `${from + place}` }))
 
@@ -80,6 +90,23 @@ test.each([
   const error = await customerRequest('GET', '/channels').catch((error: Error) => error)
   expect(error).toMatchObject({ message })
   expect(isUnclear('standard', error)).toBe(isOpen)
+})
+
+test.each([
+  ['stored', { id: 'a' }, []],
+  ['refused', cloudError(422, '内容不符合要求'), []],
+  ['lost', cloudError(503, '云端连接中断'), ['周六新品']],
+  ['cut off by the end of the session', cloudError(401, '登录已失效', 'AUTH_SESSION_EXPIRED'), ['周六新品']],
+])('which writes may have been stored unseen: one that was %s', async (_, answer, expected) => {
+  vi.stubGlobal('window', { dovrelDesktop: { privateCustomerRequest: async () => answer } })
+  bindUser('ann')
+  const body = { name: '周六新品', data: {} }
+  await customerRequest('POST', '/records/mass_send', body, 'key-00000001').catch(() => {})
+  bindUser('')
+  expect(openBodies()).toEqual(expected.map(name => ({ ...body, name })))
+  bindUser('bob')
+  expect(openBodies()).toEqual([])
+  bindUser('')
 })
 
 test('what is copied from a sheet can be searched for, and what is empty stays away', () =>
