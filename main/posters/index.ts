@@ -118,7 +118,7 @@ export function createPosterService(options: PosterServiceOptions) {
   const ordering = serialQueue()
   const drafting = serialQueue()
   const choosing = serialQueue()
-  /** Actions of one queue are serialised, and take the account when they start; those without a queue start at once. */
+  /** Actions of one queue are serialised; those without a queue start at once. */
   const queues = new Map([
     ...['generate', 'recover'].map(name => [name, ordering] as const),
     ...['save', 'remove-work'].map(name => [name, drafting] as const),
@@ -131,7 +131,12 @@ export function createPosterService(options: PosterServiceOptions) {
       const name = String(args.action)
       const action = Object.hasOwn(actions, name) ? actions[name] : undefined
       if (!action) throw new Failure('不支持的海报操作')
-      const run = async () => action(openScope(options, context), args)
+      const scope = openScope(options, context)
+      const run = async () => {
+        // Nothing was sent yet, so unlike a later change of account this leaves nothing open.
+        if (!scope.holds()) throw new Failure('登录账号已变化，本次没有提交', { status: 409 })
+        return action(scope, args)
+      }
       const answer = await (queues.get(name)?.(run) ?? run())
       return context.owner === undefined ? answer : publicView(answer)
     },

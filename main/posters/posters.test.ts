@@ -163,6 +163,18 @@ describe('an order is paid once', () => {
     expect((await receipt('key-00000001')).state).toBe('unknown')
   })
 
+  test('an order that waits for another one is never sent for the next account', async () => {
+    const { execute, answers, account, sent } = await setUp()
+    answers['POST jobs'] = () => {
+      Object.assign(account, { generation: 2, user: { id: id('f') } })
+      return running()
+    }
+    const both = [order('key-00000001'), order('key-00000002', { index: 1 })].map(args => execute(args))
+    const [, second] = await Promise.allSettled(both)
+    expect(second).toMatchObject({ reason: { message: '登录账号已变化，本次没有提交', status: 409 } })
+    expect(sent).toEqual(['POST jobs'])
+  })
+
   test('a receipt that cannot be opened stops new orders, and no status', async () => {
     const { execute, restarted, answers, files, sent } = await setUp({ 'POST jobs': running() })
     await execute(order('key-00000001'))

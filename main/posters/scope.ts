@@ -15,10 +15,11 @@ export type PosterContext = {
   signal?: AbortSignal
 }
 
-/** One running action, bound to the account that was signed in when it started. */
+/** One action, bound to the account that was signed in when it was requested. */
 export type Scope = {
   account: SessionScope
   context: PosterContext
+  holds(): boolean
   /** Fails once the account has changed or the caller has aborted. */
   check(): void
   /** Waits for `work`, with a check before and after it. */
@@ -43,6 +44,7 @@ export function openScope(
   return {
     account,
     context,
+    holds,
     check,
     during: checkedBy(check),
     call: accountCaller(request, { ...account, check }, refusal(), unvalidated),
