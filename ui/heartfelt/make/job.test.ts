@@ -90,7 +90,6 @@ function bench() {
   }
   const open = () => {
     const job = createHeartfeltJob(needs)
-    job.show()
     return { ...job, submit: () => job.submit(latest) }
   }
   return Object.assign(state, { job: open(), open })
@@ -119,8 +118,6 @@ test('what was there at the press is ordered, and no other project can be opened
   const state = bench()
   const { job, draft, orders } = state
   const held: boolean[] = []
-  // The user may have gone on to another page.
-  job.show()()
   state.whileUploading = () => {
     held.push(state.following)
     draft.save({ text: '谢谢', confirmedText: '', volume: 0.5, x: 0.1 })

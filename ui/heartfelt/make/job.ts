@@ -99,17 +99,11 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   const store = createStore({ status: '', percent: undefined as number | undefined, error })
   let submitting = false
   let followed: { id: string; stop(): void } | undefined
-  /** Whether the page that makes the video is open, which keeps the project open until the job has ended. */
-  let shown = false
-  const hold = (following: boolean) => {
-    if (shown) workspace.setFollowing('heartfelt video', following)
-  }
 
   const endIntent = () => draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, terminal: true } } : old))
 
   function settle(error = '') {
     followed = undefined
-    hold(false)
     store.set({ status: '', percent: undefined, error })
   }
 
@@ -145,7 +139,6 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const { intent } = draft.read()
     if (!intent?.jobId || intent.terminal || followed?.id === intent.jobId) return
     followed?.stop()
-    hold(true)
     store.set({ status: '等待生成…', error: '' })
     const heard =
       <Values extends unknown[]>(listener: (...values: Values) => void) =>
@@ -239,20 +232,10 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       bind(intent.key, job.id)
       follow()
     },
-    /** Called when the page that makes the video is mounted. Call the returned function on unmount. */
-    show(): () => void {
-      shown = true
-      hold(followed !== undefined)
-      return () => {
-        hold(false)
-        shown = false
-      }
-    },
     /** The project is closed. Its job goes on in the cloud, and is followed again when the project is reopened. */
     close() {
       followed?.stop()
       followed = undefined
-      hold(false)
     },
   }
 }

@@ -81,7 +81,6 @@ export function useHeartfeltVideo() {
   /** Also resumes after a failure. */
   const drawStyles = useCallback(() => void subtitles.showStyles(words), [subtitles, words])
   useEffect(drawStyles, [drawStyles])
-  useEffect(() => job.show(), [job])
   useEffect(
     () => () => {
       playback.close()

@@ -72,7 +72,7 @@ export type WorkspaceOperations = {
 }
 
 /** Work that goes on for the open project. */
-export type Follower = 'remix' | 'heartfelt text' | 'heartfelt order' | 'heartfelt video'
+export type Follower = 'remix' | 'heartfelt text' | 'heartfelt order'
 
 export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
   storage: CrashSafeStorage
