@@ -43,12 +43,15 @@ journey('what is being typed when the session ends comes back to its user alone'
   await expireSession(program)
   await program.signIn()
   await said(program, '登录中断时，有内容还没有保存')
+  await expireSession(program)
+  await program.signIn()
   await copy.click()
   await said(program, '已复制')
   await openSettings(program, '企微群发任务')
   await press(program, '新增任务')
   await page.getByLabel('任务名称').press('ControlOrMeta+V')
   expect(await page.getByLabel('任务名称').inputValue()).toBe('周六新品')
+  expect(await copy.count()).toBe(0)
 })
 
 hurriedJourney('a poster waits for its own user, who is asked before he leaves it', patient, async ({ program }) => {

@@ -24,6 +24,7 @@ import {
   sectionsFor,
 } from '../places.ts'
 import { EditorGuardProvider, useEditorGuard } from '../shared/editors/editor-guard.tsx'
+import { useLeftTexts } from '../shared/editors/unsaved-texts.ts'
 import { useWaitingNotices } from '../shared/requests/use-pending-request.ts'
 import { UsageLinkContext } from '../shared/usage-link.ts'
 import { consolePart } from './console-part.tsx'
@@ -108,6 +109,7 @@ type WorkbenchProps = {
 function Workbench({ userId, bootstrap, others, leave, onChoose }: WorkbenchProps) {
   const { navigate } = useEditorGuard()
   useWaitingNotices()
+  useLeftTexts()
   const menus = bootstrap.permissions?.menus ?? []
   const [wanted, setPlace] = useState<{ page: ConsolePage; section: SettingsSection }>({
     page: 'home',

@@ -2,28 +2,27 @@ import { useEffect } from 'react'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { offerText, writtenIn } from '../requests/refused-form.ts'
 import { boundUser, openBodies, workspaceScopeKey } from '../requests/request.ts'
-import { tellWhenBack } from '../requests/use-pending-request.ts'
 
 type Unsaved = { text: string; isSent: boolean }
 
-/** The unsaved texts of ended sessions, by account and enterprise. */
+/** The unsaved texts of ended sessions, by account and enterprise, until the user has copied or dismissed them. */
 const left = new Map<string, Unsaved[]>()
 
-function keep(scope: string, unsaved: Unsaved): void {
-  const texts = left.get(scope) ?? []
-  left.set(scope, [...texts, unsaved])
-  // One notice for all forms, since a form may lie over another one.
-  if (texts.length > 0) return
-  tellWhenBack(scope, () => {
-    const all = left.get(scope) ?? []
-    left.delete(scope)
+/** Offers the texts that the user has left in this enterprise. Used by the console, which is remounted for each. */
+export function useLeftTexts(): void {
+  useEffect(() => {
+    const scope = workspaceScopeKey()
+    const all = left.get(scope)
+    if (!all) return
     const isSent = all.some(({ isSent }) => isSent)
     const message = isSent ? '提交结果未确认，请先核对列表' : '登录中断时，有内容还没有保存'
+    // One notice for all forms, since a form may lie over another one.
     offerText([...new Set(all.map(({ text }) => text))].join('\n'), message, {
       id: 'unsaved-texts',
       duration: Number.POSITIVE_INFINITY,
+      onClose: () => left.delete(scope),
     })
-  })
+  }, [])
 }
 
 /**
@@ -39,7 +38,7 @@ export function useUnsavedTexts(unsaved: boolean, form: unknown, before?: unknow
       const text = unsaved && boundUser() !== user ? writtenIn(form, before) : ''
       // The cloud may have stored it, and a mass send that is copied and sent again reaches every customer twice.
       const isSent = writtenIn(form, [before, openBodies()]) !== text
-      if (text) keep(scope, { text, isSent })
+      if (text) left.set(scope, [...(left.get(scope) ?? []), { text, isSent }])
     }
   }, [])
 }

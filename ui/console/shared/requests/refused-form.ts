@@ -1,6 +1,6 @@
 import { isId, isRecord } from '#common/checks.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
-import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { type Toast, toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { richTree } from '../rich-text.ts'
 import { isOutdated } from './request.ts'
 
@@ -35,7 +35,11 @@ type Refused = { message: string; status: number }
 const TIME_TO_COPY = 60_000
 
 /** Says why a text wasn't saved, with a button that copies it. */
-export function offerText(text: string, message: string, more: { id?: string; duration?: number } = {}): void {
+export function offerText(
+  text: string,
+  message: string,
+  more: Pick<Partial<Toast>, 'id' | 'duration' | 'onClose'> = {},
+): void {
   const run = () => void copyText(text).then(() => void toast.success('已复制'), toastFailure)
   // A second attempt is refused for the same reason, so it reuses the toast.
   toast.error(message, { id: 'outdated-form', duration: TIME_TO_COPY, action: { label: '复制已写内容', run }, ...more })

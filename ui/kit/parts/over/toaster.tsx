@@ -32,10 +32,11 @@ export function Toaster({ position = 'top-center' }: { position?: ToasterPositio
     if (!currentTarget.contains(relatedTarget)) cameFrom.current = relatedTarget
   }
   /** Closing the last toast returns the focus. */
-  const close = ({ id }: Toast) => {
+  const close = ({ id, onClose }: Toast) => {
     const focused = toasts.length === 1 && list.current?.contains(document.activeElement)
     if (focused && cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true })
     dismissToast(id)
+    onClose?.()
   }
 
   // Radix pauses the timers for good when the last toast disappears under the pointer, so each series has its own
