@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { openPosters, poster } from '../posters/moves.ts'
 import { patient } from '../support/journey.ts'
 import { openStep, press } from '../support/moves.ts'
 import { createPublisher } from './installed/machine.ts'
@@ -27,21 +28,30 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
 
   await copy().fill(COPY)
 
-  // Unsaved edits of the context, about which the update has to ask the user.
-  await program.page.evaluate(() => location.assign('#/my-context'))
-  await program.page.getByRole('region').getByRole('textbox').first().fill(`小满面包房 ${system}`)
+  /** About unsaved work the update has to ask the user. */
+  async function isPutOff() {
+    await program.dialogs.clickMenu('帮助/检查更新…')
+    await press(program, '立即更新')
+    const dialog = program.page.getByRole('dialog', { name: '更新暂未完成' })
+    await dialog.waitFor()
+    expect(await dialog.innerText()).toContain('当前工作未能保存，请先保存后重试')
+    await expect.poll(() => [...helpers(), ...stages()]).toEqual([])
+    expect(await state()).toEqual({ version: '1.0.0', owner })
+    await press(program, '关闭')
+  }
   // Waits for the program's first automatic check, which would replace the result of the manual one.
   await expect.poll(async () => (await program.call('getUpdateState')).status).toMatch(/error|unavailable/)
   publish('1.1.0', { start: 'process.exit(1)' })
-  await program.dialogs.clickMenu('帮助/检查更新…')
-  await press(program, '立即更新')
-  const dialog = program.page.getByRole('dialog', { name: '更新暂未完成' })
-  await dialog.waitFor()
-  expect(await dialog.innerText()).toContain('当前工作未能保存，请先保存后重试')
-  await expect.poll(() => [...helpers(), ...stages()]).toEqual([])
-  expect(await state()).toEqual({ version: '1.0.0', owner })
 
-  await press(program, '关闭')
+  await openPosters(program, 'moments')
+  const shop = poster(program).getByLabel('店铺或商品名')
+  await shop.fill('小满面包房')
+  await isPutOff()
+  await shop.fill('')
+
+  await program.page.evaluate(() => location.assign('#/my-context'))
+  await program.page.getByRole('region').getByRole('textbox').first().fill(`小满面包房 ${system}`)
+  await isPutOff()
   await press(program, '保存')
   await program.page.getByText('有尚未保存的修改').waitFor({ state: 'hidden' })
   await program.dialogs.clickMenu('帮助/检查更新…')

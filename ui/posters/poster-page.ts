@@ -5,6 +5,7 @@ import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#c
 import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { AFTER_ALL_SAVES, registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { responseTo } from './answers.ts'
 import { createRelay } from './relay.ts'
 
@@ -93,12 +94,18 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
   function leave(event: Event) {
     if (hasUnsavedWork()) event.preventDefault()
   }
+  /** An update ends the program without asking the window. */
+  async function putUpdateOff() {
+    if (hasUnsavedWork()) throw new Error('海报里有未保存的内容')
+  }
   window.addEventListener('message', listen)
   window.addEventListener('beforeunload', leave)
+  const unregister = registerBeforeUpdateSave(putUpdateOff, AFTER_ALL_SAVES)
   const unsubscribe = getDesktopBridge().onSessionChanged(relay.follow)
 
   function end() {
     unsubscribe()
+    unregister()
     window.removeEventListener('message', listen)
     window.removeEventListener('beforeunload', leave)
     frame.remove()

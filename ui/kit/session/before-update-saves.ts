@@ -1,6 +1,9 @@
 /** Saves a screen's unsaved work; a rejection blocks the update. */
 type BeforeUpdateSave = () => Promise<void>
 
+/** The order for what only refuses an update: a rejection stops the saves that follow. */
+export const AFTER_ALL_SAVES = 30
+
 const saves = new Set<{ save: BeforeUpdateSave; order: number }>()
 
 /**

@@ -12,7 +12,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { registerBeforeUpdateSave } from '../../session/before-update-saves.ts'
+import { AFTER_ALL_SAVES, registerBeforeUpdateSave } from '../../session/before-update-saves.ts'
 import { useLatest } from '../../use-latest.ts'
 import { classes } from '../classes.ts'
 import { useReturnFocus } from './return-focus.ts'
@@ -59,9 +59,6 @@ function usePanelWork() {
   }
 }
 
-/** After all other saves: a refusal stops the ones that follow. */
-const LAST = 30
-
 /**
  * Asks before the window closes over an open panel with unsaved work, as pages with unsaved work do, and puts an update
  * off. Returns the ref for an element inside the panel.
@@ -75,7 +72,7 @@ function useQuestionAtEnd(losesWork: () => boolean) {
     const putOff = async () => {
       if (latest.current()) throw new Error('有尚未保存的修改')
     }
-    const unregister = registerBeforeUpdateSave(putOff, LAST)
+    const unregister = registerBeforeUpdateSave(putOff, AFTER_ALL_SAVES)
     window.addEventListener('beforeunload', ask)
     return () => {
       unregister()
