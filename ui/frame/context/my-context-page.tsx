@@ -4,7 +4,7 @@ import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from '
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
-import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
+import { AFTER_ALL_SAVES, registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { BrandImageManager } from '#ui/packaging/brand-images/brand-image-manager.tsx'
 import { CategoryEditor } from './category-editor.tsx'
@@ -91,7 +91,7 @@ function ContextPage({ owner, userId, target }: ContextPageProps) {
 
   // An update ends the program without asking the window. The user must decide about unsaved edits, so they block it.
   useEffect(() => {
-    if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')))
+    if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')), AFTER_ALL_SAVES)
   }, [dirty])
 
   const save = async () => {

@@ -1,7 +1,7 @@
 import { useBlocker } from '@tanstack/react-router'
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { Button, Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '#ui/kit/parts/index.ts'
-import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
+import { AFTER_ALL_SAVES, registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 
@@ -114,7 +114,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
   })
   // An update ends the program without asking the window. The user must decide about unsaved edits, so they block it.
   useEffect(() => {
-    if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')))
+    if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')), AFTER_ALL_SAVES)
   }, [dirty])
 
   const held = saving || locked !== false
