@@ -3,6 +3,7 @@ import { UserRound } from 'lucide-react'
 import { createElement, type MouseEvent, useRef, useState } from 'react'
 import { type AiStaff, defaultStaffData, type StaffData } from '#common/staff/records.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useUnsavedTexts } from '#ui/console/shared/editors/unsaved-texts.ts'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -78,8 +79,12 @@ export function Hiring({ templates, onClose, onCreated }: AiStaffWizardProps & {
     if (record && shown.current) onCreated(record, false)
   }
 
+  const isBegun = !created && (step > 1 || unclear)
+  const { industry, sub_industry, template: role } = data
+  // Without the template's own texts. A creation that is under way is followed beyond the session by itself.
+  useUnsavedTexts(isBegun && !creating, [name, industry, sub_industry, role, data.fields.map(field => field.name)])
   useGuardedEditor({
-    dirty: !created && (step > 1 || unclear),
+    dirty: isBegun,
     locked: creating,
     async save() {
       if (name.trim() || unclear) return createFromTemplate()
