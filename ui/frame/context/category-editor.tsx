@@ -66,6 +66,7 @@ export function CategoryEditor({ state, editor, signedIn, onSave }: Props) {
                 value={state.values[field.key] ?? ''}
                 disabled={!document.writable}
                 onChange={text => editor.edit(field.key, text)}
+                onExchange={field.key in state.others ? () => editor.exchange(field.key) : undefined}
               />
             ))}
           </div>
@@ -80,9 +81,16 @@ export function CategoryEditor({ state, editor, signedIn, onSave }: Props) {
   )
 }
 
-type TextProps = { field: ContextField; value: string; disabled: boolean; onChange(text: string): void }
+type TextProps = {
+  field: ContextField
+  value: string
+  disabled: boolean
+  onChange(text: string): void
+  /** Set if the text has another version. */
+  onExchange: (() => void) | undefined
+}
 
-function ContextText({ field: { key, label, maxLength, hint }, value, disabled, onChange }: TextProps) {
+function ContextText({ field: { key, label, maxLength, hint }, value, disabled, onChange, onExchange }: TextProps) {
   const control = { id: `context-${key}`, value, maxLength, placeholder: hint, disabled }
   return (
     <Field label={label} htmlFor={control.id} hint={`${value.length}/${maxLength}`}>
@@ -90,6 +98,14 @@ function ContextText({ field: { key, label, maxLength, hint }, value, disabled, 
         <Input {...control} onChange={event => onChange(event.target.value)} />
       ) : (
         <Textarea {...control} rows={7} onChange={event => onChange(event.target.value)} />
+      )}
+      {onExchange && (
+        <p className="beside" role="status">
+          这一项在别处改过
+          <Button variant="link" size="sm" onClick={onExchange}>
+            换成另一版
+          </Button>
+        </p>
       )}
     </Field>
   )

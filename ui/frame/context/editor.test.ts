@@ -105,6 +105,7 @@ test('a save sends exactly the trimmed fields and keeps what was typed meanwhile
   answer(document)
   expect(await saving).toBe(true)
   expect(editor.read().values).toEqual({ name: '阿南', background: '十二年面包师', description: '' })
+  expect(editor.read().others).toEqual({})
   expect(isDirty(editor.read())).toBe(true)
   expect(notices).toEqual(['stored'])
 })
@@ -130,6 +131,7 @@ test('edits of a session that has ended are put into the newest texts', async ()
     selectedId: 'ip',
     values,
     saved: { name: '小满', background: '', description: '' },
+    others: {},
   })
   const failed = editor.load('pains')
   next().fail(new Error('云端连接中断'))
@@ -141,6 +143,11 @@ test('edits of a session that has ended are put into the newest texts', async ()
   next().answer(document)
   await expect.poll(() => editor.read().document).toBe(document)
   expect(editor.read()).toMatchObject({ selectedId: 'ip', values: { ...values, background: '别处写的' } })
+  // The newer name isn't hidden without a word, and neither of the two gets lost.
+  expect(editor.read().others).toEqual({ name: '别处改的' })
+  editor.exchange('name')
+  expect(editor.read()).toMatchObject({ values: { name: '别处改的' }, others: { name: '阿南' } })
+  editor.exchange('name')
   editor.discard()
   expect(editor.read().values).toEqual({ name: '别处改的', background: '别处写的', description: '' })
 })

@@ -47,6 +47,11 @@ export type EditorState = {
   selectedId: string
   values: Values
   saved: Values
+  /**
+   * The other version of each text that was changed elsewhere while the user had an unsaved one. One of the two stands
+   * in `values`.
+   */
+  others: Values
   tab: Tab
   busy: 'reading' | 'saving' | null
   error: string
@@ -61,6 +66,7 @@ const atFirst: EditorState = {
   selectedId: 'ip',
   values: {},
   saved: {},
+  others: {},
   tab: 'context',
   busy: null,
   error: '',
@@ -73,7 +79,7 @@ export const selectedOf = ({ document, selectedId }: EditorState): Category | un
 
 export const isDirty = ({ values, saved }: EditorState) => differ(values, saved)
 
-type UnsavedEdits = Pick<EditorState, 'selectedId' | 'values' | 'saved'>
+type UnsavedEdits = Pick<EditorState, 'selectedId' | 'values' | 'saved' | 'others'>
 
 type Needs = {
   bridge(): Pick<DovrelDesktop, 'readMyContext' | 'saveMyContextCategory' | 'addMyContextCategory'>
@@ -90,7 +96,7 @@ export function createContextEditor({ bridge, stored, unsaved }: Needs) {
   const { read, set, subscribe } = createStore({ ...atFirst, ...unsaved })
   let latest = 0
 
-  const select = ({ id, values }: Category) => set({ selectedId: id, values, saved: values })
+  const select = ({ id, values }: Category) => set({ selectedId: id, values, saved: values, others: {} })
 
   const ask = (text: string, agreed: () => void) => (isDirty(read()) ? set({ question: { text, agreed } }) : agreed())
 
@@ -106,7 +112,8 @@ export function createContextEditor({ bridge, stored, unsaved }: Needs) {
   ): Promise<boolean> {
     const request = ++latest
     // Before the first answer, all edits are later ones: those of the last session.
-    const sent = read().document ? read().values : read().saved
+    const { document: last, saved: before } = read()
+    const sent = last ? read().values : before
     set({ busy, error: '' })
     try {
       const document = await operation()
@@ -115,7 +122,10 @@ export function createContextEditor({ bridge, stored, unsaved }: Needs) {
       const { id: selectedId = read().selectedId, values: saved = {} } =
         document.categories.find(entry => entry.id === id) ?? document.categories[0] ?? {}
       const values = selectedId === read().selectedId ? withLaterEdits(saved, sent, read().values) : saved
-      set({ document, selectedId, values, saved, busy: null })
+      const isOwn = (key: string) => busy === 'saving' && saved[key] === sent[key]?.trim()
+      const isNewer = (key: string) => !isOwn(key) && (saved[key] !== before[key] || key in read().others)
+      const others = Object.entries(saved).filter(([key, text]) => values[key] !== text && isNewer(key))
+      set({ document, selectedId, values, saved, others: Object.fromEntries(others), busy: null })
       return true
     } catch (error) {
       if (request === latest) set({ busy: null, error: cleanBridgeError(error, failure) })
@@ -159,12 +169,18 @@ export function createContextEditor({ bridge, stored, unsaved }: Needs) {
       ask('内容尚未保存，是否放弃修改？', () => select(category))
     },
     edit: (key: string, text: string) => set({ values: { ...read().values, [key]: text } }),
-    discard: () => set({ values: read().saved }),
+    /** Exchanges a text for its other version, which stays at hand. */
+    exchange(key: string) {
+      const { values, others } = read()
+      const [shown = '', other = ''] = [values[key], others[key]]
+      set({ values: { ...values, [key]: other }, others: { ...others, [key]: shown } })
+    },
+    discard: () => set({ values: read().saved, others: {} }),
 
     /** The user's own change of tab, which may ask first; a tab that the URL names is opened with `showTab`. */
     chooseTab(tab: Tab) {
       if (tab === 'context') return set({ tab })
-      ask('内容尚未保存，是否放弃修改？', () => set({ tab, values: read().saved }))
+      ask('内容尚未保存，是否放弃修改？', () => set({ tab, values: read().saved, others: {} }))
     },
     showTab: (tab: Tab) => set({ tab }),
 

@@ -40,7 +40,12 @@ function openEditor(owner: string, userId: string): ContextEditor {
   return createContextEditor({
     bridge: getDesktopBridge,
     stored: () => toast.success('已保存', { id: 'context-saved' }),
-    unsaved: unsaved && { selectedId: unsaved.selectedId, values: unsaved.values, saved: unsaved.saved },
+    unsaved: unsaved && {
+      selectedId: unsaved.selectedId,
+      values: unsaved.values,
+      saved: unsaved.saved,
+      others: unsaved.others,
+    },
   })
 }
 
