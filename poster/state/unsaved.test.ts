@@ -6,8 +6,11 @@ import { hasUnsavedWork, savingPosters } from './unsaved.ts'
 beforeEach(() => void Object.assign(state, startState(), { route: 'moments' }))
 
 const layer = { id: 1, type: 'text', text: '周年庆', x: 0, y: 0, w: 9, h: 9, font: 'sans', fontSize: 9, bold: false }
-const poster = (...layers: object[]) =>
-  ({ items: [{ baseLayers: layers.map(each => ({ ...plainText, ...layer, ...each })), attachments: [] }] }) as object
+const poster = (...layers: object[]) => posterOf('key', ...layers)
+const posterOf = (key: string, ...layers: object[]) =>
+  ({
+    items: [{ key, baseLayers: layers.map(each => ({ ...plainText, ...layer, ...each })), attachments: [] }],
+  }) as object
 
 test('typed texts, pictures and the texts on a poster are unsaved until they are downloaded', () => {
   const changes: (() => void)[] = [
@@ -23,6 +26,15 @@ test('typed texts, pictures and the texts on a poster are unsaved until they are
     savingPosters()()
   }
   expect(hasUnsavedWork()).toBe(false)
+})
+
+test('a downloaded poster stays saved when a poll makes its layers anew, unlike one that was ordered again', () => {
+  state.results.moments = poster({}) as Result
+  savingPosters()()
+  state.results.moments = poster({ id: 2 }) as Result
+  expect(hasUnsavedWork()).toBe(false)
+  state.results.moments = posterOf('next', {}) as Result
+  expect(hasUnsavedWork()).toBe(true)
 })
 
 test('a download saves neither another scene nor what is written meanwhile', () => {

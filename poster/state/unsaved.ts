@@ -14,9 +14,11 @@ const picturesOf = (materials: Materials): string[] =>
   Object.values(materials).flatMap(material => [material].flat().map(({ id }) => id))
 
 const layersOf = ({ items }: Result): string[] =>
-  items.flatMap(({ baseLayers, attachments, attachmentDraft = attachments }) =>
-    // A picture of several megabytes is known by its layer's id.
-    [...baseLayers, ...attachmentDraft].map(layer => JSON.stringify({ ...layer, src: undefined })),
+  items.flatMap(({ key, baseLayers, attachments, attachmentDraft = attachments }) =>
+    [...baseLayers, ...attachmentDraft].map(layer =>
+      // Every poll makes the text layers anew, with new ids. A picture of several megabytes is known by its layer's id.
+      JSON.stringify({ key, ...layer, ...(layer.type === 'text' ? { id: undefined } : { src: undefined }) }),
+    ),
   )
 
 const allForms = () => [...Object.values(state.drafts), ...Object.values(state.productDrafts)]
