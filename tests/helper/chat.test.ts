@@ -231,29 +231,32 @@ test('cells of a spreadsheet are pasted as text, and a copied picture becomes a 
   await expect.poll(() => host.attached.map(({ name }) => name)).toEqual(['image.png'])
 })
 
-/** Sends a message whose file is uploaded only when the test allows it. */
-async function sendWithSlowFile() {
+/** Sends a message whose files are uploaded only when the test allows it. */
+async function sendWithSlowFile(names = ['销售.csv']) {
   const arrive = await holdCalls('session/attach')
   await composer().fill('看看卖得怎么样')
-  const file = { name: '销售.csv', mimeType: 'text/csv', buffer: Buffer.from('商品,数量') }
-  await page.getByLabel('选择要添加的文件').setInputFiles(file)
+  const files = names.map(name => ({ name, mimeType: 'text/csv', buffer: Buffer.from('商品,数量') }))
+  await page.getByLabel('选择要添加的文件').setInputFiles(files)
   await composer().press('Enter')
   await page.locator('.send[aria-busy]').waitFor()
   expect(host.prompts).toEqual([])
   return arrive
 }
 
-test('a message sent while its file is still being added goes with the file; one that failed stays in sight', async () => {
+test('a message sent while its files are still being added goes with them; those that fail stay in sight', async () => {
   await page.goto(host.url)
   const empty = { name: '空.csv', mimeType: 'text/csv', buffer: Buffer.from('') }
   await page.getByLabel('选择要添加的文件').setInputFiles(empty)
   await page.getByText('文件是空的').waitFor()
-  const arrive = await sendWithSlowFile()
+  const arrive = await sendWithSlowFile(['销售.csv', '库存.csv'])
+  host.refuse('session/attach', '磁盘空间不足')
   arrive()
+  await page.getByText('磁盘空间不足').waitFor()
   await expect.poll(() => host.prompts.length).toBe(1)
-  expect(host.prompts[0]?.content.map(({ type }) => type)).toEqual(['file', 'text'])
+  expect(host.prompts[0]?.content).toMatchObject([{ name: '库存.csv' }, { text: '看看卖得怎么样' }])
   expect(await composer().inputValue()).toBe('')
 
+  await page.getByText('磁盘空间不足').waitFor()
   await page.getByText('文件是空的').waitFor()
   await composer().fill('再看看上个月')
   await composer().press('Enter')

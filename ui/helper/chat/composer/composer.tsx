@@ -71,7 +71,7 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   if (!running && stopping) setStopping(false)
   const question = asked?.asked.kind === 'question' ? asked.key : null
   const message = () => {
-    const files = draft.attachments.map(({ key, failure }) => [key, failure])
+    const files = draft.attachments.map(({ key }) => key)
     return JSON.stringify([question, draft.skill, draft.text, files])
   }
   // Cancelled if text, files or the pending question have changed: it would be another message, or answer the question.
