@@ -215,7 +215,7 @@ test('a refused message is written on, with a photo that a model can see', async
   await shown('等待回答的消息已有 20 条').waitFor()
   await composer().fill('急')
   await page.getByRole('button', { name: '撤回修改' }).click()
-  expect(await composer().inputValue()).toBe('看看柜台怎么摆\n急')
+  await expect.poll(() => composer().inputValue()).toBe('看看柜台怎么摆\n急')
   await composer().press('Enter')
   await expect.poll(() => host.prompts.length).toBe(1)
   expect(host.prompts[0]?.content.map(({ type }) => type)).toEqual(['image', 'text'])
