@@ -11,11 +11,12 @@ const soon = () => vi.advanceTimersByTimeAsync(5000)
 const minute = () => vi.advanceTimersByTimeAsync(60_000)
 const task: ContentPart[] = [{ type: 'text', text: '做一条视频' }]
 
-/** An open conversation, and a host whose connection the test changes. `deaf` loses the host's answers only. */
+/** An open conversation, and a host whose connection the test changes. `deaf` loses the host's answers only; `diverted` lets a gateway answer. */
 async function openTalk() {
-  const host = { line: 'open' as 'open' | 'broken' | 'silent' | 'deaf', log: [] as LogEvent[] }
+  const host = { line: 'open' as 'open' | 'broken' | 'silent' | 'deaf' | 'diverted', log: [] as LogEvent[] }
   const remote = createRemote(async (address, options) => {
     if (host.line === 'broken') throw new TypeError('Failed to fetch')
+    if (host.line === 'diverted') return Response.json({ code: 503 })
     if (host.line === 'silent')
       await new Promise((_, reject) => options?.signal?.addEventListener('abort', () => reject(new Error('Aborted'))))
     const { requestId: rpcId, content } = JSON.parse(String(options?.body)).payload.args.request
@@ -36,20 +37,23 @@ async function openTalk() {
   return { host, talk, takenBack, shown }
 }
 
-test.each(['broken', 'silent'] as const)('a %s line: a task isn’t sent by itself after a minute', async line => {
-  const { host, talk, shown } = await openTalk()
-  host.line = line
-  void talk.send(task)
-  await soon()
-  // A phone sleeps, and its timers with it.
-  if (line === 'broken') vi.setSystemTime(Date.now() + 60_000)
-  else await minute()
-  host.line = 'open'
-  await soon()
-  expect([host.log, shown()]).toMatchObject([[], [{ state: 'failed', failure: '还没有送到电脑' }]])
-  await talk.retry(shown()[0]?.key ?? '')
-  expect(host.log).toHaveLength(1)
-})
+test.each(['broken', 'silent', 'diverted'] as const)(
+  'a %s line: a task isn’t sent by itself after a minute',
+  async line => {
+    const { host, talk, shown } = await openTalk()
+    host.line = line
+    void talk.send(task)
+    await soon()
+    // A phone sleeps, and its timers with it.
+    if (line === 'broken') vi.setSystemTime(Date.now() + 60_000)
+    else await minute()
+    host.line = 'open'
+    await soon()
+    expect([host.log, shown()]).toMatchObject([[], [{ state: 'failed', failure: '还没有送到电脑' }]])
+    await talk.retry(shown()[0]?.key ?? '')
+    expect(host.log).toHaveLength(1)
+  },
+)
 
 test.each([
   ['has arrived is shown as sent', 'deaf', 'open', { shown: ['sending'], takenBack: [] }],

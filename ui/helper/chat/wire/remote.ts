@@ -28,6 +28,7 @@ export function createRemote(send: typeof fetch = (...input) => fetch(...input))
   ): Promise<Result<RemoteMethods[Name][1]>> {
     const body = { type: 'client-request', rpcId: randomId(), method, payload: { args: argsOf(method, request) } }
     const failed = (message: string, code = unreachable) => ({ ok: false as const, error: { code, message } })
+    const silent = '生意帮手暂时没有响应，请重试'
     try {
       const response = await send(`api/${method}`, {
         method: 'POST',
@@ -37,9 +38,11 @@ export function createRemote(send: typeof fetch = (...input) => fetch(...input))
       })
       if (!response.ok) {
         const known = sentences[response.status]
-        return failed(known ?? '生意帮手暂时没有响应，请重试', known ? `http/${response.status}` : unreachable)
+        return failed(known ?? silent, known ? `http/${response.status}` : unreachable)
       }
-      const { result } = (await response.json()) as RemoteAnswer
+      const { result } = (await response.json()) as Partial<RemoteAnswer>
+      // A gateway on the way to the phone may answer in the host's place, with 200 and a JSON of its own.
+      if (typeof result?.ok !== 'boolean') return failed(silent)
       return result as Result<RemoteMethods[Name][1]>
     } catch {
       return failed('连不上生意帮手，请稍后重试')
