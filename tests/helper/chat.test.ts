@@ -222,6 +222,22 @@ test('a refused message is written on, with a photo that a model can see', async
   expect(host.prompts[0]?.sessionId).toMatch(/^session-/)
 })
 
+test('an input method that is at work keeps its letters when the stored draft comes', async () => {
+  host.talk('session-slow')
+  host.drafts.set('session-slow', '昨天写的')
+  const release = await holdCalls('session/draft')
+  await page.goto(host.url)
+  await composer().focus()
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'ni hao', selectionStart: 6, selectionEnd: 6 })
+  const answer = page.waitForResponse('**/api/session/draft')
+  release()
+  await (await answer).finished()
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await keyboard.send('Input.insertText', { text: '你好' })
+  await expect.poll(() => composer().inputValue()).toBe('昨天写的\n你好')
+})
+
 test('cells of a spreadsheet are pasted as text, and a copied picture becomes a file', async () => {
   await page.goto(host.url)
   await composer().focus()

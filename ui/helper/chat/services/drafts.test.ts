@@ -36,6 +36,20 @@ test('what the host keeps is there again, though it could not be reached for a w
   expect(draft.read()).toMatchObject({ phase: 'ready', text: '端午礼盒' })
 })
 
+test('what is typed before the host’s draft has come is put behind it, and replaces nothing', async () => {
+  const { host, drafts } = draftsWith({ draft: '昨天写的一长段要求', reachable: true })
+  let arrive = () => {}
+  host.busy = new Promise(resolve => {
+    arrive = resolve
+  })
+  const draft = drafts.of('session-1')
+  drafts.change('session-1', { text: '你好' })
+  await soon()
+  arrive()
+  await soon()
+  expect([draft.read().text, host.draft]).toEqual(Array(2).fill('昨天写的一长段要求\n你好'))
+})
+
 test('what was typed without a connection is saved as soon as there is one', async () => {
   const { host, drafts } = draftsWith({ draft: '', reachable: true })
   drafts.of('session-1')

@@ -43,6 +43,13 @@ export const uploadedOf = ({ text, skill, attachments }: Draft): DraftContent =>
 
 const attached = (part: FileOrImage): Attachment => ({ key: part.path, name: part.name ?? part.path, part })
 
+/** Puts an earlier draft before what has been typed since. */
+const joined = ({ text, skill, parts }: DraftContent, typed: Draft) => ({
+  text: [text, typed.text].filter(Boolean).join('\n'),
+  skill: typed.skill || skill,
+  attachments: [...parts.map(attached), ...typed.attachments],
+})
+
 /** Whether a draft is this message, or as much of it as could be saved before the connection was lost. */
 function isBeginningOf(draft: DraftContent, message: readonly ContentPart[]): boolean {
   const parts = contentOf(draft)
@@ -77,6 +84,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     clearTimeout(unsaved.get(sessionId))
     unsaved.delete(sessionId)
     const store = of(sessionId)
+    // `load` saves it together with the stored draft, which it would replace now.
+    if (store.read().phase === 'loading') return
     // The host keeps the text of a prompt until it has accepted that prompt.
     if (contentOf(uploadedOf(store.read())).length === 0 && unsent.of(sessionId).length > 0)
       return saveLater(sessionId, retryAfterMs)
@@ -90,6 +99,12 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     for (const sessionId of [...unsaved.keys()]) void save(sessionId, true)
   })
 
+  /** Resolves when the input method has finished: its letters would stay in a text that is changed meanwhile. */
+  let composed = Promise.resolve()
+  addEventListener('compositionstart', () => {
+    composed = new Promise(resolve => addEventListener('compositionend', () => resolve(), { once: true }))
+  })
+
   async function load(sessionId: string, store: Store<Draft>) {
     await unsent.ready
     const sent = unsent.of(sessionId)
@@ -100,14 +115,10 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     const stored = readDraft(result.ok ? result.value.draft : '')
     // The conversation shows that message already.
     if (sent.some(({ content }) => isBeginningOf(stored, content))) return change(sessionId, { phase: 'ready' })
-    // Text typed while loading wins over the stored draft.
-    const { text, skill, attachments } = store.read()
-    store.set({
-      phase: 'ready',
-      text: text || stored.text,
-      skill: skill || stored.skill,
-      attachments: attachments.length ? attachments : stored.parts.map(attached),
-    })
+    await composed
+    const typed = store.read()
+    store.set({ phase: 'ready', ...joined(stored, typed) })
+    if (!isEmpty(typed)) saveLater(sessionId, saveAfterMs)
   }
 
   function of(sessionId: string): Store<Draft> {
@@ -153,13 +164,9 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     },
     /** Puts a refused message back into the composer, before the text typed since. */
     takeBack(sessionId: string, content: readonly ContentPart[]) {
-      const { text, attachments } = of(sessionId).read()
-      const words = content.flatMap(part => (part.type === 'text' ? part.text : []))
-      const files = content.flatMap(part => (part.type === 'text' ? [] : attached(part)))
-      change(sessionId, {
-        text: [...words, text].filter(Boolean).join('\n'),
-        attachments: [...files, ...attachments],
-      })
+      const text = content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
+      const parts = content.flatMap(part => (part.type === 'text' ? [] : part))
+      change(sessionId, joined({ text, skill: '', parts }, of(sessionId).read()))
     },
     input,
   }
