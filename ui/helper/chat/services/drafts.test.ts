@@ -13,9 +13,11 @@ afterEach(() => {
 })
 
 /** The drafts of a page, and a host that keeps one of them while it can be reached. */
-function draftsWith(host: { draft: string; reachable: boolean; busy?: Promise<void> }) {
+function draftsWith(first: { draft: string; reachable: boolean; busy?: Promise<void> }) {
+  const host = { ...first, calls: 0 }
   const unsent = createUnsent({ stored: false })
   const remote = createRemote(async (_, options) => {
+    host.calls++
     if (!host.reachable) throw new TypeError('Failed to fetch')
     await host.busy
     const { draft = host.draft } = JSON.parse(String(options?.body)).payload.args.request
@@ -50,7 +52,7 @@ test('what is typed before the host’s draft has come is put behind it, and rep
   expect([draft.read().text, host.draft]).toEqual(Array(2).fill('昨天写的一长段要求\n你好'))
 })
 
-test('what was typed without a connection is saved as soon as there is one', async () => {
+test('what was typed without a connection is tried now and then, and saved as soon as there is one', async () => {
   const { host, drafts } = draftsWith({ draft: '', reachable: true })
   drafts.of('session-1')
   await soon()
@@ -59,8 +61,12 @@ test('what was typed without a connection is saved as soon as there is one', asy
   await soon()
   drafts.change('session-1', { text: '端午礼盒' })
   await later()
+  host.calls = 0
+  await later()
+  expect(host.calls).toBe(2)
   host.reachable = true
-  await soon()
+  drafts.connected()
+  await vi.advanceTimersByTimeAsync(0)
   expect(host.draft).toBe('端午礼盒')
 })
 

@@ -64,11 +64,15 @@ function isBeginningOf(draft: DraftContent, message: readonly ContentPart[]): bo
 
 const saveAfterMs = 400
 const retryAfterMs = 2000
+/** Each attempt sends the whole text, maybe over a phone's data. */
+const longestPauseMs = 30_000
 
 /** The composers' drafts. The host stores them, as the page's origin, and so its own storage, changes at each start. */
 export function createDrafts(remote: Remote, unsent: Unsent) {
   const drafts = new Map<string, Store<Draft>>()
   const unsaved = new Map<string, ReturnType<typeof setTimeout>>()
+  /** How many saves in a row haven't reached the host. */
+  let lost = 0
 
   /** Saves what stands in the composer then. */
   function saveLater(sessionId: string, afterMs: number) {
@@ -91,13 +95,16 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       return saveLater(sessionId, retryAfterMs)
     const draft = writeDraft(uploadedOf(store.read()))
     const result = await remote.call('session/draft', { sessionId, draft }, { keepalive })
+    const isLost = !result.ok && result.error.code === unreachable
+    lost = isLost ? lost + 1 : 0
+    if (isLost) return saveLater(sessionId, Math.min(longestPauseMs, retryAfterMs * 2 ** (lost - 1)))
     // On a slow connection this draft may have arrived after a later one.
-    const isLate = result.ok && draft !== writeDraft(uploadedOf(store.read()))
-    if (isLate || (!result.ok && result.error.code === unreachable)) saveLater(sessionId, retryAfterMs)
+    if (result.ok && draft !== writeDraft(uploadedOf(store.read()))) saveLater(sessionId, retryAfterMs)
   }
-  addEventListener('pagehide', () => {
-    for (const sessionId of [...unsaved.keys()]) void save(sessionId, true)
-  })
+  const saveNow = (keepalive: boolean) => {
+    for (const sessionId of [...unsaved.keys()]) void save(sessionId, keepalive)
+  }
+  addEventListener('pagehide', () => saveNow(true))
 
   /** Resolves when the input method has finished: its letters would stay in a text that is changed meanwhile. */
   let composed = Promise.resolve()
@@ -157,6 +164,11 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     sentElsewhere(sessionId: string, content: readonly ContentPart[]) {
       const draft = drafts.get(sessionId)?.read()
       if (draft && isDraftOf(writeDraft(uploadedOf(draft)), content)) change(sessionId, leftOf(draft))
+    },
+    /** Saves at once what has waited for the connection. */
+    connected() {
+      lost = 0
+      saveNow(false)
     },
     isEmpty(sessionId: string) {
       const draft = drafts.get(sessionId)?.read()

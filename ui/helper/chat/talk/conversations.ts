@@ -79,6 +79,7 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
   const socket = createSocket({
     onOpen() {
       store.set({ connected: true })
+      drafts.connected()
       watch(activeTalk())
       // Reloads the list, whose changes during the interruption were missed.
       if (lost) readRows().catch(() => {})
