@@ -301,6 +301,25 @@ test('a file whose upload lost its answer is sent again under the same key', asy
   expect([again === first, other === first, host.attached.length]).toEqual([true, false, 3])
 })
 
+test('a file that was removed isn’t sent any more, and the next one has its turn', async () => {
+  await page.goto(host.url)
+  let tries = 0
+  await page.route('**/api/session/attach', route => {
+    if (!route.request().postData()?.includes('门头')) return route.continue()
+    tries++
+    return route.abort()
+  })
+  const names = ['门头.jpg', '仓库.jpg', '柜台.jpg']
+  const photos = names.map(name => ({ name, mimeType: 'image/jpeg', buffer: Buffer.from(name) }))
+  await page.getByLabel('选择要添加的文件').setInputFiles(photos)
+  await expect.poll(() => tries).toBeGreaterThan(0)
+  for (const name of ['仓库', '门头']) await page.getByRole('button', { name: `移除${name}.jpg` }).click()
+  const triesBefore = tries
+  await expect.poll(() => host.attached.map(({ name }) => name)).toEqual(['柜台.jpg'])
+  // One may have been under way.
+  expect(tries - triesBefore).toBeLessThan(2)
+})
+
 test('a long screenshot stays readable for the model, or is refused', async () => {
   await page.goto(host.url)
   await composer().waitFor()

@@ -21,6 +21,8 @@ export async function attachFiles(files: readonly File[], sessionId: string, { d
   store.set({ attachments: [...store.read().attachments, ...added] })
 
   for (const { file: picked, key } of entries) {
+    const isWanted = () => store.read().attachments.some(each => each.key === key)
+    if (!isWanted()) continue
     const change = (part: Partial<Attachment>) =>
       drafts.change(sessionId, {
         attachments: store.read().attachments.map(each => (each.key === key ? { ...each, ...part } : each)),
@@ -33,7 +35,7 @@ export async function attachFiles(files: readonly File[], sessionId: string, { d
       const { name, type: mediaType } = file
       // The key keeps a retry after a lost answer from storing the file twice.
       const request = { sessionId, requestId: key, name, mediaType, data }
-      const result = await remote.callWithRetry('session/attach', request)
+      const result = await remote.callWithRetry('session/attach', request, { isWanted })
       if (result.ok) change({ part: result.value })
       else change({ failure: result.error.code === unreachable ? '没有传上，请重新添加' : result.error.message })
     } catch (failure) {
