@@ -6,6 +6,7 @@ import { bridgeEvents } from '#common/bridge/methods.ts'
 import { product } from '#common/product.ts'
 import { within } from '#common/waiting.ts'
 import { onStoredDamage } from '#platform/node/stored-file.ts'
+import type { OnSecondLaunch } from '#platform/shell/index.ts'
 import { type AccountSession, createAuth } from './account/session.ts'
 import { readTestLoginKey } from './account/test-login-key.ts'
 import { encryptedVault, processVault } from './account/vaults.ts'
@@ -45,7 +46,7 @@ export async function assemble({
   files: ProgramFiles
   shellReady: Promise<void>
   updateHandoff: UpdateHandoff | null
-  onSecondLaunch(listener: () => void): void
+  onSecondLaunch(listener: OnSecondLaunch): void
   onTerminate(listener: () => void): void
 }): Promise<void> {
   const { env, platform } = process
@@ -148,7 +149,11 @@ export async function assemble({
       resetAside(services.harness)
     },
   })
-  onSecondLaunch(mainWindow.bringForward)
+  onSecondLaunch(() => {
+    if (shutdown.isEnding()) return 'ends'
+    mainWindow.bringForward()
+    return 'shown'
+  })
 
   /** Reads the test login key anew for every use, from a folder of the current user. */
   const testLoginKey = () =>

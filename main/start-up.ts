@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { Failure } from '#common/failure.ts'
 import { product } from '#common/product.ts'
-import type { DesktopShell } from '#platform/shell/index.ts'
+import type { DesktopShell, OnSecondLaunch } from '#platform/shell/index.ts'
 import { specialDataFolder } from './program/data-folder.ts'
 import { receiveHandoff } from './updater/handoff.ts'
 import type { UpdateSystem } from './updater/system.ts'
@@ -52,7 +52,7 @@ async function start({ shell, system, readFiles, process }: Program): Promise<vo
   // The single-instance lock uses the ordinary folder, so that launches with a special one compete for it, too.
   shell.setUserData(join(shell.folders.appData, product.userDataFolder))
   // A second launch may come before there is a window: the hand-over alone can take seconds.
-  let onSecondLaunch = () => {}
+  let onSecondLaunch: OnSecondLaunch = () => 'shown'
   if (!(await shell.single(() => onSecondLaunch()))) return shell.exit(0)
 
   const special = specialDataFolder({ argv, env, testPackage: testLoginPackage, userId: process.getuid?.() })

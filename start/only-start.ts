@@ -9,7 +9,7 @@ import { cloudFolder, folders } from './settings.ts'
  * its window is brought to the front.
  */
 export async function isOnlyStart(): Promise<boolean> {
-  if (await takeInstance(cloudFolder(process.env), () => {})) return true
+  if (await takeInstance(cloudFolder(process.env), () => 'shown')) return true
   const { appData } = folders(process.env) ?? systemFolders()
   await tellInstance(join(appData, product.userDataFolder))
   return false

@@ -54,7 +54,7 @@ test('a browser that is too old is named with what to install', async () => {
 
 test('a second start says that the program runs, and builds nothing', async () => {
   const { cloud, run } = terminal()
-  const first = await takeInstance(cloud, () => {})
+  const first = await takeInstance(cloud, () => 'shown')
   onTestFinished(() => void first?.close())
   const { code, text } = await run('scripts/start.mjs', { MORVIA_DIST: 'dist-never' })
   expect([code, text]).toEqual([0, expect.stringContaining('程序已经在运行')])

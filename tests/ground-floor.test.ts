@@ -9,6 +9,7 @@ import type { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { takeInstance } from '#platform/shell/chromium/instance.ts'
 import { BINDING, WORLD } from '#platform/shell/chromium/pages/bridge.ts'
 import { journey } from './support/journey-shared.ts'
 import { addSample } from './support/moves.ts'
@@ -96,10 +97,13 @@ journey('one program at a time, closed to frames, and quitting waits for the dra
     void window.dovrelDesktop?.close()
   }, id)
   await expect.poll(() => page.isClosed()).toBe(true)
-  // The program still holds the single-instance lock after its window has closed.
-  expect(await launchAgain(home, cloud.origin).finally(() => writeFile(draft, '{}'))).toBe(0)
+  // A launch meanwhile waits until the program has ended, and is then the running one.
+  const launch = takeInstance(userData, () => 'shown')
+  await writeFile(draft, '{}')
+  const next = await launch
+  onTestFinished(() => void next?.close())
+  expect([next !== null, JSON.parse(readFileSync(draft, 'utf8'))]).toEqual([true, { text: '口播文案' }])
   expect(await program.ended).toBe(0)
-  expect(JSON.parse(readFileSync(draft, 'utf8'))).toEqual({ text: '口播文案' })
 })
 
 journey('five requests share one refresh, and a revoked session is announced once', async ({ program }) => {

@@ -155,15 +155,15 @@ test('the program’s end waits for the last changes, but neither for long work 
   void client.request(rename)
   const idle = vi.fn()
   const resting = client.whenIdle().then(idle)
-  await vi.advanceTimersByTimeAsync(4900)
+  await vi.advanceTimersByTimeAsync(2900)
   expect(idle).not.toHaveBeenCalled()
   arrive()
   await resting
 
+  // What hangs longer than that already isn't waited for again.
   void client.request(rename)
-  const enough = client.whenIdle()
-  await vi.advanceTimersByTimeAsync(5000)
-  await enough
+  await vi.advanceTimersByTimeAsync(3000)
+  await client.whenIdle()
 })
 
 test('the template catalogue is asked in its present form; 204 has no value', async () => {

@@ -14,8 +14,8 @@ import { createUploads } from './uploads.ts'
 /** The request that also sends the supported template standard. */
 const TEMPLATES: CloudPath<'GET'> = '/v1/packaging-templates'
 
-/** How long the program's end waits for the changes that its page has sent last. */
-const LAST_CHANGES_MS = 5_000
+/** How long the program's end waits for a change, from its sending on. */
+const LAST_CHANGES_MS = 3_000
 /** What the cloud may take longer for is looked up by its key at the next start, and isn't waited for. */
 const SHORT_MS = 30_000
 
@@ -73,13 +73,15 @@ export function createCloudClient({
       const limit = requestTimeLimit(path)
       const answer = exchange(path, { method, headers, body: text, limit }, expectedSession)
       if (method === 'GET' || limit > SHORT_MS) return answer
-      changes.add(answer)
-      return answer.finally(() => changes.delete(answer))
+      const settled = () => void changes.delete(change)
+      const change = Promise.race([answer, pause(LAST_CHANGES_MS)]).then(settled, settled)
+      changes.add(change)
+      return answer
     },
 
-    /** Resolves when the changes on their way to the cloud are answered, or have taken too long. */
+    /** Resolves when the changes that were sent in the last moments are answered, or have taken too long. */
     async whenIdle(): Promise<void> {
-      await Promise.race([Promise.allSettled(changes), pause(LAST_CHANGES_MS)])
+      await Promise.all(changes)
     },
 
     upload: createUploads({ exchange, session: () => sessionNow(manager), pairFiles, clock, wait }),

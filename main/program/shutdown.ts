@@ -27,6 +27,7 @@ export function createShutdown({
 }) {
   let quitReady = false
   let quitPending = false
+  let terminated = false
 
   /** Waits for all services, also when one fails; then rethrows. */
   const drainWithin = async (portrait: boolean, ms: number) => {
@@ -55,10 +56,13 @@ export function createShutdown({
       return 'hold'
     },
     async onTerminate() {
+      terminated = true
       closeRelay()
       await within(PAGE_MS, savePage(), () => new Error('页面未能及时保存')).catch(() => {})
       await end(false)
     },
+    /** True while the program is ending by itself, also with its window still open. An update opens the next one itself. */
+    isEnding: () => quitPending || terminated,
     /** Waits for all services before an update; fails when they take too long. */
     quiesce: () => drainWithin(true, QUIESCE_MS),
     /** Ends at once, without waiting: the new version takes over. */

@@ -26,6 +26,9 @@ export type MenuItem =
   'separator' | { label: string; key?: string; disabled?: boolean; role?: string; click?: () => void }
 export type Menu = { label: string; role?: string; items: MenuItem[] }
 
+/** What a second launch finds: this program, with its window shown, or one whose process is ending. */
+export type OnSecondLaunch = () => 'shown' | 'ends'
+
 export interface DesktopShell {
   /** `entry`: the script argument of a program that isn't packaged. */
   readonly program: { packaged: boolean; executable: string; entry: string | null; resources: string }
@@ -38,8 +41,11 @@ export interface DesktopShell {
     icon?: string
     about?: { version: string; notice: string }
   }): void
-  /** Allows one instance for each user-data folder. False: another one is running and has been notified. */
-  single(onSecondLaunch: () => void): Promise<boolean>
+  /**
+   * Allows one instance for each user-data folder; waits for one that is ending. False: another one is running and has
+   * been notified.
+   */
+  single(onSecondLaunch: OnSecondLaunch): Promise<boolean>
   /** Registers a standard, secure scheme that supports fetch and streaming. Call before `ready()`. */
   declareScheme(scheme: string): void
   /** Starts the browser at the first call; may be called early and awaited later. */

@@ -13,13 +13,20 @@ const shell = createChromiumShell({
 })
 shell.setUserData(`${home}/data`)
 shell.declareScheme('app')
-if (!(await shell.single(() => say('second')))) {
+let ends = false
+const onSecondLaunch = () => {
+  say('second')
+  return ends ? 'ends' : 'shown'
+}
+if (!(await shell.single(onSecondLaunch))) {
   say('refused')
   await shell.exit(0)
 }
 shell.onQuit(() => {
+  ends = true
   say('quit')
-  setTimeout(() => shell.exit(0), 50)
+  // `linger` ends by a signal only.
+  if (command !== 'linger') setTimeout(() => shell.exit(0), 50)
   return 'hold'
 })
 process.on('SIGTERM', () => shell.exit(3))
@@ -36,3 +43,4 @@ if (command === 'write') {
   await window.page.run(`localStorage.draft = ${JSON.stringify(argument)}`)
   window.close()
 }
+if (command === 'linger') window.close()

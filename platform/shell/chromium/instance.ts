@@ -4,6 +4,7 @@ import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Failure } from '#common/failure.ts'
+import type { OnSecondLaunch } from '../index.ts'
 
 /** The longest socket path that all systems allow. */
 const MOST_PATH_BYTES = 100
@@ -28,7 +29,14 @@ function socketIn(folder: string): string {
 
 /** Without an answer by then the owner hangs, but it still owns the folder. */
 const ANSWER_MS = 10_000
+/** How long a second launch waits for an owner that has said that it is ending. */
+const END_MS = 60_000
 
+/** What an owner answers: it has shown its window, or its process is ending. */
+const SHOWN = '1'
+const ENDS = '0'
+
+/** Notifies an owner. False: there is none, or it has ended meanwhile. */
 const knock = (address: string) =>
   new Promise<boolean>(resolve => {
     const client = connect(address)
@@ -36,7 +44,11 @@ const knock = (address: string) =>
       resolve(true)
       client.destroy()
     })
-    client.once('data', () => resolve(true))
+    client.once('data', answer => {
+      // The connection closes with the process.
+      if (String(answer) === ENDS) client.setTimeout(END_MS)
+      else resolve(true)
+    })
     client.once('close', () => resolve(false))
     client.on('error', () => {})
   })
@@ -44,8 +56,11 @@ const knock = (address: string) =>
 /** Notifies the process that owns a folder of a second launch. False: there is none. */
 export const tellInstance = async (folder: string) => existsSync(folder) && knock(socketIn(folder))
 
-/** The single-instance lock: takes a folder for this process. Null: another process owns it and has been notified. */
-export async function takeInstance(folder: string, onSecondLaunch: () => void): Promise<Server | null> {
+/**
+ * The single-instance lock: takes a folder for this process, if need be after an ending one. Null: another process owns it
+ * and has been notified.
+ */
+export async function takeInstance(folder: string, onSecondLaunch: OnSecondLaunch): Promise<Server | null> {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, constants.W_OK)
@@ -57,8 +72,8 @@ export async function takeInstance(folder: string, onSecondLaunch: () => void): 
   for (;;) {
     const server = createServer(client => {
       client.on('error', () => {})
-      client.end('1')
-      onSecondLaunch()
+      if (onSecondLaunch() === 'ends') client.write(ENDS)
+      else client.end(SHOWN)
     })
     const taken = await new Promise<boolean>((resolve, reject) => {
       server.once('error', (error: NodeJS.ErrnoException) =>

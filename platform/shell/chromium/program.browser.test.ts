@@ -75,6 +75,18 @@ test('what a page stores is there in the next run, and a run leaves nothing behi
   expect(readdirSync(temp)).toEqual([])
 })
 
+test('a launch that meets an ending program waits for its end, then runs itself', async () => {
+  const first = run('d', 'linger')
+  await first.said('quit')
+  const second = run('d')
+  await first.said('second')
+  first.child.kill('SIGTERM')
+  expect(await first.ended).toBe(3)
+  await second.said('ready')
+  second.child.kill('SIGTERM')
+  expect(await second.ended).toBe(3)
+})
+
 test('a program that runs for tests is open to Playwright and to its socket', async () => {
   const program = run('b')
   const user = await connectToShell(join(folder, 'b'))
