@@ -5,7 +5,7 @@ import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import { untilDraftsKept } from '../support/drafts.ts'
 import { filmed } from '../support/films.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { button, goTo, press, said } from '../support/moves.ts'
+import { button, goTo, openStep, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
 const [WIDTH, HEIGHT] = [270, 480]
@@ -128,23 +128,31 @@ hurriedJourney('a copy that came while the user was elsewhere is fetched, not pa
   expect(await button(program, '查询本次结果').count()).toBe(0)
   expect(cloud.counts.chargesByKind).toEqual({ copy: 1 })
 
-  // One that isn't fetched is in the way of a text for another video.
-  cloud.order({ do: 'lose', when: 'after', path: '/v1/text/generate' })
-  cloud.order({ do: 'lose', when: 'before', path: '/v1/text/requests/<key>' })
-  await page.getByLabel('原创主题').fill('感谢新邻居')
-  await press(program, '原创')
-  await button(program, '查询本次结果').waitFor()
+  // One that isn't fetched is in the way of a text for another video, and waits there while the history can't be reached.
   await goTo(program, '数字人视频')
   await page.getByRole('link', { name: '我有想法' }).click()
   await page.getByLabel('写下你的想法，或粘贴文案').fill('今天有新口味')
+  cloud.order({ do: 'lose', when: 'after', path: '/v1/text/generate' })
+  cloud.order({ do: 'lose', when: 'before', path: '/v1/text/requests/<key>' })
   await press(program, 'AI 加工')
+  await button(program, '查询本次结果').waitFor()
+  await goTo(program, '走心视频')
+  const unsaved = cloud.order({ do: 'lose', when: 'before', path: '/v1/copy/history' })
+  const topic = page.getByLabel('原创主题')
+  await topic.fill('感谢新邻居')
+  await press(program, '原创')
   await said(program, '上一条文案已写好，存入了“历史文案”。这一条还没有生成，请再点一次')
+  await unsaved.met
   expect(cloud.counts.chargesByKind).toEqual({ copy: 2 })
-  await press(program, 'AI 加工')
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await topic.waitFor({ state: 'detached' })
+  await goTo(program, '走心视频')
+  await topic.waitFor()
+  await openStep(program, '文案确认')
   await press(program, '更多文案操作')
   await page.getByRole('menuitem', { name: '历史文案' }).click()
   await page.getByText('共 1 条历史文案').waitFor()
-  expect(cloud.counts.chargesByKind).toEqual({ copy: 3 })
+  expect(cloud.counts.chargesByKind).toEqual({ copy: 2 })
 })
 
 hurriedJourney(

@@ -15,7 +15,7 @@ import { useSession } from '#ui/kit/session/session-context.ts'
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
 import { creationReading, type OpenRequest, openRequestOf, revisionReading } from './intents.ts'
-import { type Keeper, leaveInHistory, PROJECT_LEFT } from './keeping.ts'
+import { type Keeper, leaveInHistory, moveHistory, PROJECT_LEFT } from './keeping.ts'
 import {
   ACCOUNT_CHANGED,
   createTextRequestLedger,
@@ -175,8 +175,8 @@ export function createTextWork({ ledger, ask, ...shared }: TextWorkNeeds): TextW
 export function useTextWork(): TextWork {
   const { user, generation } = useSession()
   const userId = user?.id ?? ''
-  const { read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement } = useWorkflow()
-  return useMemo(() => {
+  const { hydrated, read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement } = useWorkflow()
+  const work = useMemo(() => {
     const keeper = {
       workflow: { read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement },
       flush: workspaceActions.flush,
@@ -194,6 +194,11 @@ export function useTextWork(): TextWork {
       ask: askToGiveUp,
     })
   }, [userId, generation, read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement])
+  // Texts whose move has failed would be missing in all other projects, and not every project has a history dialog.
+  useEffect(() => {
+    if (hydrated) void moveHistory(work)
+  }, [hydrated, work])
+  return work
 }
 
 /** Reports why no text has come. A request that is pending then can be given up there. */
