@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { defaultHeartfeltOptions, type HeartfeltOptions, heartfeltFingerprint } from '#common/heartfelt/options.ts'
 import { refusal, succeeded, textBench, written } from '#ui/copy/requests/fixture.ts'
-import { withCopyOf, withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
+import { heartfeltReading, withCopyOf, withLibraryCopy, writeHeartfeltCopy } from './writing.ts'
 
 function bench() {
   const texts = textBench()
@@ -15,22 +15,36 @@ function bench() {
   return { texts, screen, needs, read: () => draft }
 }
 
-test('a copy that was paid for is fetched by whichever button is pressed next, and outlives the screen', async () => {
+test('a copy that was paid for is fetched by the same press, and outlives the screen', async () => {
   const { texts, screen, needs, read } = bench()
+  const copy = written('谢谢你，又来了')
   texts.answers.push(refusal(503), refusal(503), () => {
     screen.isShown = false
-    return succeeded(written('谢谢你，又来了', 'rewrite'))
+    return succeeded(copy)
   })
-  await expect(writeHeartfeltCopy('rewrite', '旧稿', needs)).rejects.toThrow()
+  await expect(writeHeartfeltCopy('copy', '感谢顾客', needs)).rejects.toThrow()
   await expect(writeHeartfeltCopy('copy', '感谢顾客', needs)).rejects.toThrow('请回到原项目查询结果')
   expect(read().text).toBe('旧稿')
 
   screen.isShown = true
-  texts.answers.push(succeeded(written('谢谢你，又来了', 'rewrite')))
-  await writeHeartfeltCopy('copy', '感谢顾客', needs)
+  texts.answers.push(succeeded(copy))
+  const pending = heartfeltReading(await needs.openRequest())
+  expect(pending).toEqual({ kind: 'copy', text: '感谢顾客' })
+  if (pending) await writeHeartfeltCopy(pending.kind, pending.text, needs)
   expect(read()).toMatchObject({ text: '谢谢你，\n又来了', confirmedText: '', sourceItemId: undefined })
   expect(texts.sent.map(({ method }) => method)).toEqual(['POST', 'GET', 'GET', 'GET'])
   expect(texts.stored).toBeUndefined()
+})
+
+test('a copy on another topic is written as its topic stands, once the earlier one is in the history', async () => {
+  const { texts, needs, read } = bench()
+  texts.answers.push(refusal(503), refusal(503), succeeded(written('谢谢你')), written('你好'))
+  await expect(writeHeartfeltCopy('copy', '感谢顾客', needs)).rejects.toThrow()
+  await writeHeartfeltCopy('copy', '新邻居', needs)
+  expect([read().text, texts.history()]).toEqual(['旧稿', new Set(['谢谢你'])])
+  await writeHeartfeltCopy('copy', '新邻居', needs)
+  expect(read().text).toBe('你好')
+  expect(texts.sent.flatMap(({ body }) => body?.text ?? [])).toEqual(['感谢顾客', '新邻居'])
 })
 
 test('a copy of the library brings its music, unless the user has chosen some, and takes it along when it goes', () => {

@@ -55,7 +55,7 @@ export function withCopyOf(draft: HeartfeltOptions, earlier: HeartfeltOptions): 
 /** `rewrite` shortens the draft's text, `copy` writes a new one on a topic. */
 export type WritingKind = 'rewrite' | 'copy'
 
-type Needs = Pick<TextWork, 'write' | 'openRequest' | 'flush'> & {
+type Needs = Pick<TextWork, 'write' | 'flush'> & {
   save: HeartfeltDraft['save']
   /** Whether the project that the text is for is still open. */
   isStill(): boolean
@@ -80,13 +80,10 @@ export function heartfeltReading(open: OpenRequest | undefined): { kind: Writing
   return { kind: open.body.kind === 'copy' ? 'copy' : 'rewrite', text: String(open.body.text) }
 }
 
-/** Has a copy written into the draft. A pending request, which may be paid for, is looked up first. */
+/** Has a copy written into the draft. The same request is only looked up while it is pending: it may be paid for. */
 export async function writeHeartfeltCopy(kind: WritingKind, text: string, needs: Needs): Promise<void> {
-  const { write, openRequest, flush, save, isStill } = needs
-  const open = await openRequest()
-  const body =
-    open && heartfeltReading(open) ? open.body : { kind, text, context: heartfeltPrompt(kind), use_my_context: true }
-  await write(path, body, String(body.kind), {
+  const { write, flush, save, isStill } = needs
+  await write(path, { kind, text, context: heartfeltPrompt(kind), use_my_context: true }, kind, {
     async keep(answer) {
       // The request stays stored, and the next press fetches its text.
       if (!isStill()) throw new Error(PROJECT_LEFT)
