@@ -12,6 +12,7 @@ import { createTextWork, type TextWork } from './text-work.ts'
 export const refusal = (status: number) => new CloudCallError({ status, message: `云端 ${status}` })
 export const written = (text: string, kind = 'copy') => ({ id: `id-${text}`, kind, text })
 export const succeeded = (result: unknown) => ({ status: 'succeeded', result })
+const saved = (content: string) => ({ id: '', title: '', content, created_at: 0 })
 export const notices = () => toastStore.read().map(({ text }) => text)
 
 /** Returns the next of `answers`: an error is thrown, a function is called. */
@@ -76,10 +77,11 @@ export function textBench(start: Partial<WorkflowState> = {}) {
     ask: async () => bench.agrees,
     openRequest: async () => openRequestOf(JSON.stringify(bench.stored ?? null)),
     flush: async () => {},
-    async saveCopyHistory(content, title = '') {
+    copyHistory: async () => ({ items: bench.shared.map(saved) }),
+    async saveCopyHistory(content) {
       if (content === bench.refused) throw refusal(500)
       bench.shared.push(content)
-      return { id: '', title, content, created_at: 0 }
+      return saved(content)
     },
   })
   /** The texts in the history, whether they are still in the project or in the cloud by now. */

@@ -10,8 +10,7 @@ export type Keeper = {
   workflow: Pick<WorkflowOperations, 'read' | 'update'>
   /** Resolves once the project's draft would survive a kill. */
   flush(): Promise<unknown>
-  saveCopyHistory: typeof cloudApi.saveCopyHistory
-}
+} & Pick<typeof cloudApi, 'copyHistory' | 'saveCopyHistory'>
 
 export const KEPT_IN_HISTORY = '生成结果已保留在历史中，当前文案保持不变'
 
@@ -50,14 +49,18 @@ const oneMoveAtATime = serialQueue()
  * or an empty text; what is left moves the next time.
  */
 export const moveHistory = (
-  { workflow, flush, saveCopyHistory }: Keeper,
+  { workflow, flush, copyHistory, saveCopyHistory }: Keeper,
   isWanted: () => boolean = () => true,
 ): Promise<string> =>
   oneMoveAtATime(async () => {
     try {
+      if (workflow.read().copyHistory.length === 0 || !isWanted()) return ''
+      // An entry stays here after its save when the answer was lost, or the project was closed meanwhile.
+      const saved = new Set((await copyHistory()).items.map(({ content }) => content))
       for (const { id, title, content } of workflow.read().copyHistory) {
         if (!isWanted()) break
-        await saveCopyHistory(content, openingOf(title, 160))
+        if (!saved.has(content)) await saveCopyHistory(content, openingOf(title, 160))
+        saved.add(content)
         workflow.update(state => ({ ...state, copyHistory: state.copyHistory.filter(entry => entry.id !== id) }))
         await flush()
       }

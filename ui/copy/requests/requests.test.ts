@@ -5,8 +5,9 @@ import type { CopyIntent } from '#ui/creation/model/workflow/copy-records.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { nextOf, notices, refusal, succeeded, textBench, written } from './fixture.ts'
 import { buildCopyRevisionRequest, copyIntentForSource, creationReading, revisionReading } from './intents.ts'
+import { moveHistory } from './keeping.ts'
 import { createTextGeneration } from './text-generation.ts'
-import { requestTextOnce } from './text-work.ts'
+import { requestTextOnce, type TextWork } from './text-work.ts'
 
 const path = '/v1/text/generate'
 const body = { kind: 'copy', text: '可颂', context: '钩子创作：…' }
@@ -152,6 +153,24 @@ describe('the ledger', () => {
     await expect(requestTextOnce('', 0, never).write(path, body, 'copy')).rejects.toThrow('请先登录')
   })
 })
+
+test.each(['is lost', 'comes after its project was closed'])(
+  'a text whose save’s answer %s stands once in the history',
+  async answer => {
+    const bench = textBench({ copyHistory: [{ id: 'a', title: '题', content: '文', createdAt: '' }] })
+    const saveCopyHistory: TextWork['saveCopyHistory'] = async content => {
+      const saved = await bench.work.saveCopyHistory(content)
+      if (answer === 'is lost') throw refusal(503)
+      bench.left = true
+      return saved
+    }
+    await moveHistory({ ...bench.work, saveCopyHistory })
+    bench.left = false
+    expect(bench.state.copyHistory).toHaveLength(1)
+    await moveHistory(bench.work)
+    expect([bench.shared, bench.state.copyHistory]).toEqual([['文'], []])
+  },
+)
 
 describe('the request of a revision', () => {
   const intent: CopyIntent = { path, kind: 'copy', body: { ...body, use_my_context: false } }

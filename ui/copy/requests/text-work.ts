@@ -181,7 +181,10 @@ export function useTextWork(): TextWork {
       workflow: { read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement },
       flush: workspaceActions.flush,
       // It goes on after its screen is gone, and must not save a text for another account.
-      ...boundTo(() => checkTextSession(userId, generation), { saveCopyHistory: cloudApi.saveCopyHistory }),
+      ...boundTo(() => checkTextSession(userId, generation), {
+        copyHistory: cloudApi.copyHistory,
+        saveCopyHistory: cloudApi.saveCopyHistory,
+      }),
     }
     return createTextWork({
       ...keeper,
