@@ -42,7 +42,7 @@ export function companionFixture(stored: Partial<CompanionState> = {}) {
     newId: () => `id-${calls.length}`,
     mentor: { generator: () => null, checkPrompt: () => {}, forget: () => {} },
     handOff: {
-      start: async () => {},
+      start: async () => true,
       openOutput: async () => true,
       syncOutputs: async companion => companion,
       chat: async () => {},

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   type CompanionState,
   type CompanionTopic,
@@ -12,6 +12,7 @@ import { fakeAccount } from '#ui/creation/cloud/fixture.ts'
 import { readProjectDraft } from '#ui/creation/model/projects/drafts.ts'
 import { idOf, projectOf } from '#ui/creation/model/workflow/fixture.ts'
 import { CloudFailure, storageWith } from '#ui/creation/workspace/fixture.ts'
+import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import type { HandOffNeeds } from './hand-off.ts'
 import { chatWithMentor, createOutputs, createStart, finishedVideoOutputs } from './hand-off.ts'
 
@@ -38,6 +39,7 @@ function setUp(more: Partial<CompanionTopic> = {}) {
   const calls: string[] = []
   const opened: unknown[] = []
   const trouble: Record<string, (() => unknown) | undefined> = {}
+  const user = { waits: true, isThere: true }
   let ids = 0
 
   async function happen(what: string) {
@@ -94,6 +96,7 @@ function setUp(more: Partial<CompanionTopic> = {}) {
         const found = await project(id)
         return { ...found, draft: readProjectDraft(storage, account.ownerId, id) ?? {} }
       },
+      whileOpening: (_, open) => open(() => user.isThere),
     },
     storage: Object.assign(Object.create(storage), { ready: Promise.resolve(), settled: () => happen('settled') }),
     navigate: async place => void opened.push(place),
@@ -108,9 +111,11 @@ function setUp(more: Partial<CompanionTopic> = {}) {
     calls,
     opened,
     trouble,
+    user,
     needs,
     ...createOutputs(needs),
-    start: (target: CreationTargetId, variant?: 'rewrite') => start(state.topics[0] ?? topic, target, variant),
+    start: (target: CreationTargetId, variant?: 'rewrite') =>
+      start(state.topics[0] ?? topic, target, () => user.waits, variant),
     draftOf: (target: CreationTargetId) => {
       const link = state.creationLinks.findLast(each => each.target === target)
       return readProjectDraft(storage, account.ownerId, link?.projectId ?? '')
@@ -151,7 +156,7 @@ test.each<CreationTargetId>(['creative', 'digital', 'wechat'])(
     draft(first, { creationMode: 'digital', copy: '醒面的三个理由' })
     cloud.delete(first)
     articles.delete(first)
-    expect(await openOutput(target, first)).toBe(false)
+    expect(await openOutput(target, first, () => true)).toBe(false)
     await start(target)
     await start(target)
     expect(state.creationLinks.map(({ projectId, phase }) => [projectId, phase])).toEqual([
@@ -210,6 +215,24 @@ test('a talking video takes the copy that was written from the same topic', asyn
   await start('digital')
   expect(opened.at(-1)).toEqual({ to: '/copy' })
   expect(draftOf('digital')).toMatchObject({ workflow: { copy: '醒面的三个理由' } })
+})
+
+test.each<[CreationTargetId, 'waits' | 'isThere', times: number]>([
+  ['wechat', 'waits', 0],
+  ['creative', 'waits', 0],
+  ['creative', 'isThere', 1],
+])('a user who has gone on by the time a %s can be opened is not moved, and told where it is', async (...row) => {
+  const [target, state, times] = row
+  onTestFinished(dismissAllToasts)
+  const { start, openOutput, user, opened, needs, state: stored } = setUp()
+  const selectProject = vi.spyOn(needs.workspace, 'selectProject')
+  user[state] = false
+  expect(await start(target)).toBe(false)
+  expect([opened, selectProject.mock.calls.length, stored.creationLinks[0]?.phase]).toEqual([[], times, 'ready'])
+  expect(toastStore.read()).toMatchObject([{ action: { label: '去打开' } }])
+
+  await openOutput(target, stored.creationLinks[0]?.projectId ?? '', () => user.waits)
+  expect([opened, selectProject.mock.calls.length]).toEqual([[], times * 2])
 })
 
 test('nothing is made for whoever signs in meanwhile', async () => {

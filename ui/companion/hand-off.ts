@@ -9,7 +9,7 @@ import {
   type TopicOutput,
   variantOf,
 } from '#common/companion/state.ts'
-import type { CreationTargetId } from '#common/companion/targets.ts'
+import { type CreationTargetId, findTarget } from '#common/companion/targets.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { Failure, isGone, messageOf } from '#common/failure.ts'
@@ -33,6 +33,7 @@ import type { WorkspaceOperations } from '#ui/creation/workspace/projects/projec
 import { leaveHandOff } from '#ui/helper/mentor-hand-off.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import type { CompanionOperation } from './calendar-request.ts'
 
 /** Opening another project remounts the page, so none of these may be tied to a component. */
@@ -41,12 +42,26 @@ export type HandOffNeeds = {
   operation: CompanionOperation
   articles: typeof requestWechatGrowth
   projects: Pick<typeof creationApi, 'create' | 'project'>
-  workspace: Pick<WorkspaceOperations, 'flush' | 'selectProject'>
+  workspace: Pick<WorkspaceOperations, 'flush' | 'selectProject' | 'whileOpening'>
   storage: CrashSafeStorage
   navigate: typeof navigate
   /** A random UUID. */
   newId(): string
 }
+
+/**
+ * Whether the user still waits where the work was ordered. Otherwise it isn't opened: that would discard what is being
+ * typed on another screen, or open that screen's question about unsaved changes under the user's hands.
+ */
+type IsAwaited = () => boolean
+
+const modes = {
+  digital: 'digital',
+  creative: 'creative',
+  store: 'store_visit',
+  copy: 'digital',
+} as const satisfies Partial<Record<CreationTargetId, CreationMode>>
+type ProjectTarget = keyof typeof modes
 
 /** The longest description that a store video takes. */
 const MOST_DESCRIPTION = 1000
@@ -156,17 +171,22 @@ export function createOutputs({ session, operation, articles, projects, workspac
     return single(finishedCopyOf(readProjectDraft(storage, ownerId, projectId) ?? project.draft))
   }
 
-  async function openWork(target: CreationTargetId, projectId: string): Promise<void> {
+  async function openWork(target: CreationTargetId, projectId: string, isAwaited: IsAwaited): Promise<void> {
     if (target === 'wechat') {
       await articles('read', { articleId: projectId })
+      if (!isAwaited()) return
       return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article: projectId } })
     }
+    if (target === 'xiaohongshu') throw new Failure('原工程类型无法识别')
     await workspace.flush()
-    const project = await workspace.selectProject(projectId)
-    if (!project) throw new Failure('原工程暂时无法读取')
-    const to = reopenRouteFor(project.id, [project])
-    if (!to) throw new Failure('原工程类型无法识别')
-    await navigate({ to })
+    if (!isAwaited()) return
+    await workspace.whileOpening(modes[target], async isThere => {
+      const project = await workspace.selectProject(projectId)
+      if (!project) throw new Failure('原工程暂时无法读取')
+      const to = reopenRouteFor(project.id, [project])
+      if (!to) throw new Failure('原工程类型无法识别')
+      if (isThere()) await navigate({ to })
+    })
   }
 
   return {
@@ -198,27 +218,30 @@ export function createOutputs({ session, operation, articles, projects, workspac
     },
 
     /** Opens the article or project in which a result was made. Resolves to false if it was deleted. */
-    openOutput: (target: CreationTargetId, projectId: string): Promise<boolean> =>
-      openWork(target, projectId).then(
+    openOutput: (target: CreationTargetId, projectId: string, isAwaited: IsAwaited): Promise<boolean> =>
+      openWork(target, projectId, isAwaited).then(
         () => true,
         error => unlessDeleted(error) ?? false,
       ),
   }
 }
 
-const modes = {
-  digital: 'digital',
-  creative: 'creative',
-  store: 'store_visit',
-  copy: 'digital',
-} as const satisfies Partial<Record<CreationTargetId, CreationMode>>
-type ProjectTarget = keyof typeof modes
-
 const CHANGED = '登录账号已变化，请重新操作'
+
+function tellWaiting({ id }: CompanionTopic, target: CreationTargetId): false {
+  const place = { to: '/ip-companion/$view', params: { view: 'calendar' }, search: { topic: id } } as const
+  toast.info(`${findTarget(target)?.name}随时可以打开`, {
+    description: '它在内容日历的选题里等你。',
+    duration: 10_000,
+    action: { label: '去打开', run: () => void navigate(place) },
+  })
+  return false
+}
 
 /**
  * Opens the article or project of a topic, and creates it first if needed. Its id is reserved in the calendar before
- * the creation, so that a retry after an interruption continues with the same one.
+ * the creation, so that a retry after an interruption continues with the same one. If the user no longer waits for it,
+ * it stays closed, a notice leads back to the topic, and the answer is false.
  */
 export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds) {
   /** Opens the first screen for this kind of project. */
@@ -235,8 +258,9 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
   return async function start(
     topic: CompanionTopic,
     target: CreationTargetId,
+    isAwaited: IsAwaited,
     wanted: CopyVariant = 'original',
-  ): Promise<void> {
+  ): Promise<boolean> {
     const account = await signedIn(needs.session, { sentence: CHANGED })
     const { ownerId } = account.scope
     const { operation, articles } = account.bind({ operation: needs.operation, articles: needs.articles })
@@ -315,22 +339,30 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
       const articleOf = async ({ phase, projectId }: CreationLink) =>
         phase === 'ready' ? (await articles('read', { articleId: projectId })).articleId : makeArticle(projectId)
       const article = (await articleOf(link).catch(unlessDeleted)) ?? (await articleOf(await relink(freshId())))
-      return navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article } })
+      if (!isAwaited()) return tellWaiting(topic, target)
+      await navigate({ to: '/wechat-growth/$view', params: { view: 'write' }, search: { article } })
+      return true
     }
 
-    async function openLinked(kind: ProjectTarget, { phase, projectId }: CreationLink) {
-      if (phase !== 'ready') await makeProject(kind, projectId)
-      return workspace.selectProject(projectId)
+    const make = async ({ phase, projectId }: CreationLink) => {
+      if (phase !== 'ready') await makeProject(target, projectId)
+      return projectId
     }
     await workspace.flush()
-    let project = await openLinked(target, link).catch(unlessDeleted)
-    if (project !== null && project?.id !== link.projectId) {
-      const next = await relink(project?.id ?? successorOf(target) ?? freshId())
-      // An older main process keeps the link to the deleted project.
-      if (next.projectId !== link.projectId) project = await openLinked(target, next)
-    }
-    if (!project) throw new Failure('原创作工程暂时无法打开，选题已保留')
-    return open(target, variant, project)
+    const made = await make(link).catch(unlessDeleted)
+    if (!isAwaited()) return tellWaiting(topic, target)
+    return needs.workspace.whileOpening(modes[target], async isThere => {
+      let project = made === undefined ? made : await workspace.selectProject(made).catch(unlessDeleted)
+      if (project !== null && project?.id !== link.projectId) {
+        const next = await relink(project?.id ?? successorOf(target) ?? freshId())
+        // An older main process keeps the link to the deleted project.
+        if (next.projectId !== link.projectId) project = await workspace.selectProject(await make(next))
+      }
+      if (!project) throw new Failure('原创作工程暂时无法打开，选题已保留')
+      if (!isThere()) return tellWaiting(topic, target)
+      await open(target, variant, project)
+      return true
+    })
   }
 }
 

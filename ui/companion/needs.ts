@@ -42,6 +42,7 @@ function createHandOff() {
     workspace: {
       flush: workspaceActions.flush,
       selectProject: id => leavingProject(() => workspaceActions.selectProject(id)),
+      whileOpening: workspaceActions.whileOpening,
     },
     storage: draftStorage(),
     navigate,

@@ -173,7 +173,24 @@ test('the result of a deleted project leads to the next project of its topic, ma
   expect(start).not.toHaveBeenCalled()
   needs.handOff.openOutput = async () => false
   await page.openOutput('copy', 'p1')
-  expect(start).toHaveBeenCalledWith(topic, 'copy', 'rewrite')
+  expect(start).toHaveBeenCalledWith(topic, 'copy', expect.any(Function), 'rewrite')
+})
+
+test('a work is awaited as long as the dialog in which it was ordered stands open', async () => {
+  const { page, needs } = await opened()
+  const start = vi.spyOn(needs.handOff, 'start')
+  const answers: boolean[] = []
+  const other = { ...topic, id: 't2' }
+  start.mockImplementation(async (_topic, _target, isAwaited) => {
+    answers.push(isAwaited())
+    page.openTopic(other)
+    answers.push(isAwaited())
+    return false
+  })
+  page.openTopic(topic)
+  await page.create('creative', topic)
+  expect(answers).toEqual([true, false])
+  expect(page.store.read().selected).toBe(other)
 })
 
 test('what fails after the page was left is told to its user, and to nobody who signs in meanwhile', async () => {

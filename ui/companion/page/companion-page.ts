@@ -18,10 +18,18 @@ import type { TopicBrief } from './topic-brief.ts'
 
 /** Turns topics into articles and projects, and reads their results. None of it depends on the page being mounted. */
 type HandOff = {
-  /** Opens the topic's article or project, and creates it first if needed. */
-  start(topic: CompanionTopic, target: CreationTargetId, variant?: CopyVariant): Promise<void>
+  /**
+   * Opens the topic's article or project, and creates it first if needed. Resolves to false if it wasn't opened because
+   * the user no longer waited for it.
+   */
+  start(
+    topic: CompanionTopic,
+    target: CreationTargetId,
+    isAwaited: () => boolean,
+    variant?: CopyVariant,
+  ): Promise<boolean>
   /** Resolves to false if the result's article or project was deleted. */
-  openOutput(target: CreationTargetId, projectId: string): Promise<boolean>
+  openOutput(target: CreationTargetId, projectId: string, isAwaited: () => boolean): Promise<boolean>
   /** Records the results of the linked projects on their topics. Resolves to the new state. */
   syncOutputs(companion: CompanionState): Promise<CompanionState>
   /** Opens the mentor with a question in the composer, not sent. */
@@ -121,15 +129,21 @@ export function createCompanionPage(needs: CompanionNeeds) {
     if (isMade && !syncing && isWorkspaceIdle()) void sync(topic.id)
   }
 
+  /** Returns whether the page and its dialog still stand as they did at the call. */
+  function whileOpen(): () => boolean {
+    const { selected, copyTopic } = store.read()
+    return () => core.isShown() && store.read().selected === selected && store.read().copyTopic === copyTopic
+  }
+
   /** Opens the project or article that takes the place of a deleted one. */
-  async function openNext(projectId: string) {
+  async function openNext(projectId: string, isAwaited: () => boolean) {
     const { creationLinks, topics } = store.read().companion
     const link = creationLinks.find(each => each.projectId === projectId)
     const topic = topics.find(({ id }) => id === link?.topicId)
     if (!link || !topic) throw new Failure('原作品已删除')
     const variant = variantOf(link)
-    await handOff.start(topic, link.target, variant === 'default' ? undefined : variant)
-    toast.info('原作品已删除，可以在这里重新创作')
+    if (await handOff.start(topic, link.target, isAwaited, variant === 'default' ? undefined : variant))
+      toast.info('原作品已删除，可以在这里重新创作')
   }
 
   /** At midnight, dates that pointed to the former today move on to the new one. */
@@ -251,16 +265,18 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (target === 'copy' && !variant) return set({ copyTopic: topic, selected: null, error: '' })
       await work(async () => {
         checkIdle()
-        await handOff.start(topic, target, variant)
-        set({ selected: null, copyTopic: null })
+        const isAwaited = whileOpen()
+        await handOff.start(topic, target, isAwaited, variant)
+        if (isAwaited()) set({ selected: null, copyTopic: null })
       })
     },
 
     async openOutput(target: CreationTargetId, projectId: string) {
       await work(async () => {
         checkIdle()
-        if (!(await handOff.openOutput(target, projectId))) await openNext(projectId)
-        set({ selected: null })
+        const isAwaited = whileOpen()
+        if (!(await handOff.openOutput(target, projectId, isAwaited))) await openNext(projectId, isAwaited)
+        if (isAwaited()) set({ selected: null })
       })
     },
 

@@ -34,6 +34,7 @@ export const workspaceActions: WorkspaceOperations = {
   openProject: () => bound().openProject(),
   selectMode: async (...input) => bound().selectMode(...input),
   selectProject: async (...input) => bound().selectProject(...input),
+  whileOpening: async (...input) => bound().whileOpening(...input),
   selectDigitalType: async (...input) => bound().selectDigitalType(...input),
   newDigitalProject: async (...input) => bound().newDigitalProject(...input),
   saveDigitalProject: async () => bound().saveDigitalProject(),

@@ -31,7 +31,14 @@ import {
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
 import { NavLink } from './nav-link.tsx'
-import { businessShellPaths, isGrowth, navigationState, prefersRail } from './navigation.ts'
+import {
+  businessShellPaths,
+  entryHasMode,
+  isGrowth,
+  navigationState,
+  prefersRail,
+  videoModeEntries,
+} from './navigation.ts'
 import {
   useConsoleBeforehand,
   useHeadingFocus,
@@ -117,6 +124,7 @@ export function AppShell({ children }: { children: ReactNode }) {
           {projectChange === 'awaited' && <LoadingFace label="正在打开项目…" />}
           {(projectChange === null || projectChange === 'leaving') && children}
         </main>
+        {projectChange === 'leaving' && <OpeningSign />}
 
         {tour.editing && (
           <Button variant="outline" className="continue-tour" disabled={shellBusy} onClick={tour.continue}>
@@ -132,6 +140,13 @@ export function AppShell({ children }: { children: ReactNode }) {
       </div>
     </TooltipProvider>
   )
+}
+
+/** Covers the work area while another project is being opened. */
+function OpeningSign() {
+  const mode = useWorkspaceValue('opening')?.mode
+  const entry = videoModeEntries.find(each => mode && entryHasMode(each.mode, mode))
+  return <LoadingFace label={`正在打开${entry?.label ?? '项目'}…`} />
 }
 
 const label = '我的作品'

@@ -1,7 +1,6 @@
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import type { RailLabel } from '#common/navigation-labels.ts'
 import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
-import { createStore } from '#ui/kit/store.ts'
 
 /** The sidebar's tables: entries, labels and routes. */
 
@@ -165,21 +164,7 @@ export function isCurrentGrowthView(view: string, path: string) {
 /** Whether the sidebar is collapsed unless the user expands it; only then it has a button for that. */
 export const prefersRail = (path: string, narrow: boolean) => narrow || businessShellPaths.includes(path)
 
-/**
- * The frame's state that survives a remount. A change of account, session or active project remounts most of the page,
- * so code that continues after a wait may use only this, the router and the toasts.
- */
-
-export type ModeSwitch = {
-  /** The workspace's mode before the switch. */
-  pendingNavMode: CreationMode
-  /** The mode to switch to. */
-  target: CreationMode
-}
-
-/** The running switch of modes; there is only one at a time. */
-export const modeSwitchStore = createStore<{ modeSwitch: ModeSwitch | null }>({ modeSwitch: null })
-
+/** The frame's state that survives a remount: a change of account, session or active project remounts the frame. */
 export const navigationState = {
   /** The sidebar's scroll position. */
   navScrollTop: 0,

@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { workspaceWith } from '#ui/creation/workspace/fixture.ts'
 import { toastStore } from '#ui/kit/notices/toasts.ts'
-import { type EntryMode, modeSwitchStore, navigationState, videoModeEntries } from './navigation.ts'
+import { type EntryMode, navigationState, videoModeEntries } from './navigation.ts'
 import { type ModeEntryPlace, selectModeEntry } from './select-mode-entry.ts'
 
 const entryOf = (mode: EntryMode) => {
@@ -27,10 +28,11 @@ function placeWith({
 }: { workspace?: Partial<ModeEntryPlace['workspace']> } & Omit<Partial<ModeEntryPlace>, 'workspace'> = {}) {
   return {
     workspace: {
-      mode: 'digital' as const,
       active: null,
       projects: [],
       loading: false,
+      opening: null,
+      whileOpening: <Answer>(_: CreationMode, open: (isThere: () => boolean) => Promise<Answer>) => open(() => true),
       selectMode: vi.fn(async () => {}),
       ...workspace,
     },
@@ -46,20 +48,28 @@ beforeEach(() => {
   navigationState.rememberedProductMode = 'product_oral'
 })
 
-it('opens the mode, then its screen, and lets no second switch in meanwhile', async () => {
+it('opens the mode, then its screen, unless the user has gone to another one or a project is being opened', async () => {
+  const { workspace, place, read } = workspaceWith([])
+  await workspace.open()
   let opened = () => {}
   const selectMode = vi.fn(() => new Promise<void>(resolve => (opened = resolve)))
-  const place = placeWith({ workspace: { selectMode } })
-  const first = selectModeEntry(entryOf('creative'), place)
-  await selectModeEntry(entryOf('live'), place)
-  expect(modeSwitchStore.read().modeSwitch).toEqual({ pendingNavMode: 'digital', target: 'creative' })
-  expect(selectMode.mock.calls).toEqual([['creative', false]])
-  expect(place.go).not.toHaveBeenCalled()
-
-  opened()
-  await first
-  expect(vi.mocked(place.go).mock.calls).toEqual([['/creative']])
-  expect(modeSwitchStore.read().modeSwitch).toBeNull()
+  const press = (mode: EntryMode, go: ModeEntryPlace['go']) =>
+    selectModeEntry(entryOf(mode), placeWith({ workspace: { ...read(), ...workspace.operations, selectMode }, go }))
+  const go = vi.fn(async () => {})
+  for (const route of ['/', '/my-videos']) {
+    const first = press('creative', go)
+    await expect.poll(() => read().opening).toEqual({ mode: 'creative', from: 'digital', route: '/' })
+    await press('live', go)
+    place.route = route
+    opened()
+    await first
+    expect(read().opening).toBeNull()
+  }
+  expect(selectMode.mock.calls).toEqual([
+    ['creative', false],
+    ['creative', false],
+  ])
+  expect(go.mock.calls).toEqual([['/creative']])
 })
 
 it.each<[string, EntryMode, CreationMode, boolean]>([
@@ -95,16 +105,14 @@ it('changes no project when the user wants to stay with unsaved work', async () 
   const place = placeWith({ mayLeave: async () => false })
   await selectModeEntry(entryOf('live'), place)
   expect(place.workspace.selectMode).not.toHaveBeenCalled()
-  expect(modeSwitchStore.read().modeSwitch).toBeNull()
 })
 
 it.each([
   ['项目已删除', '项目已删除'],
   ['', '项目加载失败'],
-])('says why a mode could not be opened (%j) and can be used again', async (message, shown) => {
+])('says why a mode could not be opened (%j)', async (message, shown) => {
   const place = placeWith({ workspace: { selectMode: () => Promise.reject(new Error(message)) } })
   await selectModeEntry(entryOf('live'), place)
   expect(toastStore.read().at(-1)).toMatchObject({ kind: 'error', text: shown })
   expect(place.go).not.toHaveBeenCalled()
-  expect(modeSwitchStore.read().modeSwitch).toBeNull()
 })

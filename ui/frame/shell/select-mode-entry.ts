@@ -6,10 +6,10 @@ import { type CreationWorkspace, useWorkspaceStore } from '#ui/creation/workspac
 import { type TelemetryEvent, telemetry } from '#ui/kit/cloud/telemetry.ts'
 import { mayLeave } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { type ModeEntry, modeSwitchStore, navigationState } from './navigation.ts'
+import { type ModeEntry, navigationState } from './navigation.ts'
 
 export type ModeEntryPlace = {
-  workspace: Pick<CreationWorkspace, 'mode' | 'active' | 'projects' | 'loading' | 'selectMode'>
+  workspace: Pick<CreationWorkspace, 'active' | 'projects' | 'loading' | 'opening' | 'whileOpening' | 'selectMode'>
   shellBusy: boolean
   /** Runs the present screen's navigation blockers. */
   mayLeave(route: ModeEntry['route']): Promise<boolean>
@@ -20,21 +20,20 @@ export type ModeEntryPlace = {
 /** Opens a project of the entry's mode and then that mode's first screen. */
 export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, place: ModeEntryPlace): Promise<void> {
   const { workspace, shellBusy, mayLeave, go, trackFeature } = place
-  if (shellBusy || workspace.loading || modeSwitchStore.read().modeSwitch) return
+  if (shellBusy || workspace.loading || workspace.opening) return
   const mode = entryMode === 'product_oral' ? navigationState.rememberedProductMode : entryMode
-  modeSwitchStore.set({ modeSwitch: { pendingNavMode: workspace.mode, target: mode } })
   try {
     // Opening another project remounts the present screen and discards what was typed there, so its blockers run first.
     if (!(await mayLeave(route))) return
     trackFeature(isCommerceMode(mode) || mode === 'heartfelt' ? 'video' : mode)
     // The list of projects lags behind the open project's draft, in which a video may have been ordered just now.
     const known = [workspace.active, ...workspace.projects].find(project => project?.mode === mode)
-    await workspace.selectMode(mode, mode !== 'digital' && Boolean(known?.draft.videoIntent))
-    await go(route)
+    await workspace.whileOpening(mode, async isThere => {
+      await workspace.selectMode(mode, mode !== 'digital' && Boolean(known?.draft.videoIntent))
+      if (isThere()) await go(route)
+    })
   } catch (error) {
     toast.error(cleanBridgeError(error, '项目加载失败'))
-  } finally {
-    modeSwitchStore.set({ modeSwitch: null })
   }
 }
 

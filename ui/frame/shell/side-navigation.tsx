@@ -17,7 +17,6 @@ import { posterStepLabels, posterSteps } from '#common/posters/places.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { intoView } from '#ui/kit/parts/index.ts'
-import { useStore } from '#ui/kit/store.ts'
 import { NavLink, NavTooltip } from './nav-link.tsx'
 import {
   growthNavViews,
@@ -26,7 +25,6 @@ import {
   isMentor,
   isRemakePoster,
   mentorNavViews,
-  modeSwitchStore,
   navigationState,
 } from './navigation.ts'
 import { VideoModes } from './video-modes.tsx'
@@ -42,7 +40,7 @@ type SideNavigationProps = {
 
 export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: SideNavigationProps) {
   const loading = useWorkspaceValue('loading')
-  const switching = useStore(modeSwitchStore).modeSwitch !== null
+  const opening = useWorkspaceValue('opening')
   const nav = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     if (nav.current) nav.current.scrollTop = navigationState.navScrollTop
@@ -63,7 +61,7 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
       ref={nav}
       className="scrolls"
       aria-label="主导航"
-      inert={loading || switching}
+      inert={loading || opening !== null}
       // Ignores the second click of a double click, which may have begun on a button in the place of which the sidebar
       // has just appeared.
       onClickCapture={event => {

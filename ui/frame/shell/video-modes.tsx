@@ -3,14 +3,12 @@ import { Copy, Heart, Lightbulb, type LucideIcon, Scissors, ShoppingBag, SquareU
 import { useEffect, useRef } from 'react'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { catchFocus, Spinner } from '#ui/kit/parts/index.ts'
-import { useStore } from '#ui/kit/store.ts'
 import { NavLink, NavTooltip } from './nav-link.tsx'
 import {
   type EntryMode,
   entryHasMode,
   isCurrentStep,
   type ModeEntry,
-  modeSwitchStore,
   openStepMode,
   stepsOf,
   videoModeEntries,
@@ -33,16 +31,16 @@ type Place = { path: string; collapsed: boolean; shellBusy: boolean }
 export function VideoModes({ path, collapsed, shellBusy }: Place) {
   const mode = useWorkspaceValue('mode')
   const loading = useWorkspaceValue('loading')
-  const { modeSwitch } = useStore(modeSwitchStore)
+  const opening = useWorkspaceValue('opening')
   const stepMode = openStepMode(path, {
-    pendingNavMode: modeSwitch?.pendingNavMode ?? null,
+    pendingNavMode: opening?.from ?? null,
     workspaceMode: mode,
   })
   return (
     <div data-onboarding="video-entries">
       {videoModeEntries.map(entry => {
         const open = stepMode !== null && entryHasMode(entry.mode, stepMode)
-        const pending = modeSwitch !== null && entryHasMode(entry.mode, modeSwitch.target)
+        const pending = opening !== null && entryHasMode(entry.mode, opening.mode)
         return (
           <div key={entry.mode}>
             <ModeButton

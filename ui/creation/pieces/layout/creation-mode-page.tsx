@@ -51,6 +51,8 @@ export function CreationModePage({ modes, children }: ModePageProps) {
   }, [loading, held, fits, failed, wanted, operations, router, ownPath])
 
   if (failed && !fits) return <FailedFace title="创作项目没有打开" onRetry={() => setFailed(false)} />
+  // The frame shows that another project is being opened.
+  if (loading && projectId !== undefined) return null
   if (loading || !fits) return <p className="quiet">正在读取创作项目…</p>
   return <Fragment key={projectId ?? mode}>{children}</Fragment>
 }

@@ -74,6 +74,15 @@ function createLocalDrafts(storage: KeyValueStore, userId?: string) {
   }
 }
 
+/** The opening of another project at the user's wish. */
+export type ProjectOpening = {
+  /** The mode to open, and the one that was active before. */
+  mode: CreationMode
+  from: CreationMode
+  /** The route of the screen that the user is leaving. */
+  route: string
+}
+
 export type WorkspaceState = {
   mode: CreationMode
   /** The most recently selected one comes first. */
@@ -86,6 +95,8 @@ export type WorkspaceState = {
   busy: boolean
   /** A job of the open project is being polled: no other project can be opened, but the screen can be used. */
   following: boolean
+  /** Set until the opened project's screen is shown. There is only one opening at a time. */
+  opening: ProjectOpening | null
   error: string
   syncError: string
 }
@@ -134,6 +145,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
     loading: userId !== undefined,
     busy: false,
     following: false,
+    opening: null,
     error: '',
     syncError: '',
     reloads: 0,

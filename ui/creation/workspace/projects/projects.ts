@@ -41,6 +41,12 @@ export type WorkspaceOperations = {
    * null when the workspace is busy or another project was opened meanwhile.
    */
   selectProject(id: string, jobId?: string): Promise<CreationProject | null>
+  /**
+   * Runs `open`, which opens another project of this mode and then its screen. Meanwhile the present screen is held,
+   * because the change of project remounts it and discards what is typed there. `isThere` tells whether the user is
+   * still on that screen: one who has gone elsewhere must not be moved.
+   */
+  whileOpening<Answer>(mode: CreationMode, open: (isThere: () => boolean) => Promise<Answer>): Promise<Answer>
   /** Switches to a project of that kind with the same text, voice and dubbing, or creates one. */
   selectDigitalType(avatarMode: AvatarMode): Promise<void>
   newDigitalProject(avatarMode: AvatarMode): Promise<void>
@@ -235,6 +241,16 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     },
 
     newDigitalProject: avatarMode => beginDigital(avatarMode),
+
+    async whileOpening(mode, open) {
+      const opening = { mode, from: store.read().mode, route: route() }
+      store.set({ opening })
+      try {
+        return await open(() => route() === opening.route)
+      } finally {
+        if (store.read().opening === opening) store.set({ opening: null })
+      }
+    },
 
     async selectDigitalType(avatarMode) {
       if (isHeld()) return
