@@ -131,6 +131,37 @@ test('whoever comes back goes on waiting for the same topics, and is told of the
   expect(told()).toEqual(['10 条选题想好了'])
 })
 
+test('ten more topics leave a list alone that is being chosen from, and a notice that stays leads to them', async () => {
+  const tick = () => page.planner.choose(state().candidates[3]?.id ?? '', true)
+  const { page, asked, state, read } = await planning([
+    answerTo,
+    answerTo,
+    request => {
+      tick()
+      return answerTo(request)
+    },
+    async request => {
+      tick()
+      await page.planner.adopt()
+      return answerTo(request)
+    },
+  ])
+  page.set({ planning: true })
+  await page.planner.generate()
+  tick()
+  await page.planner.generate()
+  const { batchId, candidates, chosen } = state()
+  expect([batchId, chosen]).toEqual([asked[1]?.requestId, []])
+
+  await page.planner.generate()
+  expect(state()).toMatchObject({ batchId, candidates, chosen: [candidates[3]?.id], pending: null })
+  expect(read().batches).toHaveLength(3)
+  expect(toastStore.read()).toMatchObject([{ duration: Number.POSITIVE_INFINITY, action: { label: '去挑选' } }])
+
+  await page.planner.generate()
+  expect(state().batchId).toBe(asked[3]?.requestId)
+})
+
 test('topics that were thought of for one account never reach another', async () => {
   const { page, account, calls } = await planning([
     request => {

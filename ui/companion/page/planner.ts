@@ -127,11 +127,11 @@ const leftForContext = new Set<string>()
 
 const WAY_BACK = 'topics-way-back'
 
-/** Generating takes a minute or two: tells a user who has left the planner meanwhile. */
-const tellReady = (batch: string) =>
+/** Generating takes a minute or two: tells a user who has left the planner, or is still choosing from other topics. */
+const tellReady = (batch: string, isChoosing: boolean) =>
   toast.success('10 条选题想好了', {
-    description: '勾选后排进日历。',
-    duration: 10_000,
+    description: isChoosing ? '先排好手上这几条，再去挑选。' : '勾选后排进日历。',
+    duration: isChoosing ? Number.POSITIVE_INFINITY : 10_000,
     action: {
       label: '去挑选',
       run: () => void navigate({ to: '/ip-companion/$view', params: { view: 'calendar' }, search: { batch } }),
@@ -142,6 +142,8 @@ const tellReady = (batch: string) =>
 export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds) {
   const { store, set, work, operate, ownerId } = core
   set(directions.get(ownerId) ?? {})
+  /** The user has ticked or changed shown topics since new ones were ordered, and hasn't added them to the calendar. */
+  let isChoosing = false
 
   async function register(): Promise<TopicRequest> {
     const context = await readContext()
@@ -161,6 +163,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
 
   const generate = () =>
     work(async () => {
+      isChoosing = false
       const account = await core.account()
       const request = store.read().pending ?? (await register())
       const { requestId } = request
@@ -175,9 +178,10 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
           contextOrigin: 'desktop-my-context',
         }))
         const { topics: candidates } = await saveTopicBatch(requestId, dated, operate)
-        set({ candidates, batchId: requestId, chosen: [], pending: null })
+        const keepsList = isChoosing && core.isShown() && store.read().candidates.length > 0
+        set({ pending: null, ...(!keepsList && { candidates, batchId: requestId, chosen: [] }) })
         directions.delete(ownerId)
-        if (!(core.isShown() && store.read().planning)) tellReady(requestId)
+        if (keepsList || !(core.isShown() && store.read().planning)) tellReady(requestId, keepsList)
       } catch (error) {
         if (codeOf(error) === 'TOPICS_FAILED') await clear(request)
         throw error
@@ -229,11 +233,13 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
       }),
 
     choose(id: string, isChosen: boolean) {
+      isChoosing = true
       const others = store.read().chosen.filter(each => each !== id)
       set({ chosen: isChosen ? [...others, id] : others })
     },
 
     setTargets(id: string, targets: CreationTargetId[]) {
+      isChoosing = true
       set({ candidates: store.read().candidates.map(topic => (topic.id === id ? { ...topic, targets } : topic)) })
     },
 
@@ -245,6 +251,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
           .filter(({ id }) => chosen.includes(id))
           .map((topic, index) => ({ ...topic, date: addDays(startDay, index * cadence) }))
         await operate('adopt', { batchId, topics })
+        isChoosing = false
         set({ planning: false, anchor: startDay, span: 'week', chosen: [] })
         // Names the dates, as the shown week may contain only the first topics.
         const last = topics.at(-1)?.date
