@@ -50,6 +50,17 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await press(program, '保存')
   await said(program, '已保存')
 
+  // A preview that is ready late doesn't take the place of a dialog that was opened since.
+  const late = cloud.order({ do: 'delay', method: 'PUT', path: record })
+  await press(program, '预览')
+  await late.met
+  await press(program, '编辑 AI 信息')
+  await page.getByLabel('备注信息').fill('早晚班')
+  late.end()
+  await page.locator('[data-guide="preview"]:enabled').waitFor()
+  await saveInfo()
+  await said(program, '早晚班')
+
   // Only complete periods are stored.
   await press(program, '工作范围')
   await press(program, '自定义接待')

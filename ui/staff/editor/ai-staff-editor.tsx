@@ -45,6 +45,8 @@ const useCustomerFields = () =>
     }),
   )
 
+const countDialogs = () => document.querySelectorAll('[role$="dialog"]:not([data-state="closed"])').length
+
 /** The editor of a staff member. All sections change one draft, which is saved as a whole. */
 export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }: AiStaffEditorProps) {
   const root = useRef<HTMLElement>(null)
@@ -77,7 +79,9 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
     else navigate(seek)
   }
   async function preview() {
-    if (await save()) setDialog('preview')
+    const before = countDialogs()
+    // The preview would close a dialog that was opened during the save, with what is typed in it.
+    if ((await save()) && countDialogs() <= before) setDialog('preview')
   }
 
   /** The tasks are saved at once, so their section has the button only while something else is unsaved. */
