@@ -366,8 +366,11 @@ export function createStart({ navigate, newId, storage, ...needs }: HandOffNeeds
   }
 }
 
-/** Opens a new conversation with the mentor, with the question in its composer. */
-export async function chatWithMentor(prompt: string): Promise<void> {
+/**
+ * Opens a new conversation with the mentor, with the question in its composer. If the user no longer waits for it, a
+ * notice leads there.
+ */
+export async function chatWithMentor(prompt: string, isAwaited: IsAwaited): Promise<void> {
   const bridge = getDesktopBridge()
   const account = await accountIfAny(bridge.getSession)
   // Outside the desktop program the bridge lacks this method.
@@ -376,5 +379,7 @@ export async function chatWithMentor(prompt: string): Promise<void> {
   if (!(await account.isStill())) return
   if (!isRecord(created) || !isId(created.id)) throw new Failure('导师对话未能打开，请重试')
   leaveHandOff(account.scope.ownerId, { sessionId: created.id, prompt })
-  await navigate({ to: '/mentor' })
+  const go = () => navigate({ to: '/mentor' })
+  if (isAwaited()) return go()
+  toast.info('Kessa老师来了', { duration: 10_000, action: { label: '去聊聊', run: () => void go() } })
 }

@@ -176,20 +176,25 @@ test('the result of a deleted project leads to the next project of its topic, ma
   expect(start).toHaveBeenCalledWith(topic, 'copy', expect.any(Function), 'rewrite')
 })
 
-test('a work is awaited as long as the dialog in which it was ordered stands open', async () => {
+test('a work is awaited as long as the view and the dialog in which it was ordered stand', async () => {
   const { page, needs } = await opened()
   const start = vi.spyOn(needs.handOff, 'start')
   const answers: boolean[] = []
   const other = { ...topic, id: 't2' }
   start.mockImplementation(async (_topic, _target, isAwaited) => {
+    for (const shown of [topic, other, topic]) {
+      page.openTopic(shown)
+      answers.push(isAwaited())
+    }
+    page.changeView()
+    page.openTopic(topic)
     answers.push(isAwaited())
     page.openTopic(other)
-    answers.push(isAwaited())
     return false
   })
   page.openTopic(topic)
   await page.create('creative', topic)
-  expect(answers).toEqual([true, false])
+  expect(answers).toEqual([true, false, true, false])
   expect(page.store.read().selected).toBe(other)
 })
 

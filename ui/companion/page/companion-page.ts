@@ -33,7 +33,7 @@ type HandOff = {
   /** Records the results of the linked projects on their topics. Resolves to the new state. */
   syncOutputs(companion: CompanionState): Promise<CompanionState>
   /** Opens the mentor with a question in the composer, not sent. */
-  chat(prompt: string): Promise<void>
+  chat(prompt: string, isAwaited: () => boolean): Promise<void>
 }
 
 export type CompanionNeeds = CoreNeeds &
@@ -69,6 +69,8 @@ export function createCompanionPage(needs: CompanionNeeds) {
   /** The number of the running sync; 0 if none is. */
   let syncing = 0
   let isCalling = false
+  /** Counts the views that the user has opened. */
+  let views = 0
 
   async function load() {
     set({ loading: true, error: '' })
@@ -129,10 +131,15 @@ export function createCompanionPage(needs: CompanionNeeds) {
     if (isMade && !syncing && isWorkspaceIdle()) void sync(topic.id)
   }
 
-  /** Returns whether the page and its dialog still stand as they did at the call. */
+  /** Returns whether the view and its dialog still stand as they did at the call. */
   function whileOpen(): () => boolean {
-    const { selected, copyTopic } = store.read()
-    return () => core.isShown() && store.read().selected === selected && store.read().copyTopic === copyTopic
+    const { selected, copyTopic, edited } = store.read()
+    const view = views
+    return () => {
+      const now = store.read()
+      const isSameDialog = now.selected === selected && now.copyTopic === copyTopic && now.edited === edited
+      return core.isShown() && view === views && isSameDialog
+    }
   }
 
   /** Opens the project or article that takes the place of a deleted one. */
@@ -207,6 +214,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
     /** Resets the page for another view, or for a click on the present view's navigation link. */
     changeView() {
       arrived = ''
+      views++
       set({ planning: false, centreTab: 'questions', selected: null })
       const { unread, loading } = store.read()
       if (unread && !loading) void load()
@@ -285,7 +293,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (isCalling) return
       isCalling = true
       set({ error: '' })
-      await tellWhile('正在请Kessa老师过来…', handOff.chat(prompt)).catch(fail)
+      await tellWhile('正在请Kessa老师过来…', handOff.chat(prompt, whileOpen())).catch(fail)
       isCalling = false
     },
   }
