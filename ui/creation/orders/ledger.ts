@@ -1,5 +1,5 @@
 import type { SnapshotSource } from '#common/account.ts'
-import { hasExactly, hasOnly, isId, isKey } from '#common/checks.ts'
+import { hasExactly, hasOnly, isId, isKey, isRecord } from '#common/checks.ts'
 import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
 import { Failure, isGone } from '#common/failure.ts'
@@ -9,7 +9,7 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { coverJobBody, matchesPendingPackaging } from '../model/requests/bodies.ts'
 import { isGenerationRequest } from '../model/requests/checks.ts'
-import { generationFingerprint, type OrderMarks, orderFingerprint } from '../model/requests/jobs.ts'
+import { atTextRevision, generationFingerprint, type OrderMarks, orderFingerprint } from '../model/requests/jobs.ts'
 import { isUnclearJobOutcome, settlementOf } from '../model/requests/settling.ts'
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
@@ -129,9 +129,14 @@ export function coverBodyOf(state: WorkflowState): GenerationRequest | undefined
   }
 }
 
-/** The workflow with the revision of a stored order, for comparison: switching between videos raises the revision. */
-const whenOrdered = (state: WorkflowState, { source_revision: revision }: GenerationRequest): WorkflowState =>
-  typeof revision === 'number' ? { ...state, sourceRevision: revision } : state
+/**
+ * The workflow with the revisions of a stored order, for comparison: they grow when the user switches between videos, or
+ * takes back an edit of the copy.
+ */
+function whenOrdered(state: WorkflowState, { source_revision: revision, voice_design: design }: GenerationRequest) {
+  const textRevision = isRecord(design) ? Number(design.text_revision) : 0
+  return atTextRevision(typeof revision === 'number' ? { ...state, sourceRevision: revision } : state, textRevision)
+}
 
 /** The marks that a stored order of effects may have in its fingerprint: older ones don't say that the film is silent. */
 function marksOf(body: GenerationRequest): OrderMarks[] {

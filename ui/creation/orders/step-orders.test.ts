@@ -3,7 +3,7 @@ import type { GenerationJob, GenerationKind, GenerationRequest } from '#common/c
 import { toastStore } from '#ui/kit/notices/toasts.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { orderErrorOf } from '../model/requests/jobs.ts'
-import { commitWorkflow } from '../model/workflow/changes.ts'
+import { commitWorkflow, editCopy } from '../model/workflow/changes.ts'
 import { artifact, artifactId, fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
@@ -299,6 +299,20 @@ test.each<[GenerationKind, { remix?: boolean }]>([
     expect([state().pendingJobs, sent.length]).toEqual([{}, 1])
     page.end()
   }
+})
+
+test('a voice that was left is found again after an edit of the copy that was taken back', async () => {
+  const { sent, start, finish, state } = setUp()
+  const page = start()
+  page.workflow.update(state => editCopy(state, `${state.copy}！`))
+  await page.generate('voice')
+  await page.leave('voice')
+  const { copy } = state()
+  for (const text of [`${copy}a`, copy]) page.workflow.update(state => editCopy(state, text))
+  await page.generate('voice', { retry: true })
+  await finish()
+  expect([state().artifacts.audio?.id, sent.length]).toEqual([idOf('ab'), 1])
+  page.end()
 })
 
 test('a refusal to tell about a job frees the window, and its order stays', async () => {

@@ -344,6 +344,15 @@ test('another kind of effects is another video', async () => {
   expect(world.run()).toMatchObject({ status: 'completed', input: { effectsMode: 'auto', coverStyle: 12 } })
 })
 
+test('a waiting video goes on once an edit of its copy is taken back', async () => {
+  const world = createWorld()
+  const { change } = await make(world, { job: rejecting(0) })
+  const { id } = world.run()
+  for (const copy of ['换一个话题。', readyState().copy]) change({ copy })
+  await make(world)
+  expect([world.run().id, world.paid()]).toEqual([id, everything])
+})
+
 test("what can't be stored is not ordered", async () => {
   const world = createWorld()
   const { started, told } = await make(world, { save: rejecting(0) })

@@ -6,7 +6,7 @@ import {
 } from '#common/creation/jobs.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { quickVideoFingerprint } from '../model/requests/jobs.ts'
+import { atTextRevision, quickVideoFingerprint } from '../model/requests/jobs.ts'
 import {
   type QuickVideoRun,
   type QuickVideoStage,
@@ -64,6 +64,10 @@ const pauses: Record<QuickVideoStage, number> = {
 export const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
 export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
 
+/** The workflow's fingerprint, to be compared with the run's: an edit of the copy that was taken back doesn't count. */
+const fingerprintFor = ({ input }: QuickVideoRun, state: WorkflowState) =>
+  quickVideoFingerprint(atTextRevision(state, input.voiceDesign?.text_revision))
+
 /**
  * The run with the workflow's present cover, as long as its own isn't ordered. Before its first order a run may not have
  * reached the workflow, which then still has the last video's cover.
@@ -73,7 +77,7 @@ function withPresentCover(run: QuickVideoRun, state: WorkflowState): QuickVideoR
   if (!voice || cover) return run
   const present = Object.fromEntries(coverSettings.map(name => [name, state[name]]))
   const input = { ...run.input, ...present }
-  return quickVideoFingerprint(input) === quickVideoFingerprint(state) ? { ...run, input } : run
+  return quickVideoFingerprint(input) === fingerprintFor(run, state) ? { ...run, input } : run
 }
 
 /** Whether a start with these settings resumes `run`. Otherwise it starts a new video, which is paid for anew. */
@@ -81,7 +85,7 @@ export const goesOnWith = (run: QuickVideoRun, mode: WorkflowState['effectsMode'
   isOpen(run) &&
   run.input.effectsMode === mode &&
   [quickVideoFingerprint(withPresentCover(run, state).input), run.originalFingerprint].includes(
-    quickVideoFingerprint(state),
+    fingerprintFor(run, state),
   )
 
 /** Whether the user has ordered steps or a title since the run stopped. Resuming unasked would replace that work. */
@@ -115,7 +119,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     function guard() {
       signal.throwIfAborted()
       left.throwIfAborted()
-      const live = quickVideoFingerprint(needs.draft())
+      const live = fingerprintFor(run, needs.draft())
       if (live === quickVideoFingerprint(run.input)) return
       if (isLaid || live !== run.originalFingerprint)
         throw new QuickVideoConflict('当前文案或配置已变化，旧的一键流程已停止')

@@ -25,6 +25,15 @@ const sorted = (record: Readonly<Record<string, string>>) => Object.entries(reco
 /** Normalised, as it is read back from storage: the fingerprint must be the same after a restart. */
 const designOf = ({ voiceDesign, copy, emotion }: WorkflowState) => normalizeVoiceDesign(voiceDesign, copy, emotion)
 
+/**
+ * The workflow as it was when its copy had been edited this often, for comparison: the count also grows when an edit is
+ * taken back.
+ */
+export const atTextRevision = (state: WorkflowState, revision = 0): WorkflowState => ({
+  ...state,
+  voiceDesign: { ...designOf(state), text_revision: revision },
+})
+
 const photoSettings = ({ avatarMode, avatarPrompt, avatarResolution }: WorkflowState) =>
   avatarMode === 'image' ? [avatarPrompt, avatarResolution] : ['', '']
 
@@ -78,8 +87,8 @@ const photoEditInputs = (state: WorkflowState): unknown[] =>
     : [state.outfitText]
 
 /**
- * The fingerprint that a stored order is found by. It contains the project's revision only for compatibility: after a
- * failed update, an older version of the program looks for it. `marks` are those of a new request; a stored one may have
+ * The fingerprint that a stored order is found by. It contains the revisions of project and text only for compatibility:
+ * after a failed update, an older version of the program looks for them. `marks` are those of a new request; a stored one may have
  * an earlier caption recipe, or none.
  */
 export function orderFingerprint(
@@ -104,7 +113,7 @@ export function orderFingerprint(
 
 /** The fingerprint of everything that a step is made from: equal fingerprints mean the same order. */
 export const generationFingerprint = (state: WorkflowState, kind: GenerationKind, remix = false): string =>
-  orderFingerprint({ ...state, sourceRevision: 0 }, kind, remix)
+  orderFingerprint(atTextRevision({ ...state, sourceRevision: 0 }), kind, remix)
 
 /** The fingerprint of all settings of a one-click video. */
 export const quickVideoFingerprint = (state: WorkflowState): string =>
