@@ -214,12 +214,26 @@ test('an order that the computer slept through is gone on with once it has faile
   expect([draft().videoIntent, generate.mock.calls.length]).toMatchObject([{ jobId: idOf('e0') }, 1])
 })
 
+test('a voice-over that never ends holds no other project back, and is gone on with at the next press', async () => {
+  const world = createWorld('creative', spoken)
+  for (const _ of ['ordered', 'found again']) {
+    const { controller, told, close } = open(world)
+    void controller.generate()
+    await soon()
+    expect([told, world.paid()]).toEqual([['busy', 'free'], ['voice']])
+    close()
+  }
+  const { controller } = open(world, { job: finishing(world, 'voice') })
+  await controller.generate()
+  expect(world.paid()).toEqual(['voice', 'video_generate'])
+})
+
 test('a voice-over that has expired makes room for another order', async () => {
   const world = createWorld('creative', spoken)
   const media = () => Promise.reject(fail(410, '素材已过期'))
   const { controller, told, draft } = open(world, { job: finishing(world, 'voice'), media })
   await controller.generate()
-  expect([told, draft().videoIntent]).toEqual([['busy', '素材已过期', 'free'], undefined])
+  expect([told, draft().videoIntent]).toEqual([['busy', 'free', '素材已过期'], undefined])
 })
 
 test('nothing is ordered for a screen that has gone while the cloud was asked', async () => {

@@ -174,8 +174,8 @@ export function createVideoOrder(context: VideoFormContext) {
     return { key: needs.uuid(), body, voiceInput: voiceOverBody(project, form) }
   }
 
-  /** Generates the voice-over before the video. False when there is none yet. */
-  async function addVoiceOver(attempt: Attempt, mayOrder: boolean): Promise<boolean> {
+  /** Generates the voice-over before the video. False when there is none yet. `release` is called once it is ordered. */
+  async function addVoiceOver(attempt: Attempt, mayOrder: boolean, release: () => void): Promise<boolean> {
     const signal = scope()
     const { key, voiceInput, voiceJobId } = attempt.intent()
     const part = { key: `${key}-voice`, body: voiceInput, send: cloud.create }
@@ -185,6 +185,8 @@ export function createVideoOrder(context: VideoFormContext) {
       return false
     }
     if (!voiceJobId) await attempt.record({ voiceJobId: jobId })
+    // The job may never end. A user who leaves finds it in the draft, and goes on with it at the next press.
+    release()
     const job = await attempt.follow(jobId, () => '正在生成配音…')
     if (!job) return false
     const { asset, url } = await attempt.voiceOver(job.artifact_id)
@@ -200,7 +202,7 @@ export function createVideoOrder(context: VideoFormContext) {
   async function order(attempt: Attempt, isCommerce: boolean, resume: boolean, release: () => void): Promise<void> {
     const { voice_mode: voice, audio_id: audio } = attempt.intent().body
     const lacksVoice = voice === 'template' && !audio && !attempt.intent().jobId
-    if (lacksVoice && !(await addVoiceOver(attempt, !resume))) return
+    if (lacksVoice && !(await addVoiceOver(attempt, !resume, release))) return
     const { key, body, jobId: known } = attempt.intent()
     const jobId = known ?? (await attempt.place({ key, body, send: api.generate }, !resume))
     if (!jobId) return say(UNSENT)
