@@ -80,7 +80,7 @@ function OrderProgress({ generation }: { generation: CloudGeneration }) {
     return <ProgressOverlay shown={shown} onLeave={view.leavable.includes(kind ?? 'quick') ? stopWaiting : undefined} />
   }
 
-  // Without this button the user would press the step's own one, which pays for that step again.
+  // Without this button the user would have to go on step by step.
   const canGoOn = waiting && goesOnWith(waiting, waiting.input.effectsMode, state) && !isOvertaken(waiting, state)
   const isOpen = (kind: (typeof checkableKinds)[number]) =>
     generation.hasPendingOriginal(kind, state) && !(canGoOn && waiting.stage === kind)

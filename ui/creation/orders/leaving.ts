@@ -66,7 +66,7 @@ export function createLeaving(
       return body && { ...body, ...(revision !== undefined && { source_revision: revision }) }
     }
     try {
-      await opened.keep(kind, id, state, isRemix, request)
+      await opened.keep(kind, { jobId: id }, state, isRemix, request)
     } catch (error) {
       if (opened === ledger()) toast.error(cleanBridgeError(error, '暂时无法离开，请重试'), { id: `leave-${kind}` })
       return false

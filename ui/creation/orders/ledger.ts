@@ -10,6 +10,7 @@ import { storageKeys } from '../model/projects/storage.ts'
 import { coverJobBody, matchesPendingPackaging } from '../model/requests/bodies.ts'
 import { isGenerationRequest } from '../model/requests/checks.ts'
 import { atTextRevision, generationFingerprint, type OrderMarks, orderFingerprint } from '../model/requests/jobs.ts'
+import { isRunKey } from '../model/requests/quick-video-run.ts'
 import { isUnclearJobOutcome, settlementOf } from '../model/requests/settling.ts'
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
@@ -27,6 +28,9 @@ export type PendingGenerationEntry = {
   /** Set once the cloud has answered with the job. */
   jobId?: string
 }
+
+/** An order of a one-click video; without `jobId` its answer is lost, or still awaited. */
+export type SentOrder = Pick<PendingGenerationEntry, 'key' | 'body' | 'jobId'>
 
 const MOST_ENTRIES = 20
 const MOST_BYTES = 1_048_576
@@ -185,7 +189,7 @@ export const checkableKinds = ['avatar', 'effects', 'cover'] as const
  * sent; as long as its outcome is unknown, retries send the same body under the same key.
  */
 export function createPendingGenerationLedger(needs: LedgerNeeds) {
-  const { owner, storage, submitJob, newKey } = needs
+  const { owner, storage, submitJob, newKey = () => crypto.randomUUID() } = needs
   if (!owner) throw storageFailure()
   const listOf = (kind: GenerationKind) => createPendingEntries({ storage, owner, kind })
   const underWay = new Set<GenerationKind>()
@@ -367,7 +371,8 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     async findLost(kind: GenerationKind, state: WorkflowState, remix = false): Promise<SubmittedJob | undefined> {
       await storage.ready
       const [entry] = openOrders(kind, state, remix)
-      if (!entry || entry.jobId || underWay.has(kind)) return undefined
+      // A one-click video goes on with its own order, at a press.
+      if (!entry || entry.jobId || isRunKey(entry.key, kind) || underWay.has(kind)) return undefined
       const job = await lookUp(kind, entry)
       // The user may have retried the order meanwhile.
       const isOpen = openOrders(kind, state, remix).some(({ key, jobId }) => key === entry.key && !jobId)
@@ -377,12 +382,12 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     },
 
     /**
-     * Adds a job that the workflow waits for, unless it is there, so that `submit` finds it. One that was ordered again in
-     * "我的作品" is missing, or its failed predecessor stands in its place.
+     * Adds an order that the workflow waits for, unless it is there, so that `submit` finds it. A job that was ordered
+     * again in "我的作品" is missing, or its failed predecessor stands in its place.
      */
     async keep(
       kind: GenerationKind,
-      jobId: string,
+      { key = newKey(), jobId }: Partial<SentOrder>,
       state: WorkflowState,
       remix: boolean,
       buildBody: () => GenerationRequest | undefined,
@@ -395,13 +400,13 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       } catch {
         return // An unreadable list blocks all orders of its kind, so this one can't be paid for again either.
       }
-      if (entries.some(entry => entry.jobId === jobId)) return
+      if (entries.some(entry => (jobId ? entry.jobId === jobId : entry.key === key))) return
       const [earlier] = ordersOf(entries, kind, state, remix)
-      if (earlier) return bind(kind, earlier, jobId)
+      if (earlier && jobId) return bind(kind, earlier, jobId)
       const body = checkedRequest(kind, buildBody())
       const fingerprint = orderFingerprint(whenOrdered(state, body), kind, remix)
-      const key = (newKey ?? (() => crypto.randomUUID()))()
-      await list.change(now => [...now, { key, fingerprint, body, serialized: JSON.stringify(body), jobId }])
+      const entry = { key, fingerprint, body, serialized: JSON.stringify(body), ...(jobId && { jobId }) }
+      await list.change(now => [...now.filter(({ key }) => key !== earlier?.key), entry])
     },
 
     /** Removes the order of a job that has definitely ended. */

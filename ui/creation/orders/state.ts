@@ -5,6 +5,7 @@ import type { Store } from '#ui/kit/store.ts'
 import { type EffectParts, effectPartsOf, quickUnreachable, wantedEffectParts } from '../model/requests/progress.ts'
 import type { QuickVideoStage } from '../model/requests/quick-video-run.ts'
 import type { PhotoEditTarget, WorkflowState } from '../model/workflow/state.ts'
+import type { SentOrder } from './ledger.ts'
 
 /** The progress of a one-click video. */
 type QuickState = { busy: boolean; stage: QuickVideoStage; message: string; progress?: JobProgress }
@@ -66,8 +67,8 @@ export type CloudGeneration = {
   create(body: GenerationRequest, key: string): Promise<GenerationJob>
   /** Stops waiting for the job of a step, which goes on in the cloud. False if that isn't possible. */
   leave(kind: GenerationKind): Promise<boolean>
-  /** Stores a job of a one-click video, so that its step finds it, too. */
-  keepJob(kind: GenerationKind, jobId: string, body: GenerationRequest | undefined): Promise<unknown>
+  /** Stores an order of a one-click video, so that its step finds it, too. `state`: what it was made from. */
+  keepOrder(kind: GenerationKind, order: SentOrder, state: WorkflowState): Promise<unknown>
   /** Offers the user to stop waiting for a one-click video after some time. Returns a function that withdraws the offer. */
   offerToLeaveQuick(isNew: boolean): () => void
   /** Sets the progress of a one-click video. While that is busy, single steps can't be ordered. */

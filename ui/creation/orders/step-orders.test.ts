@@ -335,7 +335,7 @@ test("a one-click video's job is offered by its step until the workflow shows th
   const { voiceId, copy } = state()
   const body = { kind: 'voice', reference_id: voiceId, text: copy, speed: 1, emotion: '自然.mp3' } as const
   const { id } = await cloud.create(body, 'quick')
-  await page.keepJob('voice', id, body)
+  await page.keepOrder('voice', { key: `${idOf('1')}-voice`, jobId: id, body }, state())
   expect(page.hasPendingOriginal('voice', state())).toBe(true)
   await finish()
   page.workflow.update({ artifacts: { ...state().artifacts, audio: artifact('audio', idOf('ab')) } })

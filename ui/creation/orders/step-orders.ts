@@ -292,7 +292,7 @@ export function createGeneration(needs: GenerationNeeds) {
     isOrdering: () => store.read().ordering.length > 0,
     create,
     leave: kind => results.leave(kind),
-    keepJob: async (kind, jobId, body) => ledger()?.keep(kind, jobId, workflow().read(), false, () => body),
+    keepOrder: async (kind, order, state) => ledger()?.keep(kind, order, state, false, () => order.body),
     offerToLeaveQuick: isNew => offerToLeave(store, 'quick', isNew),
     setQuick: quick => store.set({ quick }),
     generateTitle() {

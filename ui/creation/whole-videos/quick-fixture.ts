@@ -146,7 +146,7 @@ export function boot(
       const kind = results[job?.kind as keyof typeof results]
       return { asset: { ...asset(kind, ''), id }, url: `https://media.example/${id}` }
     }),
-    keepJob: async () => {},
+    keepOrder: async () => {},
     offerToLeave: () => () => {},
     recoverPicture: async () => {},
     title: outside((_, __, key) => {

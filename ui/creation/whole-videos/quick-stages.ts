@@ -8,7 +8,7 @@ import { createSendOnce, memoryPendingStore, type SendOutcome } from '#common/se
 import { follow } from '#common/waiting.ts'
 import { avatarJobBody, coverJobBody, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
 import { quickUnreachable } from '../model/requests/progress.ts'
-import type { QuickVideoRun } from '../model/requests/quick-video-run.ts'
+import { type QuickVideoRun, runKey } from '../model/requests/quick-video-run.ts'
 import {
   isAccountChangeError,
   isLastingRefusal,
@@ -95,7 +95,7 @@ async function order(
   const ordered = run().jobs[stage]
   if (ordered) return ordered
   handle.report('正在提交生成任务')
-  const key = `${run().id}-${stage}`
+  const key = runKey(run(), stage)
   const request = () => run().requests?.[stage]
   const { input, artifacts, title } = run()
   const body = request() ?? bodies[stage]({ ...input, artifacts, title }, speech())
@@ -194,10 +194,10 @@ const unclear = () => new QuickVideoWaiting('标题请求结果尚未确认，�
 
 /** Generates the title and adds it to the run. A plain error means that there will be none: the run goes on without. */
 export async function makeTitle(handle: RunHandle, { snapshot, title, titleRequest }: QuickTitleNeeds): Promise<void> {
-  const { id, input, title: written } = handle.run()
+  const { input, title: written } = handle.run()
   if (written) return
   handle.report('正在生成标题和话题')
-  const key = `${id}-title`
+  const key = runKey(handle.run(), 'title')
   const orders = createSendOnce<{ text?: string }>({
     snapshot,
     // Needs no storage of its own: key and text follow from the stored run.

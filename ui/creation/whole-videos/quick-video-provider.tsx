@@ -53,7 +53,7 @@ const runnerFor = (
       await workspace.flush()
     },
     create: generation.create,
-    keepJob: generation.keepJob,
+    keepOrder: generation.keepOrder,
     offerToLeave: generation.offerToLeaveQuick,
     recoverPicture: jobId => recoverPicture(callCloud, jobId),
     title: (copy, provider, key) => cloudApi.generateText('title', copy, '', provider, key, false),

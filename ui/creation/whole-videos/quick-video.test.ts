@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Failure } from '#common/failure.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { layOver, type QuickVideoRun } from '../model/requests/quick-video-run.ts'
 import { defaultVoiceDesign } from '../model/voice/design.ts'
 import { commitWorkflow } from '../model/workflow/changes.ts'
 import { fullState, idOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
-import { boot, createWorld, music, readyState, type World } from './quick-fixture.ts'
+import { createPendingGenerationLedger } from '../orders/ledger.ts'
+import { boot, createWorld, music, readyState, voice, type World } from './quick-fixture.ts'
 import type { QuickVideoNeeds } from './quick-video.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -209,21 +211,39 @@ test.each<[string, Partial<WorkflowState>, object]>([
   }
 })
 
-test.each<[string, string[], QuickVideoNeeds['job'], (program: ReturnType<typeof boot>) => void]>([
-  ['the user no longer waits for', [], () => new Promise(() => {}), ({ runner }) => runner.leave()],
-  ['the cloud refuses to tell about', ['会员已到期'], rejecting(403, '会员已到期'), () => {}],
-])('a video that %s goes on only at a press, and pays for nothing again', async (_, message, job, leave) => {
+/** The orders of single steps, in the same cloud. */
+const stepsOf = (world: World) =>
+  createPendingGenerationLedger({
+    owner: 'u1',
+    storage: memoryStorage(),
+    snapshot: () => ({ generation: 1, user: { id: 'u1', phone_masked: '' }, reason: 'login' }),
+    submitJob: async (body, key) => world.create(body, key),
+    jobByKey: async key => world.jobs.get(key) ?? { status: 'unknown' },
+    job: async id => world.look(id),
+  })
+
+const never = () => new Promise<never>(() => {})
+test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<typeof boot>) => void]>([
+  ['the user no longer waits for', [], { job: never }, ({ runner }) => runner.leave()],
+  ['the user leaves while its order is sent', [], { create: never }, ({ runner }) => runner.leave()],
+  ['the cloud refuses to tell about', ['会员已到期'], { job: rejecting(403, '会员已到期') }, () => {}],
+])('a video that %s goes on only at a press, and pays for nothing again', async (_, message, needs, leave) => {
   const world = createWorld()
-  const keepJob = vi.fn(async () => {})
-  const first = boot(world, { job, keepJob })
+  const steps = stepsOf(world)
+  const keepOrder: QuickVideoNeeds['keepOrder'] = (kind, order, state) =>
+    steps.keep(kind, order, state, false, () => order.body)
+  const first = boot(world, { ...needs, keepOrder })
   void first.runner.start('custom')
   await soon()
   leave(first)
   await vi.advanceTimersByTimeAsync(0)
   expect([first.told, first.seen, world.run().status]).toEqual([message, ['/voice', 'end'], 'waiting'])
-  // The step's own button finds the job, too.
-  expect(keepJob).toHaveBeenCalledWith('voice', world.run().jobs.voice, world.run().requests?.voice)
   first.runner.dispose()
+  // The step's own button finds the order, too; a wake from sleep leaves it to the video.
+  expect(await steps.findLost('voice', first.state())).toBeUndefined()
+  const body = { kind: 'voice', reference_id: voice.id, text: 'x', speed: 1, emotion: 'x' } as const
+  await steps.submit('voice', first.state(), false, () => body)
+  expect([...world.jobs.keys()]).toEqual([`${world.run().id}-voice`])
 
   const offers: boolean[] = []
   const second = boot(world, { offerToLeave: isNew => () => void offers.push(isNew) })

@@ -1,20 +1,18 @@
-import {
-  type GenerationKind,
-  type GenerationRequest,
-  generationKinds,
-  type JobProgress,
-} from '#common/creation/jobs.ts'
+import { type GenerationKind, generationKinds, type JobProgress } from '#common/creation/jobs.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { atTextRevision, quickVideoFingerprint } from '../model/requests/jobs.ts'
 import {
+  mergeQuickVideoRun,
   type QuickVideoRun,
   type QuickVideoStage,
   quickVideoRoutes,
   quickVideoStages,
+  runKey,
 } from '../model/requests/quick-video-run.ts'
 import { coverSettings } from '../model/workflow/cover-document.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
+import type { SentOrder } from '../orders/ledger.ts'
 import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
 import {
   makeStage,
@@ -40,8 +38,8 @@ export type QuickVideoNeeds = QuickSettingsNeeds &
     /** Merges the run into the workflow at once, and resolves when that is stored. */
     apply(run: QuickVideoRun): Promise<void>
     navigate(path: string): void
-    /** Keeps the job of a step where the step's own button finds it, too. */
-    keepJob(kind: GenerationKind, jobId: string, body: GenerationRequest | undefined): Promise<unknown>
+    /** Keeps the order of a step where the step's own button finds it, too. `state`: what it was made from. */
+    keepOrder(kind: GenerationKind, order: SentOrder, state: WorkflowState): Promise<unknown>
     /** Offers the user to stop waiting for a stage after some time. Returns a function that withdraws the offer. */
     offerToLeave(isNew: boolean): () => void
     /** Reports the progress of the run. */
@@ -156,10 +154,13 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   }
 
   /** Otherwise a user who goes on step by step would pay for the present stage once more. */
-  async function keepForStep({ stage, jobs, requests }: QuickVideoRun) {
+  async function keepForStep(run: QuickVideoRun) {
+    const { stage, jobs, requests } = run
     const kind = generationKinds.find(kind => kind === stage)
-    const id = jobs[stage]
-    if (kind && id) await needs.keepJob(kind, id, requests?.[stage]).catch(() => {})
+    const body = requests?.[stage]
+    if (!kind || !body) return
+    const order = { key: runKey(run, stage), jobId: jobs[stage], body }
+    await needs.keepOrder(kind, order, mergeQuickVideoRun(needs.draft(), run)).catch(() => {})
   }
 
   /** A failed title or cover is reported and skipped, as long as there is one of the two. */

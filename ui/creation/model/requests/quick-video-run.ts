@@ -41,6 +41,11 @@ export type QuickVideoRun = {
   left?: boolean
 }
 
+/** The idempotency key of a stage's order. */
+export const runKey = ({ id }: QuickVideoRun, stage: QuickVideoStage) => `${id}-${stage}`
+/** Whether a stored order of a step was made by a run. */
+export const isRunKey = (key: string, stage: string) => key.endsWith(`-${stage}`)
+
 const statuses: readonly unknown[] = ['running', 'waiting', 'failed', 'completed']
 
 const isRun = (value: unknown): value is QuickVideoRun =>
