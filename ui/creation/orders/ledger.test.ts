@@ -4,7 +4,7 @@ import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { avatarJobBody, effectsJobBody } from '../model/requests/bodies.ts'
 import { fullState, idOf } from '../model/workflow/fixture.ts'
-import { createPendingGenerationLedger } from './ledger.ts'
+import { createPendingGenerationLedger, type PendingGenerationEntry } from './ledger.ts'
 
 const state = fullState({ avatarMode: 'video', pendingJobs: {} })
 const voice = { kind: 'voice', reference_id: state.voiceId, speed: 1, emotion: state.emotion } as const
@@ -153,6 +153,34 @@ test('nothing is sent that could not be stored, and a broken list stops its own 
   expect(ledger.hasPending('avatar', from(1))).toBe(false)
   await ledger.submit('voice', state, false, () => ({ ...voice, text: state.copy }))
   expect(stored('voice')).toHaveLength(1)
+})
+
+test.each<[GenerationKind, room: number[]]>([
+  ['avatar', [7, 3]],
+  // A finished voice is in no other list: it would have to be paid for again.
+  ['voice', [7]],
+])('a full list of %s orders makes room, and loses no result that is found nowhere else', async (kind, room) => {
+  const { start, cloud, sent, stored } = setUp()
+  const orderNext = () => {
+    const from = { ...state, copy: `第${sent.length}条` }
+    const body = () => (kind === 'voice' ? { ...voice, text: from.copy } : avatarJobBody(from))
+    return start().submit(kind, from, false, () => ({ ...body(), project_id: from.copy }))
+  }
+  while (sent.length < 20) await orderNext()
+  const made = { status: 'succeeded', artifact_id: idOf('ab') } as const
+  const ends = new Map<string, Partial<GenerationJob>>([
+    [idOf('e3'), made],
+    [idOf('e5'), made],
+    [idOf('e7'), { status: 'failed' }],
+  ])
+  for (const [key, job] of cloud.jobs) cloud.jobs.set(key, { ...job, ...ends.get(job.id) })
+
+  for (const _ of room) await orderNext()
+  const left = stored(kind).map(({ jobId }: PendingGenerationEntry) => jobId)
+  expect(left).toEqual(
+    [...cloud.jobs.values()].map(({ id }) => id).filter(id => !room.some(at => id === idOf(`e${at}`))),
+  )
+  if (kind === 'voice') await expect(orderNext()).rejects.toThrow('无法保存')
 })
 
 test('what was ordered for somebody else, or for a page that is gone, is not heard of', async () => {

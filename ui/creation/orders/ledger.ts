@@ -205,6 +205,49 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       return entries.map(entry => (entry.key === key ? { ...entry, jobId } : entry))
     })
 
+  /** Removes settled orders, for readers even before the storage is written. Returns whether there were any. */
+  async function drop(kind: GenerationKind, isOver: (entry: PendingGenerationEntry) => boolean): Promise<boolean> {
+    if (disposed) return false
+    const list = listOf(kind)
+    const over = list.read().flatMap(entry => (isOver(entry) ? [entry.key] : []))
+    if (over.length === 0) return false
+    for (const key of over) leaving.add(key)
+    try {
+      await forgetting(() => list.change(entries => entries.filter(({ key }) => !over.includes(key))))
+      return true
+    } finally {
+      for (const key of over) leaving.delete(key)
+    }
+  }
+
+  /**
+   * Drops the orders whose jobs have ended without a result. If there are none, the oldest with a result goes, provided
+   * that the user also finds this in "我的作品".
+   */
+  async function makeRoom(kind: GenerationKind): Promise<void> {
+    const looks = listOf(kind)
+      .read()
+      .filter(({ jobId }) => jobId)
+      .map(async entry => ({ key: entry.key, job: await lookUp(kind, entry).catch(() => undefined) }))
+    const found = await Promise.all(looks)
+    const over = found.filter(({ job }) => job === 'over')
+    const isInWorks = checkableKinds.some(listed => listed === kind)
+    const made = found.find(({ job }) => isInWorks && typeof job === 'object' && job.status === 'succeeded')
+    const dropped = over.length > 0 || !made ? over : [made]
+    await drop(kind, entry => dropped.some(({ key }) => key === entry.key))
+  }
+
+  /** Stores an order, in place of the one with the key `over`. */
+  async function add(kind: GenerationKind, added: PendingGenerationEntry, over?: string): Promise<void> {
+    const list = listOf(kind)
+    const others = (entries: PendingGenerationEntry[]) => entries.filter(({ key }) => key !== over)
+    if (others(list.read()).length >= MOST_ENTRIES) await makeRoom(kind)
+    await list.change(entries => {
+      if (entries.some(({ key }) => key === added.key)) throw storageFailure()
+      return [...others(entries), added]
+    })
+  }
+
   /** Sends the order stored under `fingerprint`, or stores a new one first. `over`: the key of a settled one to drop. */
   async function order(
     kind: GenerationKind,
@@ -223,11 +266,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       },
       write(_, { key, body: serialized }) {
         isNew = true
-        return list.change(entries => {
-          if (entries.some(entry => entry.key === key)) throw storageFailure()
-          const entry = { key, fingerprint, body: JSON.parse(serialized), serialized }
-          return [...entries.filter(entry => entry.key !== over), entry]
-        })
+        return add(kind, { key, fingerprint, body: JSON.parse(serialized), serialized }, over)
       },
       // An order that has a job stays until the job has ended.
       remove: () => list.change(entries => entries.filter(entry => entry.key !== key || entry.jobId)),
@@ -306,21 +345,6 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       }
     }
     return entry.jobId ? { jobId: entry.jobId } : order(kind, entry.fingerprint, entry.body)
-  }
-
-  /** Removes settled orders, for readers even before the storage is written. Returns whether there were any. */
-  async function drop(kind: GenerationKind, isOver: (entry: PendingGenerationEntry) => boolean): Promise<boolean> {
-    if (disposed) return false
-    const list = listOf(kind)
-    const over = list.read().flatMap(entry => (isOver(entry) ? [entry.key] : []))
-    if (over.length === 0) return false
-    for (const key of over) leaving.add(key)
-    try {
-      await forgetting(() => list.change(entries => entries.filter(({ key }) => !over.includes(key))))
-      return true
-    } finally {
-      for (const key of over) leaving.delete(key)
-    }
   }
 
   function openOrders(kind: GenerationKind, state: WorkflowState, remix: boolean): PendingGenerationEntry[] {
@@ -406,7 +430,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       const body = checkedRequest(kind, buildBody())
       const fingerprint = orderFingerprint(whenOrdered(state, body), kind, remix)
       const entry = { key, fingerprint, body, serialized: JSON.stringify(body), ...(jobId && { jobId }) }
-      await list.change(now => [...now.filter(({ key }) => key !== earlier?.key), entry])
+      await add(kind, entry, earlier?.key)
     },
 
     /** Removes the order of a job that has definitely ended. */
