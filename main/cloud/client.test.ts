@@ -117,6 +117,8 @@ test.each([
   [page(200), 502, '云端返回格式无效，请核对原请求结果'],
   [new Error('connection lost'), 503, '云端连接中断，请核对原请求结果'],
   [json({ message: 'no Route matched' }, 404), 502, usual, NO_SUCH_SERVICE],
+  [json({ message: 'Forbidden' }, 403), 502, usual],
+  [json({ detail: '会员已到期' }, 403), 403, '会员已到期'],
   [json({ detail: '任务不存在' }, 404), 404, '任务不存在'],
   [json({ detail: '余额不足' }, 402), 402, '余额不足'],
   [json({ detail: [{ msg: 'field required' }] }, 422), 422, usual],

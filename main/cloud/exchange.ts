@@ -30,6 +30,8 @@ function failureOf(status: number, answer: unknown): CloudErrorEnvelope {
   }
   const detail = isRecord(answer) ? answer.detail : undefined
   if (status === 404 && detail === undefined) return notFromCloud('请求失败，请检查输入后重试')
+  // A gateway's refusal passes, and says nothing about what was asked for either.
+  if (status === 403 && detail === undefined) return cloudError(502, '请求失败，请检查输入后重试')
   if (typeof detail === 'string') return cloudError(status, detail)
   const code = isRecord(detail) && typeof detail.code === 'string' ? detail.code : ''
   if (code === 'PORTRAIT_PREP_REQUIRED')

@@ -5,7 +5,7 @@ import { follow } from '#common/waiting.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import type { Store } from '#ui/kit/store.ts'
 import { settleJob } from '../model/requests/jobs.ts'
-import { isLastingRefusal, isUnclearJobOutcome, jobFailureMessage } from '../model/requests/settling.ts'
+import { isUnclearJobOutcome, jobFailureMessage, refusalWatch } from '../model/requests/settling.ts'
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import {
   artifactFromMedia,
@@ -117,11 +117,12 @@ export function createJobResults(
       needs.workflow().update(state => settleJob(state, kind, id, result, message))
     const withdrawOffer = offerToLeave(store, kind, store.read().newJob === id)
     store.set({ unreachable: { ...store.read().unreachable, [kind]: false }, newJob: undefined })
+    const isRefusedForLong = refusalWatch()
     const stop = pollJob(id, {
       job: needs.job,
       media: needs.media,
       status(text, trouble) {
-        if (isLastingRefusal(trouble)) void leave(kind).then(hasLeft => hasLeft && toast.error(text, noticeOf(kind)))
+        if (isRefusedForLong(trouble)) void leave(kind).then(hasLeft => hasLeft && toast.error(text, noticeOf(kind)))
         const { status, unreachable, jobs } = store.read()
         store.set({ status: { ...status, [kind]: text }, unreachable: { ...unreachable, [kind]: Boolean(trouble) } })
         const job = jobs[kind]

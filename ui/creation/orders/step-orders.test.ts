@@ -315,12 +315,16 @@ test('a voice that was left is found again after an edit of the copy that was ta
   page.end()
 })
 
-test('a refusal to tell about a job frees the window, and its order stays', async () => {
+test('a refusal to tell about a job frees the window once it lasts, and its order stays', async () => {
   const { cloud, sent, start, finish, state } = setUp()
   const page = start()
   await page.generate('avatar')
-  cloud.trouble = 403
-  await finish({})
+  for (const trouble of [403, 0, 403]) {
+    expect(state().pendingJobs.avatar).toBe(idOf('e0'))
+    cloud.trouble = trouble
+    await minutes(0.9)
+  }
+  await minutes(0.2)
   expect([said(), state().pendingJobs, page.hasPendingOriginal('avatar', state())]).toEqual(['status 403', {}, true])
   cloud.trouble = 0
   await page.generate('avatar', { retry: true })

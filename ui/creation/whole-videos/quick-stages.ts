@@ -11,9 +11,10 @@ import { quickUnreachable } from '../model/requests/progress.ts'
 import { type QuickVideoRun, runKey } from '../model/requests/quick-video-run.ts'
 import {
   isAccountChangeError,
-  isLastingRefusal,
   isPassing,
+  isRefusal,
   jobFailureMessage,
+  refusalWatch,
   settlementOf,
   settling,
 } from '../model/requests/settling.ts'
@@ -148,18 +149,20 @@ async function resultOf(stage: JobStage, job: GenerationJob, handle: RunHandle, 
 export async function makeStage(stage: JobStage, handle: RunHandle, needs: QuickStageNeeds): Promise<void> {
   const id = await order(stage, handle, needs)
 
+  const isRefusedForLong = refusalWatch()
   /** Swallows transient errors, so that polling goes on; rethrows all others. */
   function trouble(error: unknown): undefined {
     if (isQuickVideoStop(error)) throw error
     if (isAccountChangeError(error)) throw accountChanged()
-    if (isLastingRefusal(error)) throw new QuickVideoLeft(cleanBridgeError(error, '暂时无法查询进度'))
-    if (isPassing(error)) handle.report(quickUnreachable)
+    if (isRefusedForLong(error)) throw new QuickVideoLeft(cleanBridgeError(error, '暂时无法查询进度'))
+    if (isPassing(error) || isRefusal(error)) handle.report(quickUnreachable)
     else throw statusOf(error) >= 400 ? error : new QuickVideoWaiting('生成任务查询中断，请继续核对同一任务')
   }
   let mayRecover = stage === 'cover'
   async function look() {
     handle.guard()
     const job = await needs.job(id)
+    isRefusedForLong(undefined)
     handle.guard()
     if (!mayRecover || job?.error !== 'IMAGE_DOWNLOAD_FAILED') return resultOf(stage, job, handle, needs)
     // The cover is paid for: only its download has failed.

@@ -152,7 +152,7 @@ test.each<[string, (program: ReturnType<typeof boot>) => unknown]>([
 
 test('trouble with the connection is waited out', async () => {
   const world = createWorld()
-  const troubles = [503, 429, 500, 408]
+  const troubles = [503, 429, 500, 403, 408]
   const job = async (id: string) => {
     const status = troubles.pop()
     if (status) throw fail(status)
@@ -223,10 +223,10 @@ const stepsOf = (world: World) =>
   })
 
 const never = () => new Promise<never>(() => {})
-test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<typeof boot>) => void]>([
+test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<typeof boot>) => unknown]>([
   ['the user no longer waits for', [], { job: never }, ({ runner }) => runner.leave()],
   ['the user leaves while its order is sent', [], { create: never }, ({ runner }) => runner.leave()],
-  ['the cloud refuses to tell about', ['会员已到期'], { job: rejecting(403, '会员已到期') }, () => {}],
+  ['the cloud refuses to tell about', ['会员已到期'], { job: rejecting(403, '会员已到期') }, soon],
 ])('a video that %s goes on only at a press, and pays for nothing again', async (_, message, needs, leave) => {
   const world = createWorld()
   const steps = stepsOf(world)
@@ -235,7 +235,7 @@ test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<type
   const first = boot(world, { ...needs, keepOrder })
   void first.runner.start('custom')
   await soon()
-  leave(first)
+  await leave(first)
   await vi.advanceTimersByTimeAsync(0)
   expect([first.told, first.seen, world.run().status]).toEqual([message, ['/voice', 'end'], 'waiting'])
   first.runner.dispose()

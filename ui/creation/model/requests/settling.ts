@@ -85,9 +85,21 @@ export const generationFailureMessage = (code: string | null | undefined): strin
 
 export const isPortraitAuthorizationRequired = (code: unknown) => code === PORTRAIT_AUTHORIZATION_REQUIRED
 
-/** Whether the cloud refuses to tell about a job until the user does something, such as renewing a membership. */
-export const isLastingRefusal = (error: unknown): boolean =>
+/** Whether the cloud refuses to tell about a job: for a moment, or until the user does something, such as paying. */
+export const isRefusal = (error: unknown): boolean =>
   [402, 403].includes(statusOf(error)) && !isAccountChangeError(error)
+
+/**
+ * Returns a function that is called with the outcome of every look at a job: its error, or undefined. It tells whether
+ * the cloud has refused for a minute, so that waiting on is in vain.
+ */
+export function refusalWatch(): (error: unknown) => boolean {
+  let since: number | undefined
+  return error => {
+    since = isRefusal(error) ? (since ?? Date.now()) : undefined
+    return since !== undefined && Date.now() - since >= 60_000
+  }
+}
 
 /** Whether an error is transient, so that a retry may succeed. */
 export function isPassing(error: unknown): boolean {
