@@ -1,5 +1,5 @@
 import { Film, Plus } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import type { ReferenceVideo } from '#ui/creation/model/form/form.ts'
 import {
@@ -29,27 +29,16 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
   const { form, update, upload } = useCreationGeneration()
   const work = useWork()
   const [confirming, setConfirming] = useState(false)
-  /** A rename that is still in progress. */
-  const renaming = useRef<Promise<boolean>>(undefined)
   const { video } = form
   const keepSound = active?.draft.keepSound !== false
   const held = busy || loading || confirming
 
-  async function followRename(renamed: Promise<boolean>) {
-    renaming.current = renamed
-    await renamed
-    if (renaming.current === renamed) renaming.current = undefined
-  }
   async function confirm() {
     if (!video) return toast.error('请先选择拍好的视频')
     setConfirming(true)
     // Blocks leaving the page: `takeToPackaging` would fetch the user back from elsewhere.
     setBusy(true)
-    await work.run(
-      renaming.current ?? Promise.resolve(true),
-      renamed => renamed && takeToPackaging({ asset: video, copy: '' }),
-      toastFailure,
-    )
+    await work.run(takeToPackaging({ asset: video, copy: '' }), () => {}, toastFailure)
     setBusy(false)
     setConfirming(false)
   }
@@ -86,7 +75,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
             upload={file => upload('live_video', file)}
             onChange={next => update({ video: next })}
           />
-          <WorkName fieldName="实拍作品名称" onRename={renamed => void followRename(renamed)} />
+          <WorkName fieldName="实拍作品名称" />
           <LabelledSwitch
             label="保留原片声音"
             description="保留说话声与现场声音，背景音乐可在包装时添加。"

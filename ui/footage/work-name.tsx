@@ -1,50 +1,42 @@
 import { useEffect, useState } from 'react'
+import { nameOf, newNameOf } from '#ui/creation/model/projects/name.ts'
 import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Field, Input } from '#ui/kit/parts/index.ts'
-import { usePicked, useStore } from '#ui/kit/store.ts'
-import { useLatest } from '#ui/kit/use-latest.ts'
-import { createNaming } from './naming.ts'
+import { usePicked } from '#ui/kit/store.ts'
 
-type WorkNameProps = {
-  /** The accessible name, where the page has several name fields. */
-  fieldName?: string
-  /** Gets every rename in progress; the promise tells whether it has succeeded. */
-  onRename?(renamed: Promise<boolean>): void
-}
-
-/** The name of the open project, and whether its draft is saved. */
-export function WorkName({ fieldName, onRename }: WorkNameProps) {
+/**
+ * The name of the open project, and whether its draft is saved. `fieldName`: the accessible name, where the page has
+ * several name fields.
+ */
+export function WorkName({ fieldName }: { fieldName?: string }) {
   const { store, operations } = useWorkspaceStore()
-  const name = usePicked(store, ({ active }) => active?.name ?? '')
+  const name = usePicked(store, ({ active }) => (active ? nameOf(active) : ''))
   const syncError = useWorkspaceValue('syncError')
-  const latest = useLatest(onRename)
-  const [naming] = useState(() => {
+  /** The text while it is being typed, which may be blank; null at other times. */
+  const [typed, setTyped] = useState<string | null>(null)
+  const [leave] = useState(() => {
     const project = store.read().active?.id
-    return createNaming({
-      name: () => store.read().active?.name ?? '',
-      async rename(wanted) {
-        // The field is unmounted after another project has been opened.
-        if (store.read().active?.id !== project) return false
-        const failed = (error: unknown) => {
-          toastFailure(error)
-          return false
-        }
-        const renamed = operations.rename(wanted).then(() => true, failed)
-        latest.current?.(renamed)
-        return renamed
-      },
-    })
+    return () => {
+      const open = store.read().active
+      const wanted = open?.id === project && open && newNameOf(open)
+      if (wanted) operations.rename(wanted).catch(toastFailure)
+    }
   })
-  const { typed } = useStore(naming.store)
-  useEffect(() => naming.leave, [naming])
+  useEffect(() => leave, [leave])
   return (
     <Field label="作品名称" className="work-name" hint="草稿自动保存" error={syncError}>
       <Input
         aria-label={fieldName}
         value={typed ?? name}
-        onChange={event => naming.type(event.target.value)}
-        onBlur={naming.leave}
+        onChange={({ target: { value } }) => {
+          setTyped(value)
+          operations.patchDraft({ newName: value.trim() })
+        }}
+        onBlur={() => {
+          setTyped(null)
+          leave()
+        }}
       />
     </Field>
   )

@@ -7,6 +7,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
+import { nameOf } from '../model/projects/name.ts'
 import { digitalStepRoutes } from '../model/projects/routes.ts'
 import { lastChangeOf, unfinishedProjects } from '../model/projects/unfinished.ts'
 import { useShellBusy } from '../orders/creation-busy.ts'
@@ -92,7 +93,7 @@ export function UnfinishedProjects() {
           const changed = lastChangeOf(project)
           return (
             <MenuItem key={project.id} onSelect={() => void reopenProject(project)}>
-              <span title={project.name}>{project.name}</span>
+              <span title={nameOf(project)}>{nameOf(project)}</span>
               {changed && <time className="small quiet push">{timeFormat().format(changed)}</time>}
             </MenuItem>
           )

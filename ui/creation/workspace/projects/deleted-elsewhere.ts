@@ -7,7 +7,7 @@ import { currentHeartfeltOutput, heartfeltDraftOf } from '../heartfelt.ts'
 
 /** What the user has written and chosen, in the drafts of all modes but digital-human videos. */
 const own = [
-  ...['heartfelt', 'intelligentRemix', 'liveEditor', 'keepSound', 'form', 'candidate', 'candidateFor'],
+  ...['heartfelt', 'intelligentRemix', 'liveEditor', 'keepSound', 'form', 'candidate', 'candidateFor', 'newName'],
   ...['commerceDirector', 'commerceStep', 'commerceContextPrefilled', 'commerceContextTouched', 'companionTopicId'],
 ]
 

@@ -7,6 +7,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { Failure, messageOf } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { draftText, parseStoredDraft, recentProjectsText } from '../../model/projects/drafts.ts'
+import { withoutKnownName } from '../../model/projects/name.ts'
 import { type KeyValueStore, storageKeys } from '../../model/projects/storage.ts'
 
 /** The drafts of a user's projects in local storage. The cloud has no copy of them. */
@@ -134,7 +135,14 @@ function coverId({ draft }: CreationProject): unknown {
 }
 
 /** The state of the workspace: known projects, the active one, and their local drafts. */
-export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverChange }: ProjectStoreNeeds) {
+export function createProjectStore({
+  userId,
+  now,
+  storage,
+  sayUnsaved,
+  onCoverChange,
+  onOpen,
+}: ProjectStoreNeeds & { onOpen(project: CreationProject): void }) {
   const drafts = createLocalDrafts(storage, userId)
   const store = createStore<WorkspaceState & { reloads: number }>({
     mode: 'digital',
@@ -214,12 +222,14 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
     },
 
     /** Makes a project with its draft the active one. Fails, and keeps the previous one, if that can't be stored. */
-    open(project: CreationProject): void {
+    open(next: CreationProject): void {
+      const project = withoutKnownName(next)
       save()
       drafts.save(project)
       drafts.noteSelected(project.id)
       select(project)
       store.set({ syncError: '' })
+      onOpen(project)
     },
 
     /** Updates the active project from the cloud's answer; null when another one is active. */
@@ -228,7 +238,7 @@ export function createProjectStore({ userId, now, storage, sayUnsaved, onCoverCh
       if (current?.id !== project.id) return null
       // A stale answer, overtaken by a newer one, would restore the old source and drop all results made since.
       if (project.version < current.version || project.source_revision < current.source_revision) return current
-      const renewed = { ...project, draft: current.draft }
+      const renewed = withoutKnownName({ ...project, draft: current.draft })
       select(renewed)
       keep()
       return renewed

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { draftText } from '../../model/projects/drafts.ts'
+import { nameOf } from '../../model/projects/name.ts'
 import { storageKeys, workflowBrowserKey } from '../../model/projects/storage.ts'
 import { unfinishedProjects } from '../../model/projects/unfinished.ts'
 import { artifact, idOf, projectOf } from '../../model/workflow/fixture.ts'
@@ -308,16 +309,46 @@ test('a new name that is on its way when the source is confirmed doesn’t cost 
   expect(cloud.get(mine)).toMatchObject({ name: '周末的门店', source: { id: idOf('b') } })
 })
 
-test('a new name is sent at once, and again where the project has changed on another computer', async () => {
-  const { workspace, operations, cloud, fails, read } = workspaceWith([digital], { records: drafted })
+test('a new name that didn’t get to the cloud is sent with the project’s next opening, and then forgotten', async () => {
+  const first = workspaceWith([digital], { records: drafted })
+  await first.workspace.open()
+  first.fails.project = new CloudFailure(503)
+  await expect(first.operations.rename(' 周五 ')).rejects.toThrow('云端连接中断')
+  const open = first.read().active
+  expect(open && nameOf(open)).toBe('周五')
+  first.workspace.close()
+
+  const changed = { ...digital, version: 9 }
+  const { workspace, operations, cloud, read, map } = workspaceWith([changed], {
+    records: Object.fromEntries(first.map),
+  })
   await workspace.open()
-  // Reading the project first would fail.
-  fails.project = new CloudFailure(503)
-  await operations.rename('周五')
-  fails.project = undefined
-  cloud.set(mine, { ...digital, version: 9 })
-  await operations.rename('周末')
-  expect([cloud.get(mine), read().active]).toMatchObject([{ name: '周末', version: 10 }, { name: '周末' }])
+  await vi.waitFor(() => expect(read().active?.name).toBe('周五'))
+  expect([cloud.get(mine)?.name, map.get(draftKey(mine))]).toEqual(['周五', expect.not.stringContaining('周五')])
+
+  // A later name from another computer stays.
+  cloud.set(mine, { ...changed, name: '周日', version: 20 })
+  await operations.refresh()
+  expect(read().active).toMatchObject({
+    name: '周日',
+    draft: expect.not.objectContaining({ newName: expect.anything() }),
+  })
+})
+
+test('what is typed while a name is on its way stays, and a source is confirmed under the latest name', async () => {
+  const { workspace, operations, cloud, read } = workspaceWith([digital], { records: drafted })
+  await workspace.open()
+  const rename = operations.rename('周末')
+  const open = () => read().active ?? digital
+  await vi.waitFor(() => expect(cloud.get(mine)?.name).toBe('周末'))
+  operations.patchDraft({ newName: '周末的门店' })
+  await rename
+  expect(nameOf(open())).toBe('周末的门店')
+  await operations.confirm(idOf('b'))
+  expect([cloud.get(mine), open()]).toMatchObject([
+    { name: '周末的门店', source: { id: idOf('b') } },
+    { name: '周末的门店' },
+  ])
 })
 
 test('the work of the time before projects moves into the first one, once', async () => {

@@ -4,7 +4,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { cleanBridgeError, isGone, statusOf } from '#common/failure.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { whenState } from '#ui/kit/store.ts'
 import { drainProjectCleanup, forgetLocalProject } from '../../model/projects/cleanup.ts'
@@ -17,6 +17,7 @@ import {
   saysTheSame,
   spokenPartOf,
 } from '../../model/projects/digital.ts'
+import { newNameOf } from '../../model/projects/name.ts'
 import { copyAndVoiceRoutes, digitalStepRoutes } from '../../model/projects/routes.ts'
 import { isUnfinished } from '../../model/projects/unfinished.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
@@ -60,6 +61,10 @@ export type WorkspaceOperations = {
   refresh(): Promise<CreationProject | null>
   /** Retries what couldn't be read, and remounts the screens. */
   reload(): Promise<void>
+  /**
+   * The name stays in the project's draft until the cloud has it. If it doesn't get there, it is sent with the next
+   * opening of the project.
+   */
   rename(name: string): Promise<void>
   /** Makes an asset the project's source: the video that effects, cover and publishing work on. */
   confirm(assetId: string): Promise<CreationProject>
@@ -109,7 +114,11 @@ export type WorkspaceNeeds = Omit<ProjectStoreNeeds, 'storage'> & {
 /** The controller of the signed-in user's projects. */
 export function createWorkspace(needs: WorkspaceNeeds) {
   const { userId, storage, api, bridge, route, now, newId, sayMoved } = needs
-  const projectStore = createProjectStore(needs)
+  const projectStore = createProjectStore({
+    ...needs,
+    // A failure is told to a user who has just typed the name, not here.
+    onOpen: project => void (newNameOf(project) && sendName().catch(() => {})),
+  })
   const { store, drafts, active } = projectStore
   const loader = createLoader({ projectStore, storage, api, route, newId, sayMoved })
   const load = async (opens = true) => void (userId && (await loader.load(userId, opens)))
@@ -121,6 +130,24 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   let stopHearing = () => {}
   /** Serialises edits: each names the project version that it has read, and the cloud refuses an outdated one. */
   const edits = serialQueue()
+
+  /** Reads a project, and renames it in the cloud if the user has given it a new name. For use within `edits`. */
+  async function readNamed(id: string): Promise<CreationProject> {
+    const read = await api.project(id)
+    const known = projectStore.known().find(project => project.id === id)
+    const wanted = known && newNameOf(known)
+    return !wanted || wanted === read.name ? read : api.rename(read, wanted)
+  }
+  async function sendName() {
+    const still = projectStore.scope()
+    const open = active()
+    if (!open) return
+    await edits(async () => {
+      if (!still()) return
+      const renamed = await readNamed(open.id)
+      if (still()) projectStore.renew(renamed)
+    })
+  }
 
   /** A lock for opening and creating projects. Returns `refused` while it or a generation holds the workspace. */
   async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
@@ -293,21 +320,10 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     },
 
     async rename(name) {
-      const still = projectStore.scope()
-      const open = active()
-      const wanted = name.trim()
-      projectStore.save()
-      if (!open || !wanted) return
-      await edits(async () => {
-        if (!still()) return
-        const known = active()
-        // Sent without reading the project first: when the window is closing, this is the last request that leaves it.
-        const renamed = await api.rename(known?.id === open.id ? known : open, wanted).catch(async error => {
-          if (statusOf(error) !== 409) throw error
-          return api.rename(await api.project(open.id), wanted)
-        })
-        if (still()) projectStore.renew(renamed)
-      })
+      const newName = name.trim()
+      if (!newName) return
+      projectStore.patchDraft({ newName })
+      await sendName()
     },
 
     async confirm(assetId) {
@@ -320,7 +336,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
         return value
       }
       return edits(async () => {
-        const read = current(await api.project(open.id))
+        // Its works are titled with the name.
+        const read = current(await readNamed(open.id))
         const confirmed = current(await api.confirm(read, assetId))
         return current(projectStore.renew(confirmed))
       })
