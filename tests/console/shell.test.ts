@@ -18,6 +18,13 @@ journey('what is typed outlives a cloud that is away, and a refusal locks nobody
   await press(program, '对话规则')
   await expect.poll(() => threshold.inputValue()).toBe('600')
 
+  // Closing the window asks about a half-typed number. Saved, it would hold for the whole team.
+  await threshold.fill('4')
+  program.closeWindow()
+  await expect.poll(async () => (await program.dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
+  const stored = await program.call('cloudRequest', { method: 'GET', path: `${API}/settings/conversation_rules` })
+  expect(stored).toMatchObject({ data: { first_response_seconds: 600 } })
+
   await press(program, '线索识别')
   await page.getByRole('switch', { name: '排除固定短语' }).setChecked(true)
   await press(program, '添加一条固定短语')

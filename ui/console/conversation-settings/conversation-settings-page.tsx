@@ -1,6 +1,15 @@
 import type { ReactNode } from 'react'
 import type { Exclusions, Thresholds } from '#common/console/conversations.ts'
-import { Button, Checkbox, FailedFace, Field, LoadingFace, NumberInput, PageHead } from '#ui/kit/parts/index.ts'
+import {
+  Button,
+  Checkbox,
+  FailedFace,
+  Field,
+  LoadingFace,
+  NumberInput,
+  onLeave,
+  PageHead,
+} from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../shared/requests/request.ts'
 import { Expressions, Phrases } from './exclusions.tsx'
 import { checkExpressions, type SettingState, seconds, useSetting } from './use-setting.ts'
@@ -57,6 +66,7 @@ function ConversationRules() {
     }),
   })
   const { value } = setting
+  const leave = onLeave(() => setting.changed && void setting.save())
   return (
     <SettingFrame title="对话规则" state={setting} ready={value !== null}>
       <h2>对话超时提醒</h2>
@@ -74,7 +84,8 @@ function ConversationRules() {
                 // Not disabled: a user who has gone on to the next field keeps the focus there.
                 readOnly={setting.saving}
                 onChange={typed => setting.edit({ ...value, [key]: seconds(typed) })}
-                onBlur={() => setting.changed && void setting.save()}
+                // Not when the window is closing: the user is asked whether to give the change up.
+                onBlur={event => event.isTrusted && leave(event)}
               />
               秒
             </span>
