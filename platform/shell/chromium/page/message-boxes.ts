@@ -88,6 +88,9 @@ export default function messageBoxes(host: BridgeHost) {
   for (const name of ['focusin', 'focusout', 'pointerdown', 'mousedown', 'click']) {
     place.addEventListener(name, event => event.stopPropagation())
   }
+  // The focused field gets the focus back. The page would otherwise save it, or select its whole text.
+  const onLeave = (event: FocusEvent) => event.relatedTarget === place && event.stopImmediatePropagation()
+  for (const name of ['blur', 'focusout'] as const) addEventListener(name, onLeave, true)
 
   host.on('~boxes', draw)
   const start = () => host.invoke('~boxes').then(boxes => draw(boxes as BoxView[]))

@@ -89,11 +89,20 @@ test('on a plain desktop a message is drawn by the page, or has a window of its 
 
     // The page draws it while it can. Going back waits until it's answered.
     for (const step of ['#a', '#b']) await window.page.run(`location.hash = '${step}'; 0`)
+    await window.page.run(`
+      const field = document.body.appendChild(document.createElement('input'))
+      field.focus()
+      field.onblur = () => { field.value = 'left' }
+      document.addEventListener('focusout', field.onblur)
+      0`)
     const asked = shell.message(window, { message: '离开吗？', buttons: ['离开', '留下'] })
     await expect.poll(() => window.page.run("document.querySelector('[data-message-box]') !== null")).toBe(true)
     screen.xdotool('windowactivate', '--sync', screen.window('workbench').id, 'key', 'alt+Left', 'Escape')
     expect(await asked).toBe(1)
     expect(await window.page.run('location.hash')).toBe('#b')
+    // The field has the focus again, and the page hasn't seen it leave.
+    const focused = () => window.page.run('[document.activeElement.tagName, document.activeElement.value]')
+    await expect.poll(focused).toEqual(['INPUT', ''])
 
     const crashed = new Promise<void>(resolve => window.page.on('crashed', resolve))
     window.page.load('chrome://crash').catch(() => {})
