@@ -59,7 +59,7 @@ test('a heartfelt video is begun in a project of its own, or not at all', async 
   expect(needs.patchDraft).toHaveBeenCalledOnce()
 })
 
-const [chosen, other, gone] = [idOf('a'), idOf('b'), idOf('c')]
+const [chosen, other] = [idOf('a'), idOf('b')]
 const listed = { items: [chosen, other].map(id => ({ id, title: '题', content: '文', created_at: 1 })) }
 
 /** The history dialog with these answers of the cloud, and a pending request for a variant of the entry `pending`. */
@@ -81,7 +81,8 @@ function setUp(answers: unknown[], pending?: string, state: Partial<WorkflowStat
     keep: text => keepInHistory(bench.work, text),
   })
   const cloud = { copyHistory: answer, deleteCopyHistory: answer }
-  return { bench, storage, keys, history: createCopyHistory({ ...bench.work, cloud, variants }) }
+  const ask = async () => bench.agrees
+  return { bench, storage, keys, history: createCopyHistory({ ...bench.work, cloud, variants, ask }) }
 }
 
 test('a save that fails keeps its entry on this machine, and the list is shown all the same', async () => {
@@ -94,7 +95,12 @@ test('a save that fails keeps its entry on this machine, and the list is shown a
 })
 
 describe('a variant', () => {
-  const [fresh, earlier, blocked] = [written('新'), succeeded(written('旧')), '请先核对上一次']
+  const [fresh, earlier, open, blocked] = [
+    written('新'),
+    succeeded(written('旧')),
+    { status: 'pending' },
+    '请先核对上一次',
+  ]
 
   // Whose variant is open, what the cloud says, the history (its first is the copy), the notice, whether a record
   // stays, and how often the open order goes out again.
@@ -108,11 +114,10 @@ describe('a variant', () => {
     ['arrives late', chosen, [refusal(404), refusal(503), earlier], ['旧'], '', false, 1],
     ['lost its entry elsewhere', chosen, [refusal(404), refusal(404)], [], '云端 404', false, 1],
     ['cannot be looked up', chosen, [refusal(503)], [], '无法确认', true],
-    ['of another entry is open', other, [], [], blocked, true],
-    ['of a lost entry was written', gone, [earlier, fresh], ['新', '旧'], '', false],
-    ['of a lost entry has failed', gone, [{ status: 'failed' }, fresh], ['新'], '', false],
-    ['of a lost entry never arrived', gone, [refusal(404), fresh], ['新'], '', false],
-    ['of a lost entry is still being written', gone, [{ status: 'pending' }], [], blocked, true],
+    ['of another entry was written', other, [earlier, fresh], ['新', '旧'], '已写好，存入了“历史文案”', false],
+    ['of another entry has failed', other, [{ status: 'failed' }, fresh], ['新'], '', false],
+    ['of another entry never arrived', other, [refusal(404), fresh], ['新'], '', false],
+    ['of another entry is still being written', other, [open], [], blocked, true],
   ])('%s', async (_, pending, said, kept, notice, stays, again = 0) => {
     const answers = [listed, ...said]
     const { bench, storage, keys, history } = setUp(answers, pending)
@@ -124,6 +129,42 @@ describe('a variant', () => {
     expect(storage.entries.size === 1).toBe(stays)
     expect(keys.filter(key => key === 'old-key-1')).toHaveLength(again)
     expect(history.store.read().open).toBe(kept.length === 0)
+  })
+
+  // Whose variant is open, what the cloud says when it is given up, the notice then, the history, whether it stays open.
+  test.each<[string, string, unknown, string, string[], boolean]>([
+    ['never ends', chosen, open, '已放弃原请求，可以重新生成', [], false],
+    ['of another entry never ends', other, open, '已放弃原请求，可以重新生成', [], false],
+    ['has come by now', chosen, earlier, '原请求的文案已写好，存入了“历史文案”', ['旧'], false],
+    ['can’t be looked up', chosen, refusal(503), '原请求还不能放弃，请稍后再试', [], true],
+  ])('that %s is given up', async (_, pending, said, notice, kept, stays) => {
+    const answers = [listed, open, said, ...(stays ? [] : [listed])]
+    const { bench, storage, history } = setUp(answers, pending)
+    await history.open()
+    history.select(chosen)
+    await history.vary()
+    toastStore.read()[0]?.action?.run()
+    await vi.waitFor(() => expect([notices(), answers]).toEqual([[notice], []]))
+    await vi.waitFor(() => expect(history.store.read()).toMatchObject({ loading: false, varying: false }))
+    expect([bench.history(), storage.entries.size === 1]).toEqual([new Set(kept), stays])
+    expect(history.store.read()).toMatchObject({ selected: chosen, waiting: stays ? pending : null })
+  })
+
+  test('that another screen is sending is neither taken for lost nor given up', async () => {
+    const { storage, keys, history } = setUp([listed, () => new Promise(() => {}), listed])
+    await history.open()
+    history.select(chosen)
+    void history.vary()
+    await vi.waitFor(() => expect(keys).toHaveLength(1))
+    const { key } = JSON.parse(storage.get(`${fissionPrefix}u`) ?? '')
+    const next = setUp([listed, refusal(404), written('新')], other)
+    next.storage.entries.set(`${fissionPrefix}u`, JSON.stringify({ id: other, variant: 1, key }))
+    await next.history.open()
+    next.history.select(chosen)
+    await next.history.vary()
+    toastStore.read()[0]?.action?.run()
+    await vi.waitFor(() => expect(notices()).toEqual(['原请求还不能放弃，请稍后再试']))
+    expect([next.keys, next.storage.entries.size]).toEqual([[], 1])
   })
 
   test('that is open is what the dialog opens on', async () => {

@@ -26,6 +26,7 @@ import {
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { CopySheet } from '../copy-sheet.tsx'
 import {
+  askToGiveUp,
   keepInHistory,
   openingOf,
   revisionReading,
@@ -49,7 +50,7 @@ function useCopyHistory(work: TextWork, fromHistory: TextGeneration['fromHistory
       textRequest: cloudApi.textRequest,
       keep: written => keepInHistory(work, written),
     })
-    return { variants, history: createCopyHistory({ ...work, cloud: cloudApi, variants }) }
+    return { variants, history: createCopyHistory({ ...work, cloud: cloudApi, variants, ask: askToGiveUp }) }
   })
   useEffect(() => {
     void variants.checkStored()

@@ -5,10 +5,20 @@ import { createSendOnce, type Found, type PendingStore } from '#common/send-once
 import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { KEPT_IN_HISTORY, type Keeper, moveHistory, type TextGeneration, type TextWork } from '../requests/index.ts'
+import {
+  dropPending,
+  GIVE_UP,
+  giveUpText,
+  KEPT_IN_HISTORY,
+  type Keeper,
+  moveHistory,
+  NO_TEXT,
+  type TextGeneration,
+  type TextWork,
+} from '../requests/index.ts'
 
 export const fissionPrefix = 'dovrel-history-fission:v1:'
 
@@ -30,6 +40,12 @@ type VariantNeeds = {
 type Offer = (text: string) => Promise<unknown>
 
 const STILL_OPEN = '上次文案裂变请求仍在处理中，请稍后查询同一请求'
+
+/** The toast about the pending request: there is one at most, and none from before the last press. */
+const about = { id: 'pending-variant' }
+
+/** The keys of orders that are being sent, also by screens that are gone. They must not be taken for lost ones. */
+const underWay = new Set<string>()
 
 const isFissionRecord = (value: unknown): value is HistoryFissionRecord =>
   isRecord(value) && isId(value.id) && isWhole(value.variant, 1, 3) && isKey(value.key)
@@ -61,15 +77,17 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
   }
 
   async function find(key: string): Promise<Found<Written | 'failed'>> {
+    if (underWay.has(key)) return { state: 'unclear', error: { status: 0, message: STILL_OPEN } }
     try {
       const { status, result } = await textRequest(key)
       if (status === 'succeeded' && isFilledText(result?.text, Number.POSITIVE_INFINITY))
         return { state: 'found', value: { id: key, text: result.text } }
       if (status === 'failed') return { state: 'found', value: 'failed' }
-      return { state: 'unclear', error: { status: 0, message: STILL_OPEN } }
+      return { state: 'unclear', error: { status: 0, message: STILL_OPEN, code: NO_TEXT } }
     } catch (error) {
-      if (statusOf(error) === 404) return { state: 'none' }
-      return { state: 'unclear', error: { status: 0, message: '无法确认上次文案裂变结果，请稍后重试' } }
+      const status = statusOf(error)
+      if (status === 404) return { state: 'none' }
+      return { state: 'unclear', error: { status, message: '无法确认上次文案裂变结果，请稍后重试' } }
     }
   }
 
@@ -80,7 +98,12 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
       snapshot: () => ({ user: { id: userId, phone_masked: '' }, generation: 0, reason: 'login' }),
       async send(body, key) {
         const { id, variant } = body as ReturnType<typeof orderOf>
-        return (await fromHistory(id, variant, key)) ?? { cloudError: { status: 0, message: '' } }
+        underWay.add(key)
+        try {
+          return (await fromHistory(id, variant, key)) ?? { cloudError: { status: 0, message: '' } }
+        } finally {
+          underWay.delete(key)
+        }
       },
       find: lookUp,
       async keep(written) {
@@ -96,13 +119,26 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
     /** Reports a stored record that can't be read. */
     checkStored: () => read().catch(() => void toast.error('无法读取待确认的历史文案裂变请求，请检查本地存储')),
 
-    /** Has a variant of the entry `id` written, and offers it. Tells the user why there is none. */
-    async make(id: string, listed: readonly string[], offer: Offer): Promise<void> {
+    /** Drops the pending request. Resolves to its text if that has come by now, which is kept. */
+    async drop(): Promise<Written | undefined> {
+      const ending = await dropPending(sender(find), 'variant')
+      return ending === 'failed' ? undefined : ending
+    },
+
+    /**
+     * Has a variant of the entry `id` written, and offers it. Tells the user why there is none; `giveUp` is his way out
+     * of a request that stays pending.
+     */
+    async make(id: string, offer: Offer, giveUp: () => void): Promise<void> {
+      dismissToast(about.id)
+      const wayOut = { ...about, action: { label: GIVE_UP, run: giveUp }, duration: 10_000 }
       const open = await pending()
       if (open && open.id !== id) {
-        // A deleted entry can't be selected any more, so its pending request is settled here.
-        const isUnsettled = listed.includes(open.id) || (await sender(find).resume('variant'))?.state === 'unclear'
-        if (isUnsettled) return void toast.error('请先核对上一次历史文案裂变请求，再选择其他文案')
+        const earlier = await sender(find).resume('variant')
+        if (earlier?.state === 'unclear')
+          return void toast.error('请先核对上一次历史文案裂变请求，再选择其他文案', wayOut)
+        if (earlier?.state === 'done' && earlier.value !== 'failed')
+          toast.info('上一条裂变文案已写好，存入了“历史文案”')
       }
       if (!userId) return void toast.error('请先登录后再进行文案裂变')
       // One that hasn't arrived yet may still do so: it is sent again as it was, with its key.
@@ -116,7 +152,8 @@ export function createVariants({ userId, storage, fromHistory, textRequest, keep
         return
       }
       const { message } = outcome.error
-      if (message) (message === STILL_OPEN ? toast.info : toast.error)(message)
+      const tell = message === STILL_OPEN ? toast.info : toast.error
+      if (message) tell(message, outcome.state === 'unclear' ? wayOut : {})
     },
   }
 }
@@ -127,10 +164,12 @@ type HistoryNeeds = Keeper & {
   workflow: TextWork['workflow']
   cloud: Pick<typeof cloudApi, 'copyHistory' | 'deleteCopyHistory'>
   variants: Variants
+  /** Asks whether the pending request may be dropped. */
+  ask(): Promise<boolean>
 }
 
 /** The state and the operations of the history dialog. */
-export function createCopyHistory({ cloud, variants, ...keeper }: HistoryNeeds) {
+export function createCopyHistory({ cloud, variants, ask, ...keeper }: HistoryNeeds) {
   const { workflow, flush } = keeper
   const store = createStore({
     open: false,
@@ -154,43 +193,59 @@ export function createCopyHistory({ cloud, variants, ...keeper }: HistoryNeeds) 
     store.set({ open: false, selected: null })
   }
 
+  async function load(selected: string | null) {
+    const mine = ++opening
+    const isOpen = () => mine === opening
+    store.set({ open: true, loading: true, error: '', selected })
+    const trouble = await moveHistory(keeper, isOpen)
+    if (!isOpen()) return
+    const listed = await cloud
+      .copyHistory()
+      .then(({ items }) => ({ items, error: trouble }))
+      .catch(error => ({ error: cleanBridgeError(error, '获取文案历史失败') }))
+    const waiting = await waitingEntry()
+    if (!isOpen()) return
+    store.set({ ...listed, waiting, loading: false })
+    // Its variant may have been written by now.
+    if (store.read().items.some(({ id }) => id === waiting)) store.set({ selected: waiting })
+  }
+
+  async function drop() {
+    store.set({ varying: true })
+    try {
+      return await variants.drop()
+    } finally {
+      store.set({ varying: false })
+    }
+  }
+
+  async function giveUp() {
+    if (!(await giveUpText(ask, drop, about))) return
+    const { open, selected } = store.read()
+    await (open ? load(selected) : moveHistory(keeper))
+  }
+
   return {
     store,
     close,
     select: (selected: string) => store.set({ selected }),
     askToDelete: (toDelete: string | null) => store.set({ toDelete }),
-
-    async open() {
-      const mine = ++opening
-      const isOpen = () => mine === opening
-      store.set({ open: true, loading: true, error: '', selected: null })
-      const trouble = await moveHistory(keeper, isOpen)
-      if (!isOpen()) return
-      const listed = await cloud
-        .copyHistory()
-        .then(({ items }) => ({ items, error: trouble }))
-        .catch(error => ({ error: cleanBridgeError(error, '获取文案历史失败') }))
-      const waiting = await waitingEntry()
-      if (!isOpen()) return
-      store.set({ ...listed, waiting, loading: false })
-      // No other entry can get a variant until this one has its own.
-      if (store.read().items.some(({ id }) => id === waiting)) store.set({ selected: waiting })
-    },
+    open: () => load(null),
 
     /** Has a variant of the selected entry written, and offers it as the copy. */
     async vary() {
-      const { selected, varying, items } = store.read()
+      const { selected, varying } = store.read()
       if (!selected || varying) return
       const token = workflow.captureCopyDraft()
       store.set({ varying: true })
       try {
-        const listed = items.map(({ id }) => id)
-        await variants.make(selected, listed, async copy => {
+        const offer = async (copy: string) => {
           if (!(await workflow.requestCopyReplacement(copy, state => replaceCopy(state, copy), token)))
             return void toast.info(KEPT_IN_HISTORY)
           await flush()
           close()
-        })
+        }
+        await variants.make(selected, offer, giveUp)
       } catch (error) {
         toast.error(cleanBridgeError(error, '文字生成失败'))
       } finally {

@@ -66,7 +66,7 @@ type TextLedgerNeeds = {
 type Ending = { answer: TextAnswer } | { failure: string }
 
 /** The code of a look-up that was answered, but brought no text. */
-const NO_TEXT = 'TEXT_NOT_READY'
+export const NO_TEXT = 'TEXT_NOT_READY'
 
 /** Which failed look-ups count as an answer, too: the cloud refuses this request for good. */
 const lookUpSettling: SettleTable = { '408': 'unclear', '429': 'unclear', '4xx': 'refused' }
@@ -76,6 +76,22 @@ const failureOf = (error: unknown): CloudError => ({
   message: cleanBridgeError(error, ''),
   code: codeOf(error),
 })
+
+/**
+ * Looks the pending request up once more, and drops it if there is no answer yet. Fails when the cloud can't be asked.
+ */
+export async function dropPending<Answer>(
+  sender: Pick<ReturnType<typeof createSendOnce<Answer>>, 'resume' | 'forget'>,
+  slot: string,
+): Promise<Answer | undefined> {
+  const outcome = await sender.resume(slot)
+  if (outcome?.state === 'changed') throw new Error(ACCOUNT_CHANGED)
+  if (outcome?.state === 'done') return outcome.value
+  if (outcome && outcome.error.code !== NO_TEXT && settlementBy(lookUpSettling, outcome.error) === 'unclear')
+    throw new CloudCallError(outcome.error)
+  await sender.forget(slot)
+  return undefined
+}
 
 /**
  * Allows an account one pending text request at a time: stored before it is sent, looked up by its key, never paid
@@ -172,14 +188,8 @@ export function createTextRequestLedger(needs: TextLedgerNeeds): TextLedger {
 
     giveUp: () =>
       alone(async user => {
-        const sender = senderFor(user)
-        const outcome = await sender.resume('text')
-        if (outcome?.state === 'changed') throw new Error(ACCOUNT_CHANGED)
-        if (outcome?.state === 'done') return 'answer' in outcome.value ? outcome.value.answer : undefined
-        if (outcome && outcome.error.code !== NO_TEXT && settlementBy(lookUpSettling, outcome.error) === 'unclear')
-          throw new CloudCallError(outcome.error)
-        await sender.forget('text')
-        return undefined
+        const ending = await dropPending(senderFor(user), 'text')
+        return ending && 'answer' in ending ? ending.answer : undefined
       }),
   }
 }

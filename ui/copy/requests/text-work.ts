@@ -134,7 +134,7 @@ export const GIVE_UP = '放弃原请求'
 /** The toast about the pending request: there is one at most, and none from before the last press. */
 const about = { id: 'pending-text' }
 
-const askToGiveUp = () =>
+export const askToGiveUp = () =>
   askFirst({
     title: `${GIVE_UP}？`,
     text: '会先再查询一次，写好的文案将存入“历史文案”。还没写好的不能再取回，重新生成会另外计费。',
@@ -142,6 +142,22 @@ const askToGiveUp = () =>
     cancelLabel: '保留',
     destructive: true,
   })
+
+/**
+ * Drops a pending request for a text if the user agrees. `drop` resolves to the text if it has come by now. Resolves to
+ * whether the request is settled.
+ */
+export async function giveUpText(ask: TextWorkNeeds['ask'], drop: () => Promise<unknown>, about: { id: string }) {
+  if (!(await ask())) return false
+  try {
+    const answer = await tellWhile('正在查询原请求…', drop())
+    toast.success(answer ? '原请求的文案已写好，存入了“历史文案”' : '已放弃原请求，可以重新生成', about)
+    return true
+  } catch (error) {
+    toast.error('原请求还不能放弃，请稍后再试', { ...about, description: cleanBridgeError(error, '') })
+    return false
+  }
+}
 
 export function createTextWork({ ledger, ask, ...shared }: TextWorkNeeds): TextWork {
   return {
@@ -158,17 +174,7 @@ export function createTextWork({ ledger, ask, ...shared }: TextWorkNeeds): TextW
       return answer
     },
 
-    async giveUp() {
-      if (!(await ask())) return false
-      try {
-        const answer = await tellWhile('正在查询原请求…', ledger.giveUp())
-        toast.success(answer ? '原请求的文案已写好，存入了“历史文案”' : '已放弃原请求，可以重新生成', about)
-        return true
-      } catch (error) {
-        toast.error('原请求还不能放弃，请稍后再试', { ...about, description: cleanBridgeError(error, '') })
-        return false
-      }
-    },
+    giveUp: () => giveUpText(ask, ledger.giveUp, about),
   }
 }
 
