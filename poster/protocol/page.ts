@@ -16,3 +16,4 @@ export const stillRunning = '本次生成仍在处理中，请勿重复提交。
 export const tasksRunning = '本次任务仍在处理中。'
 export const interrupted = '登录中断过，海报还没有提交，请再次点击生成。'
 export const inputsChanged = '资料已变更，请重新生成。'
+export const notOrdered = '准备期间您转到了其他海报，这次没有生成，请重新生成。'

@@ -6,10 +6,9 @@ import type { PlanScope } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
 import { draft, key, planState, state } from '../state/state.ts'
 import { briefBody, validate } from './brief.ts'
-import { inputsChanged, interrupted, type Page, stillRunning } from './page.ts'
+import { inputsChanged, interrupted, notOrdered, type Page, stillRunning } from './page.ts'
 
 const notPrepared = '生成准备失败，请重试。'
-const notOrdered = '准备期间您转到了其他海报，这次没有生成，请重新生成。'
 
 /** One planning request, with the state of the form at that moment. */
 type Attempt = {
@@ -53,7 +52,8 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     scope.preparationStage = '正在上传素材'
     render()
     const resolved = await api({ action: 'resolve_local', body })
-    if (hasChanged(attempt) || key() !== work) throw new Error(inputsChanged)
+    if (hasChanged(attempt)) throw new Error(inputsChanged)
+    if (key() !== work) throw new Error(notOrdered)
     scope.preparationStage = undefined
     render()
     return { ...body, ...resolved }

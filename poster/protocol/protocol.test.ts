@@ -59,7 +59,7 @@ function start() {
     toast: (message: string) => void notices.push(message),
     closeDrawer: () => {},
     showAlert: () => {},
-    warmFonts: async () => {},
+    warmFonts: async () => void (await trouble({ action: 'fonts' })),
   }
   const { queryJobs } = createJobs(page)
   const runPlan = createSubmission(page, () => [], queryJobs)
@@ -352,10 +352,16 @@ test.each(afterPlanning)('planning that ends with %s orders nothing', async (_, 
 const stillRunning = '本次生成仍在处理中，请勿重复提交。'
 const notOrdered = '准备期间您转到了其他海报，这次没有生成，请重新生成。'
 
-test('a plan that arrives when the user is elsewhere orders nothing there', async () => {
+test.each([
+  ['the pictures upload', 'resolve_local'],
+  ['the posters are planned', 'prepare'],
+  ['the fonts load', 'fonts'],
+])('a user who turns to other posters while %s orders nothing there', async (_, step) => {
   const service = start()
+  state.assets = { product: { id: `local-${'0'.repeat(32)}`, name: '', url: '' } }
   service.trouble(({ action }) => {
-    if (action === 'prepare') state.route = 'activity'
+    if (action === step) state.route = 'activity'
+    return action === 'resolve_local' && {}
   })
   await service.generate()
   expect(service.ordered()).toEqual([])

@@ -6,7 +6,7 @@ import { clone, current, draft, key, planState, selectedIndex, state } from '../
 import { soundPanel } from './base-layers.ts'
 import { isUntraceable } from './history.ts'
 import { sendOrder } from './jobs.ts'
-import { inputsChanged, type Page, tasksRunning } from './page.ts'
+import { inputsChanged, notOrdered, type Page, tasksRunning } from './page.ts'
 
 type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
 
@@ -85,12 +85,13 @@ function prepareOrder(item: Item, order: PosterOrder, isRedo: boolean): void {
 export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: () => Promise<void>) {
   const { api, render, toast } = page
 
-  /** Everything that can fail before the first order. Null if the user has left the scene: then nothing is ordered. */
+  /** Everything that can fail before the first order. Null if there is nothing to order any more. */
   async function begin(scope: PlanScope, work: string, isRedo: boolean): Promise<Result | null> {
     const plan = scope.pendingPlan
     render()
     await page.warmFonts()
-    if (!plan || key() !== work || scope.pendingPlan !== plan) return null
+    if (!plan || scope.pendingPlan !== plan) return null
+    if (key() !== work) throw new Error(notOrdered)
     if (!isRedo && scope.planDirty) throw new Error(inputsChanged)
     return isRedo ? (current() ?? null) : newResult(plan, copyLayers)
   }
