@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { GIVE_UP, giveUpQuestion } from '#ui/creation/cloud/give-up.ts'
 import { Button, ConfirmDialog } from '#ui/kit/parts/index.ts'
 
 type GiveUpButtonProps = {
@@ -13,15 +14,11 @@ export function GiveUpButton({ text, onGiveUp }: GiveUpButtonProps) {
   return (
     <>
       <Button variant="ghost" onClick={() => setAsking(true)}>
-        放弃原请求
+        {GIVE_UP}
       </Button>
       <ConfirmDialog
         open={isAsking}
-        title="放弃原请求？"
-        text={text}
-        confirmLabel="放弃原请求"
-        cancelLabel="保留"
-        destructive
+        {...giveUpQuestion(text)}
         onCancel={() => setAsking(false)}
         onConfirm={() => {
           setAsking(false)

@@ -26,7 +26,7 @@ import {
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { CopySheet } from '../copy-sheet.tsx'
 import {
-  askToGiveUp,
+  askToGiveUpText,
   keepInHistory,
   openingOf,
   revisionReading,
@@ -50,7 +50,7 @@ function useCopyHistory(work: TextWork, fromHistory: TextGeneration['fromHistory
       textRequest: cloudApi.textRequest,
       keep: written => keepInHistory(work, written),
     })
-    return { variants, history: createCopyHistory({ ...work, cloud: cloudApi, variants, ask: askToGiveUp }) }
+    return { variants, history: createCopyHistory({ ...work, cloud: cloudApi, variants, ask: askToGiveUpText }) }
   })
   useEffect(() => {
     void variants.checkStored()

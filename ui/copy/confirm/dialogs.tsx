@@ -1,5 +1,6 @@
 import { Check, ShieldAlert, ShieldCheck, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { GIVE_UP } from '#ui/creation/cloud/give-up.ts'
 import type { CopyHistoryEntry } from '#ui/creation/model/workflow/state.ts'
 import {
   Button,
@@ -25,7 +26,7 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { GIVE_UP, MAX_NOTES, openingOf, PENDING_COPY, type TextWork } from '../requests/index.ts'
+import { MAX_NOTES, openingOf, PENDING_COPY, type TextWork } from '../requests/index.ts'
 import { type LegalCheckReport, reviseCopy } from './actions.ts'
 import type { CopyHistory } from './history.ts'
 

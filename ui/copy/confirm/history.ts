@@ -3,6 +3,7 @@ import type { CopyVariant, SavedCopy, TextRequest } from '#common/cloud/answers/
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { createSendOnce, type Found, type PendingStore } from '#common/send-once.ts'
 import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { GIVE_UP } from '#ui/creation/cloud/give-up.ts'
 import { settling } from '#ui/creation/model/requests/settling.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
 import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
@@ -10,7 +11,6 @@ import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
 import {
   dropPending,
-  GIVE_UP,
   giveUpText,
   KEPT_IN_HISTORY,
   type Keeper,

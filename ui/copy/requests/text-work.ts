@@ -2,15 +2,15 @@ import { useEffect, useMemo, useState } from 'react'
 import { BODY_TOO_LARGE, USUAL_BODY_LIMIT } from '#common/cloud/exchange.ts'
 import { cleanBridgeError, codeOf } from '#common/failure.ts'
 import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
-import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { askToGiveUp, GIVE_UP, giveUpRequest } from '#ui/creation/cloud/give-up.ts'
 import { currentWorkflow, workspaceActions } from '#ui/creation/workspace/actions.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow/workflow-store.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { dismissToast, tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore, useStore } from '#ui/kit/store.ts'
@@ -129,34 +129,21 @@ type TextWorkNeeds = Omit<TextWork, 'write' | 'giveUp'> & {
   ask(): Promise<boolean>
 }
 
-export const GIVE_UP = '放弃原请求'
-
 /** The toast about the pending request: there is one at most, and none from before the last press. */
 const about = { id: 'pending-text' }
 
-export const askToGiveUp = () =>
-  askFirst({
-    title: `${GIVE_UP}？`,
-    text: '会先再查询一次，写好的文案将存入“历史文案”。还没写好的不能再取回，重新生成会另外计费。',
-    confirmLabel: GIVE_UP,
-    cancelLabel: '保留',
-    destructive: true,
-  })
+export const askToGiveUpText = () =>
+  askToGiveUp('会先再查询一次，写好的文案将存入“历史文案”。还没写好的不能再取回，重新生成会另外计费。')
 
 /**
  * Drops a pending request for a text if the user agrees. `drop` resolves to the text if it has come by now. Resolves to
  * whether the request is settled.
  */
 export async function giveUpText(ask: TextWorkNeeds['ask'], drop: () => Promise<unknown>, about: { id: string }) {
-  if (!(await ask())) return false
-  try {
-    const answer = await tellWhile('正在查询原请求…', drop())
-    toast.success(answer ? '原请求的文案已写好，存入了“历史文案”' : '已放弃原请求，可以重新生成', about)
-    return true
-  } catch (error) {
-    toast.error('原请求还不能放弃，请稍后再试', { ...about, description: cleanBridgeError(error, '') })
-    return false
-  }
+  const ending = await giveUpRequest(ask, drop, about)
+  if (!ending) return false
+  toast.success(ending.answer ? '原请求的文案已写好，存入了“历史文案”' : '已放弃原请求，可以重新生成', about)
+  return true
 }
 
 export function createTextWork({ ledger, ask, ...shared }: TextWorkNeeds): TextWork {
@@ -200,7 +187,7 @@ export function useTextWork(): TextWork {
         leaveInHistory({ ...keeper, workflow: currentWorkflow() }, answer),
       ),
       openRequest: () => readOpenRequest(userId),
-      ask: askToGiveUp,
+      ask: askToGiveUpText,
     })
   }, [userId, generation, read, update, acquireTextTask, captureCopyDraft, requestCopyReplacement])
   // Texts whose move has failed would be missing in all other projects, and not every project has a history dialog.

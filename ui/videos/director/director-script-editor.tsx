@@ -1,4 +1,5 @@
 import { RefreshCw } from 'lucide-react'
+import { GIVE_UP } from '#ui/creation/cloud/give-up.ts'
 import { directorScriptIssues } from '#ui/creation/model/form/director.ts'
 import type { DirectorScript } from '#ui/creation/model/form/form.ts'
 import { subjectRole } from '#ui/creation/model/form/models.ts'
@@ -9,7 +10,7 @@ import { ReasonLink } from '../pieces/order-footer.tsx'
 import { canGoOn } from './plan.ts'
 import { PlanningDialog } from './planning-dialog.tsx'
 import { PictureFacts, PreviousScript, ScriptQuestions, ScriptRows } from './script-rows.tsx'
-import { type CommerceDirector, GIVE_UP } from './use-commerce-director.ts'
+import type { CommerceDirector } from './use-commerce-director.ts'
 import './director.css'
 
 type DirectorScriptEditorProps = {

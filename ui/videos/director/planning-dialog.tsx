@@ -1,5 +1,6 @@
 import { ImageIcon } from 'lucide-react'
 import type { CSSProperties } from 'react'
+import { GIVE_UP } from '#ui/creation/cloud/give-up.ts'
 import {
   Button,
   Dialog,
@@ -10,7 +11,6 @@ import {
   LazyPicture,
   Progress,
 } from '#ui/kit/parts/index.ts'
-import { GIVE_UP } from './use-commerce-director.ts'
 
 type PlanningDialogProps = DirectorProgressProps & {
   open: boolean

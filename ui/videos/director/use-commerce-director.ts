@@ -1,30 +1,21 @@
 import { useEffect, useState } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { signedIn } from '#ui/creation/cloud/account.ts'
-import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
+import { askToGiveUp, giveUpRequest } from '#ui/creation/cloud/give-up.ts'
 import { directorFingerprint } from '#ui/creation/model/form/director.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWorkspaceStore, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { createCommerceDirector, type DirectorNeeds } from './controller.ts'
 import { isPlanning } from './plan.ts'
 
-export const GIVE_UP = '放弃原请求'
-
-const askToGiveUp = () =>
-  askFirst({
-    title: `${GIVE_UP}？`,
-    text: '会先再查询一次，写好的脚本将直接显示。还没写好的不再等待，重新策划会另外计费。',
-    confirmLabel: GIVE_UP,
-    cancelLabel: '保留',
-    destructive: true,
-  })
+const askToGiveUpPlan = () =>
+  askToGiveUp('会先再查询一次，写好的脚本将直接显示。还没写好的不再等待，重新策划会另外计费。')
 
 const underWay: DirectorNeeds['underWay'] = new Map()
 
@@ -60,13 +51,6 @@ export function useCommerceDirector(editor: CreationGeneration) {
   )
   useEffect(() => controller.open(), [controller])
 
-  async function giveUp() {
-    if (!(await askToGiveUp())) return
-    await tellWhile('正在查询原请求…', controller.giveUp()).catch(error =>
-      toast.error('原请求还不能放弃，请稍后再试', { description: cleanBridgeError(error, '') }),
-    )
-  }
-
   const { draft, sending, isLate } = useStore(controller.store)
   const source = directorFingerprint(mode, editor.form)
   return {
@@ -79,7 +63,7 @@ export function useCommerceDirector(editor: CreationGeneration) {
     late: isLate && !sending,
     query: controller.query,
     plan: controller.plan,
-    giveUp,
+    giveUp: () => giveUpRequest(askToGiveUpPlan, controller.giveUp),
     edit: controller.edit,
     restorePrevious: controller.restorePrevious,
   }
