@@ -31,10 +31,11 @@ async function openTalk() {
   })
   const takenBack: unknown[] = []
   const drafts = { sentElsewhere() {}, takeBack: (_: string, content: unknown) => void takenBack.push(content) }
+  const take = (event: LogEvent) => talk.take([{ kind: 'event', sessionId: 'session-1', event }])
   const talk = createTalk('session-1', { remote, unsent: createUnsent({ stored: false }), drafts, isBlank: () => true })
   await talk.load()
   const shown = () => talk.store.read().items.flatMap(item => (item.kind === 'user' ? item : []))
-  return { host, talk, takenBack, shown }
+  return { host, talk, take, takenBack, shown }
 }
 
 test.each(['broken', 'silent', 'diverted'] as const)(
@@ -54,6 +55,22 @@ test.each(['broken', 'silent', 'diverted'] as const)(
     expect(host.log).toHaveLength(1)
   },
 )
+
+test('a task that waits for a connection isn’t sent once the log shows that another device has sent it', async () => {
+  const { host, talk, take, shown } = await openTalk()
+  host.line = 'broken'
+  void talk.send(task)
+  await soon()
+  take({
+    type: 'user/message',
+    data: { id: 'm1', content: task, source: { kind: 'user', rpcId: 'desk' } },
+    seq: 1,
+    time: 0,
+  })
+  host.line = 'open'
+  await soon()
+  expect([shown().map(({ key }) => key), host.log]).toEqual([['desk'], []])
+})
 
 test.each([
   ['has arrived is shown as sent', 'deaf', 'open', { shown: ['sending'], takenBack: [] }],

@@ -1,5 +1,6 @@
 import type { ContentPart, InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import type { SocketItem } from '#common/agent/wire.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { messageOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { createStore } from '#ui/kit/store.ts'
@@ -160,6 +161,19 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     show()
   }
 
+  const drop = (requestId: string) => {
+    unsent.remove(sessionId, requestId)
+    setSending(requestId, null)
+  }
+
+  /** The host offers the text of an unsent prompt on other devices, too. What was sent there mustn't be sent again. */
+  function sentElsewhere(content: readonly ContentPart[]) {
+    drafts.sentElsewhere(sessionId, content)
+    const { known } = folded.logged
+    const copy = sending.find(each => !known.has(each.requestId) && deepEqual(each.content, content))
+    if (copy) drop(copy.requestId)
+  }
+
   /** Sends a prompt with retries. The host deduplicates by `requestId`. */
   async function deliver(entry: Sending): Promise<void> {
     const { requestId, content } = entry
@@ -169,7 +183,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     const timer = setTimeout(() => late.abort(), sendingMs)
     const end = Date.now() + sendingMs
     // The timer stands still while a phone sleeps; the clock doesn't.
-    const isWanted = () => Date.now() < end
+    const isWanted = () => Date.now() < end && sending.includes(entry)
     const result = await remote.callWithRetry('session/prompt', request, { signal: late.signal, isWanted })
     clearTimeout(timer)
     if (result.ok) return unsent.remove(sessionId, requestId)
@@ -195,7 +209,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       show()
       for (const item of store.read().items) {
         const isNew = item.kind === 'user' && !known.has(item.key)
-        if (isNew && !sendingOf(item.key)) drafts.sentElsewhere(sessionId, item.content)
+        if (isNew && !sendingOf(item.key)) sentElsewhere(item.content)
       }
     },
 
@@ -227,8 +241,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       if (!entry || sendingOf(requestId) !== entry) return
       if (!left) return setSending(requestId, { ...entry, failure: undefined })
       drafts.takeBack(sessionId, entry.content)
-      unsent.remove(sessionId, requestId)
-      setSending(requestId, null)
+      drop(requestId)
     },
 
     answer: (id: string, answer: InteractionAnswer) => remote.ask('session/answer', { sessionId, id, answer }),
