@@ -44,6 +44,17 @@ async function holdCalls(method: keyof RemoteMethods) {
   return release
 }
 
+/** Unlike a connection that the host cuts, this isn't repeated by the browser itself. */
+const loseAnswerOnce = (method: keyof RemoteMethods) =>
+  page.route(
+    `**/api/${method}`,
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+
 test('lost answers and broken connections cost no word and no second order', async () => {
   await page.goto(host.url)
   await composer().fill('端午礼盒怎么定价')
@@ -284,14 +295,7 @@ test('a message sent while its files are still being added goes with them; those
 
 test('a file whose upload lost its answer is sent again under the same key', async () => {
   await page.goto(host.url)
-  await page.route(
-    '**/api/session/attach',
-    async route => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await loseAnswerOnce('session/attach')
   const photos = ['门头.jpg', '柜台.jpg'].map(name => ({ name, mimeType: 'image/jpeg', buffer: Buffer.from(name) }))
   await page.getByLabel('选择要添加的文件').setInputFiles(photos)
   await composer().press('Enter')
@@ -567,9 +571,14 @@ test('what the helper asks can be answered in the composer', async () => {
     .click()
   await page.getByRole('button', { name: '更多人进店' }).waitFor()
   await composer().fill('卖储值卡')
+  await loseAnswerOnce('session/answer')
   await composer().press('Enter')
-  const answer = { kind: 'question', choices: [], text: '卖储值卡' }
+  const answer = { kind: 'question' as const, choices: [], text: '卖储值卡' }
   await expect.poll(() => host.answers).toEqual([{ sessionId: 'session-ask', id: 'i1', answer }])
+  await shown('连不上生意帮手，请稍后重试').waitFor()
+  // Left in the field, the next Enter would make a task of it.
+  talk.log({ type: 'interaction/answered', data: { id: 'i1', answer } })
+  await expect.poll(() => composer().inputValue()).toBe('')
   expect(host.prompts).toEqual([])
 })
 

@@ -11,7 +11,10 @@ const soon = () => vi.advanceTimersByTimeAsync(5000)
 const minute = () => vi.advanceTimersByTimeAsync(60_000)
 const task: ContentPart[] = [{ type: 'text', text: '做一条视频' }]
 
-/** An open conversation, and a host whose connection the test changes. `deaf` loses the host's answers only; `diverted` lets a gateway answer. */
+/**
+ * An open conversation, and a host whose connection the test changes. `deaf` loses the host's answers only; `diverted`
+ * lets a gateway answer.
+ */
 async function openTalk() {
   const host = { line: 'open' as 'open' | 'broken' | 'silent' | 'deaf' | 'diverted', log: [] as LogEvent[] }
   const remote = createRemote(async (address, options) => {

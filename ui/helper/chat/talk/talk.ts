@@ -84,6 +84,11 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       attempt = null
     }
     if (event.type === 'turn/end') attempt = null
+    // A typed answer may have been given on another device, or have lost its confirmation.
+    if (event.type === 'interaction/answered' && event.data.answer.kind === 'question') {
+      const { text } = event.data.answer
+      if (text) drafts.sentElsewhere(sessionId, [{ type: 'text', text }])
+    }
   }
 
   async function page(beforeSeq?: number) {
