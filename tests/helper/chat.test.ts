@@ -667,6 +667,8 @@ test('on a phone everything fits, and a finger meets everything', async () => {
         .map(element => element.getAttribute('aria-label') ?? element.textContent),
     )
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
+  await page.evaluate(() => dispatchEvent(new CustomEvent('morvia:download', { detail: { name: null } })))
+  expect(await shown('文件没有保存成功，请重试').evaluate(text => text.getBoundingClientRect().height)).toBeLessThan(30)
   expect(await small()).toEqual([])
   await page.getByRole('button', { name: '对话列表' }).click()
   await page.getByRole('button', { name: '设置' }).waitFor()
