@@ -41,6 +41,12 @@ hurriedJourney(
     await page.waitForURL(/private-conversion/)
     stuck.end()
     await page.goBack()
+    await expect
+      .poll(async () => {
+        await page.evaluate(() => window.dispatchEvent(new Event('online')))
+        return page.getByText('之前没等到的结果已经生成，可以取回了。').count()
+      }, patient)
+      .toBe(1)
     await press(program, '包装 · 查询本次结果')
     await button(program, '包装 · 查询本次结果').waitFor({ state: 'detached' })
     await toCover(program).waitFor()

@@ -1,5 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { type ReactNode, useEffect, useState } from 'react'
+import { type GenerationKind, generationKinds } from '#common/creation/jobs.ts'
 import { Button } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
@@ -66,7 +67,13 @@ export function CloudGenerationProvider({ children }: { children: ReactNode }) {
   )
 }
 
-const names = { avatar: '口播', effects: '包装', cover: '封面' }
+const names: Record<GenerationKind, string> = {
+  voice: '配音',
+  avatar: '口播',
+  effects: '包装',
+  cover: '封面',
+  outfit: '形象',
+}
 
 /** Over every screen: the progress of the current order, or else buttons for orders whose outcome is unknown. */
 function OrderProgress({ generation }: { generation: CloudGeneration }) {
@@ -82,13 +89,17 @@ function OrderProgress({ generation }: { generation: CloudGeneration }) {
 
   // Without this button the user would have to go on step by step.
   const canGoOn = waiting && goesOnWith(waiting, waiting.input.effectsMode, state) && !isOvertaken(waiting, state)
-  const isOpen = (kind: (typeof checkableKinds)[number]) =>
-    generation.hasPendingOriginal(kind, state) && !(canGoOn && waiting.stage === kind)
-  const open = view.quick.busy ? [] : checkableKinds.filter(isOpen)
+  // A new voice would take the finished digital human out of the project: then only its own page offers it.
+  const isMade = (kind: GenerationKind) => view.made.includes(kind) && !(kind === 'voice' && state.artifacts.avatar)
+  const isOpen = (kind: GenerationKind) =>
+    (isMade(kind) || checkableKinds.some(checkable => checkable === kind)) &&
+    generation.hasPendingOriginal(kind, state) &&
+    !(canGoOn && waiting.stage === kind)
+  const open = view.quick.busy ? [] : generationKinds.filter(isOpen)
   if (open.length === 0 && !canGoOn) return null
   return (
     <div className="toast pending-orders" role="status">
-      生成结果待确认，请先核对原任务。
+      {!canGoOn && open.every(isMade) ? '之前没等到的结果已经生成，可以取回了。' : '生成结果待确认，请先核对原任务。'}
       {open.map(kind => (
         <Button key={kind} size="sm" variant="secondary" onClick={() => generation.generate(kind)}>
           {names[kind]} · 查询本次结果

@@ -405,6 +405,15 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       return { jobId: job.id, fingerprint: generationFingerprint(state, kind, remix) }
     },
 
+    /** The finished job of a matching order that the workflow doesn't wait for. A one-click video offers its own. */
+    async findMade(kind: GenerationKind, state: WorkflowState): Promise<GenerationJob | undefined> {
+      await storage.ready
+      const [entry] = openOrders(kind, state, false)
+      if (!entry?.jobId || isRunKey(entry.key, kind)) return undefined
+      const job = await lookUp(kind, entry)
+      return typeof job === 'object' && job.status === 'succeeded' ? job : undefined
+    },
+
     /**
      * Adds an order that the workflow waits for, unless it is there, so that `submit` finds it. A job that was ordered
      * again in "我的作品" is missing, or its failed predecessor stands in its place.

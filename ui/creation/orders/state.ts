@@ -31,6 +31,8 @@ export type GenerationState = {
   newJob?: string
   /** Orders that have taken so long that the user may stop waiting for them. */
   leavable: readonly AwaitedOrder[]
+  /** Steps with a result that nothing has waited for: their job was left, and has ended since. */
+  made: readonly GenerationKind[]
   /** The effects order only replaces the music of a finished video. */
   remix: boolean
   /** A portrait is being beautified on this machine before its effects are ordered. */
@@ -47,6 +49,7 @@ export const initialGenerationState: GenerationState = {
   unreachable: {},
   jobs: {},
   leavable: [],
+  made: [],
   remix: false,
   preparingPortrait: false,
   quick: { busy: false, stage: 'voice', message: '' },

@@ -301,6 +301,33 @@ test.each<[GenerationKind, { remix?: boolean }]>([
   }
 })
 
+test.each<GenerationKind>(['voice', 'cover'])(
+  '%s: a left job that has ended since is offered at a wake and when the project is opened',
+  async kind => {
+    const { avatar } = fullState().artifacts
+    const { start, restart, finish, state } = setUp({ artifacts: kind === 'cover' ? { avatar } : {} })
+    const page = start()
+    await page.generate(kind)
+    await page.leave(kind)
+    await page.wake()
+    expect(page.store.read().made).toEqual([])
+    await finish()
+    await page.wake()
+    expect(page.store.read().made).toEqual([kind])
+
+    const later = restart(page, state())
+    await finish({})
+    expect(later.store.read().made).toEqual([kind])
+    await later.generate(kind)
+    await finish({})
+    expect([state().pendingJobs, later.store.read().made]).toEqual([{}, []])
+    const last = restart(later)
+    await finish({})
+    expect(last.store.read().made).toEqual([])
+    last.end()
+  },
+)
+
 test('a voice that was left is found again after an edit of the copy that was taken back', async () => {
   const { sent, start, finish, state } = setUp()
   const page = start()

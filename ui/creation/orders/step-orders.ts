@@ -24,7 +24,7 @@ import { bindSubmittedJob, generationFingerprint, withOrderError } from '../mode
 import { settlementOf } from '../model/requests/settling.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { effectiveAvatarId } from '../model/workflow/photo-edits.ts'
-import { artifactFromMedia, projectRef, type WorkflowState } from '../model/workflow/state.ts'
+import { artifactFromMedia, projectRef, resultKinds, type WorkflowState } from '../model/workflow/state.ts'
 import type { WorkspaceState } from '../workspace/projects/project-store.ts'
 import type { Workflow } from '../workspace/workflow/workflow-store.ts'
 import { offerToLeave } from './leaving.ts'
@@ -146,9 +146,10 @@ function createStepOrdering(
   }
 
   function begin(kind: GenerationKind, remix: boolean) {
-    const { ordering, status, jobs } = store.read()
+    const { ordering, status, jobs, made } = store.read()
     store.set({
       ordering: [...ordering, kind],
+      made: made.filter(step => step !== kind),
       status: { ...status, [kind]: '等待生成…' },
       jobs: { ...jobs, [kind]: undefined },
       ...(kind === 'effects' && { remix }),
@@ -328,6 +329,21 @@ export function createGeneration(needs: GenerationNeeds) {
     void titles.resume()
   }
 
+  /** Looks once for results of jobs that the user has stopped waiting for. */
+  async function findMade(mine: NonNullable<typeof opened>) {
+    const state = workflow().read()
+    const looks = generationKinds.map(async kind => {
+      const { pendingJobs, artifacts } = state
+      if (pendingJobs[kind]) return []
+      const job = await mine.ledger.findMade(kind, state).catch(() => undefined)
+      const shown = artifacts[resultKinds[kind]]?.id
+      const isShown = shown !== undefined && [job?.artifact_id, job?.library_asset_id].includes(shown)
+      return job && !isShown ? [kind] : []
+    })
+    const made = (await Promise.all(looks)).flat()
+    if (opened === mine) store.set({ made })
+  }
+
   return {
     generation,
 
@@ -342,6 +358,7 @@ export function createGeneration(needs: GenerationNeeds) {
         ifOpen(ledgerChanged),
         ifOpen(() => toast.error('无法读取待确认生成请求，请检查本地存储')),
       )
+      void findMade(mine)
       void mine.titles.resume()
       mine.previews.resume().catch(ifOpen(() => toast.error('试听记录未能读取，请检查本地存储')))
       return () => {
@@ -349,8 +366,8 @@ export function createGeneration(needs: GenerationNeeds) {
         waking?.abort()
         results.follow({})
         for (const { dispose } of [mine.ledger, mine.titles, mine.previews]) dispose()
-        const { ordering, preparingPortrait, preview } = initialGenerationState
-        store.set({ ordering, preparingPortrait, preview })
+        const { ordering, made, preparingPortrait, preview } = initialGenerationState
+        store.set({ ordering, made, preparingPortrait, preview })
       }
     },
 
@@ -367,6 +384,7 @@ export function createGeneration(needs: GenerationNeeds) {
       // Retries while the network comes back.
       const read = () => resumeLostOrders(mine, isStill)
       await follow({ read, ended: () => true, everyMs: 3000, patience: 20, signal }).catch(() => {})
+      await findMade(mine)
     },
 
     /** Called with every state of the workflow: polls its pending jobs. */
