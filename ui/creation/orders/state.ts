@@ -5,6 +5,7 @@ import type { Store } from '#ui/kit/store.ts'
 import { type EffectParts, effectPartsOf, quickUnreachable, wantedEffectParts } from '../model/requests/progress.ts'
 import type { QuickVideoStage } from '../model/requests/quick-video-run.ts'
 import type { PhotoEditTarget, WorkflowState } from '../model/workflow/state.ts'
+import type { TitleDraft } from '../model/workflow/title.ts'
 import type { SentOrder } from './ledger.ts'
 
 /** The progress of a one-click video. */
@@ -72,6 +73,8 @@ export type CloudGeneration = {
   leave(kind: GenerationKind): Promise<boolean>
   /** Stores an order of a one-click video, so that its step finds it, too. `state`: what it was made from. */
   keepOrder(kind: GenerationKind, order: SentOrder, state: WorkflowState): Promise<unknown>
+  /** The same for its title. */
+  keepTitle(key: string, from: TitleDraft): Promise<unknown>
   /** Offers the user to stop waiting for a one-click video after some time. Returns a function that withdraws the offer. */
   offerToLeaveQuick(isNew: boolean): () => void
   /** Sets the progress of a one-click video. While that is busy, single steps can't be ordered. */

@@ -43,7 +43,7 @@ function setUp() {
         return page.title === text
       },
       notice: (text, isError) => notices.push(isError ? `! ${text}` : text),
-      uuid: () => `key-${++keys}-title`,
+      uuid: () => `title-key-${++keys}`,
     })
   const request =
     (status: string, more = {}) =>
@@ -61,7 +61,7 @@ test('a title is asked for once and taken over', async () => {
   const { storage, cloud, page, notices, start } = setUp()
   const titles = start()
   await Promise.all([titles.submit(), titles.submit()])
-  expect([cloud.keys, page.title, notices]).toEqual([['key-1-title'], result.text, ['标题已生成']])
+  expect([cloud.keys, page.title, notices]).toEqual([['title-key-1'], result.text, ['标题已生成']])
   expect(storage.keys()).toEqual([])
   page.draft = { ...page.draft, copy: ' ' }
   await titles.submit()
@@ -90,11 +90,26 @@ test('a request that never arrived goes out again under its key, but not for ano
   expect(notices).toEqual(['! status 503'])
   await start().resume()
   await start().submit()
-  expect([cloud.keys, notices.length]).toEqual([Array(2).fill('key-1-title'), 2])
+  expect([cloud.keys, notices.length]).toEqual([Array(2).fill('title-key-1'), 2])
   page.draft = { ...page.draft, copy: '晚安', titleRevision: 2 }
   await start().submit()
   expect([cloud.keys.length, notices.at(-1)]).toEqual([2, '未发现原标题请求，当前稿件已修改；再次点击可生成新标题'])
   expect(storage.keys()).toEqual([])
+})
+
+test.each([
+  ['the same texts', '早安', [], result.text],
+  ['another copy', '晚安', ['title-key-1'], '新标题'],
+])('the title of a one-click video is taken over by the next press, with %s', async (_, copy, paid, title) => {
+  const { storage, cloud, page, start, request } = setUp()
+  cloud.lookup = request('succeeded', { result })
+  cloud.generate = async () => ({ ...result, text: '新标题' })
+  await start().keep(`${idOf('1')}-title`, page.draft)
+  page.draft = { ...page.draft, copy, titleRevision: 3 }
+  await start().resume()
+  expect(page.title).toBe('')
+  await start().submit()
+  expect([cloud.keys, page.title, storage.keys()]).toEqual([paid, title, []])
 })
 
 test('a title that comes too late, or not at all, changes nothing', async () => {

@@ -5,6 +5,7 @@ import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
 import { createSendOnce, type Found } from '#common/send-once.ts'
 import type { MirroredStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { storageKeys } from '../model/projects/storage.ts'
+import { isRunKey } from '../model/requests/quick-video-run.ts'
 import { settling } from '../model/requests/settling.ts'
 import {
   isTitleDraft,
@@ -132,12 +133,26 @@ export function createTitleRequestController(needs: TitleNeeds) {
     notice(applied ? '标题已生成' : '原标题请求已完成，当前稿件已修改，未覆盖标题', false)
   }
 
+  /**
+   * The open request. That of a one-click video serves only a press, and only as long as the texts are the same: the video
+   * has its own way to the result.
+   */
+  async function openRequest(now: TitleDraft, submits: boolean): Promise<TitleRequest | undefined> {
+    const record = read()
+    if (!record || !isRunKey(record.key, 'title')) return record
+    if (!submits) return undefined
+    const present = { ...record, draft: { ...record.draft, titleRevision: now.titleRevision } }
+    const serves = sameTitleDraft(present.draft, now)
+    await (serves ? write(present) : forget())
+    return serves ? present : undefined
+  }
+
   async function ask(submits: boolean): Promise<void> {
     await stored(storage.ready)
-    const record = read()
+    const now = draft()
+    const record = await openRequest(now, submits)
     if (disposed || (!record && !submits)) return
     if (record?.result) return takeOver(record.draft, record.result)
-    const now = draft()
     if (!record && !(isTitleDraft(now) && now.copy.trim())) throw new Error('请先填写文案')
     const from = record?.draft ?? now
     const maySend = submits && sameTitleDraft(now, from)
@@ -180,6 +195,11 @@ export function createTitleRequestController(needs: TitleNeeds) {
         () => true,
       )
       if (isOpen) await run(false)
+    },
+    /** Keeps the request of a one-click video, so that the next press finds its title. */
+    async keep(key: string, from: TitleDraft): Promise<void> {
+      await stored(storage.ready)
+      if (!disposed && !read()) await write({ version: 1, owner, key, draft: from })
     },
     dispose() {
       disposed = true

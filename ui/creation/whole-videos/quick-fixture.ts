@@ -147,6 +147,7 @@ export function boot(
       return { asset: { ...asset(kind, ''), id }, url: `https://media.example/${id}` }
     }),
     keepOrder: async () => {},
+    keepTitle: async () => {},
     offerToLeave: () => () => {},
     recoverPicture: async () => {},
     title: outside((_, __, key) => {

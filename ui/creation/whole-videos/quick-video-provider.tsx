@@ -54,6 +54,7 @@ const runnerFor = (
     },
     create: generation.create,
     keepOrder: generation.keepOrder,
+    keepTitle: generation.keepTitle,
     offerToLeave: generation.offerToLeaveQuick,
     recoverPicture: jobId => recoverPicture(callCloud, jobId),
     title: (copy, provider, key) => cloudApi.generateText('title', copy, '', provider, key, false),

@@ -6,6 +6,7 @@ import { defaultVoiceDesign } from '../model/voice/design.ts'
 import { commitWorkflow } from '../model/workflow/changes.ts'
 import { fullState, idOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
+import { titleDraftOf } from '../model/workflow/title.ts'
 import { createPendingGenerationLedger } from '../orders/ledger.ts'
 import { boot, createWorld, music, readyState, voice, type World } from './quick-fixture.ts'
 import type { QuickVideoNeeds } from './quick-video.ts'
@@ -254,6 +255,14 @@ test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<type
   await soon()
   expect([world.run().status, world.paid()]).toEqual(['completed', everything])
   expect(offers).toEqual([false, true, true, true, true, true])
+})
+
+test("a title that the user no longer waits for is left to the title's own button", async () => {
+  const keepTitle = vi.fn(async () => {})
+  const { runner, state } = await make(createWorld(), { title: never, keepTitle })
+  runner.leave()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(keepTitle).toHaveBeenCalledWith(expect.stringMatching(/-title$/), titleDraftOf(state()))
 })
 
 test.each<[string, QuickVideoNeeds['title'], QuickVideoNeeds['titleRequest'], string]>([

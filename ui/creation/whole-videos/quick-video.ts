@@ -12,6 +12,7 @@ import {
 } from '../model/requests/quick-video-run.ts'
 import { coverSettings } from '../model/workflow/cover-document.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
+import { type TitleDraft, titleDraftOf } from '../model/workflow/title.ts'
 import type { SentOrder } from '../orders/ledger.ts'
 import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
 import {
@@ -40,6 +41,8 @@ export type QuickVideoNeeds = QuickSettingsNeeds &
     navigate(path: string): void
     /** Keeps the order of a step where the step's own button finds it, too. `state`: what it was made from. */
     keepOrder(kind: GenerationKind, order: SentOrder, state: WorkflowState): Promise<unknown>
+    /** The same for the title. */
+    keepTitle(key: string, from: TitleDraft): Promise<unknown>
     /** Offers the user to stop waiting for a stage after some time. Returns a function that withdraws the offer. */
     offerToLeave(isNew: boolean): () => void
     /** Reports the progress of the run. */
@@ -157,10 +160,11 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   async function keepForStep(run: QuickVideoRun) {
     const { stage, jobs, requests } = run
     const kind = generationKinds.find(kind => kind === stage)
+    const key = runKey(run, stage)
     const body = requests?.[stage]
-    if (!kind || !body) return
-    const order = { key: runKey(run, stage), jobId: jobs[stage], body }
-    await needs.keepOrder(kind, order, mergeQuickVideoRun(needs.draft(), run)).catch(() => {})
+    const state = mergeQuickVideoRun(needs.draft(), run)
+    if (kind && body) await needs.keepOrder(kind, { key, jobId: jobs[stage], body }, state).catch(() => {})
+    if (stage === 'title' && !run.title) await needs.keepTitle(key, titleDraftOf(state)).catch(() => {})
   }
 
   /** A failed title or cover is reported and skipped, as long as there is one of the two. */
