@@ -210,7 +210,7 @@ test('a result that has come settles the order that it answers, and one that fai
     const { start, jobs } = setUp()
     await order(start())
     for (const [key, job] of jobs) jobs.set(key, { ...job, ...end })
-    return start().settledByResult('avatar', state, idOf('f1'))
+    return start().settledByResult('avatar', state, { id: idOf('f1'), snapshot: {} })
   })
   expect(await Promise.all(settled)).toEqual([true, true, false, false])
 })

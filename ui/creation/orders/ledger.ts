@@ -15,7 +15,7 @@ import { isUnclearJobOutcome, settlementOf } from '../model/requests/settling.ts
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
 import { isSilent, matchCaptionRecipe } from '../model/workflow/effects.ts'
-import type { WorkflowState } from '../model/workflow/state.ts'
+import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 
 /** A stored order whose outcome isn't known yet. */
 export type PendingGenerationEntry = {
@@ -452,15 +452,24 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     },
 
     /**
-     * Removes the matching open order if the cloud says that this asset is its result, or that it has none: then its
-     * job was ordered again in "我的作品". Returns whether it did.
+     * Removes the matching open order if the cloud says that this is its result, or that it has none: then its job was
+     * ordered again in "我的作品". Returns whether it did. A voice that `hasJustCome` also settles an earlier order of the
+     * same: that one's result would replace the voice, and take out of the project what was made from it.
      */
-    async settledByResult(kind: GenerationKind, state: WorkflowState, assetId: string): Promise<boolean> {
+    async settledByResult(
+      kind: GenerationKind,
+      state: WorkflowState,
+      { id, snapshot }: Pick<WorkflowArtifact, 'id' | 'snapshot'>,
+      hasJustCome = false,
+    ): Promise<boolean> {
       await storage.ready
       const [entry] = openOrders(kind, state, false)
-      const job = entry && (await lookUp(kind, entry))
-      const isSettled = job === 'over' || (typeof job === 'object' && job.artifact_id === assetId)
-      return isSettled && drop(kind, ({ key }) => key === entry?.key)
+      if (!entry) return false
+      const { text, reference_id: voice } = entry.body
+      const isRepeated = hasJustCome && kind === 'voice' && snapshot.text === text && snapshot.reference_id === voice
+      const job = isRepeated ? 'over' : await lookUp(kind, entry)
+      const isSettled = job === 'over' || (typeof job === 'object' && job.artifact_id === id)
+      return isSettled && drop(kind, ({ key }) => key === entry.key)
     },
 
     dispose() {

@@ -188,11 +188,11 @@ export function watchShownResults(ledger: PendingGenerationLedger, ended: () => 
     })
   }
 
-  async function settle(kind: GenerationKind, state: WorkflowState, assetId: string, hasJustCome: boolean) {
+  async function settle(kind: GenerationKind, state: WorkflowState, result: WorkflowArtifact, hasJustCome: boolean) {
     const hasEnded =
       (kind === 'cover' && hasJustCome && (await settleByRequest(state))) ||
       // An order that can't be looked up stays open, and the user is offered to look it up.
-      (await ledger.settledByResult(kind, state, assetId).catch(() => false))
+      (await ledger.settledByResult(kind, state, result, hasJustCome).catch(() => false))
     if (hasEnded) ended()
   }
 
@@ -201,7 +201,7 @@ export function watchShownResults(ledger: PendingGenerationLedger, ended: () => 
       const result = state.artifacts[resultKinds[kind]]
       const isNew = result?.id !== before?.artifacts[resultKinds[kind]]?.id
       if (isNew && result?.downloadable && !result.demo && !state.pendingJobs[kind])
-        void settle(kind, state, result.id, before !== undefined)
+        void settle(kind, state, result, before !== undefined)
     }
     before = state
   }

@@ -375,6 +375,18 @@ test("a one-click video's job is offered by its step until the workflow shows th
   page.end()
 })
 
+test('a voice that was left is no longer offered once a one-click video has spoken the same', async () => {
+  const { sent, start, finish, state } = setUp()
+  const page = start()
+  await page.generate('voice')
+  await page.leave('voice')
+  expect(page.hasPendingOriginal('voice', state())).toBe(true)
+  page.workflow.update({ artifacts: { ...state().artifacts, audio: artifact('audio', idOf('ac'), sent[0]) } })
+  await finish({})
+  expect(page.hasPendingOriginal('voice', state())).toBe(false)
+  page.end()
+})
+
 test.each<[GenerationKind, 'avatar' | 'video' | 'cover']>([
   ['avatar', 'avatar'],
   ['effects', 'video'],
