@@ -433,7 +433,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       } catch {
         return // An unreadable list blocks all orders of its kind, so this one can't be paid for again either.
       }
-      if (entries.some(entry => (jobId ? entry.jobId === jobId : entry.key === key))) return
+      if (entries.some(entry => entry.key === key || (jobId && entry.jobId === jobId))) return
       const [earlier] = ordersOf(entries, kind, state, remix)
       if (earlier && jobId) return bind(kind, earlier, jobId)
       const body = checkedRequest(kind, buildBody())

@@ -212,6 +212,29 @@ test.each<[string, Partial<WorkflowState>, object]>([
   }
 })
 
+test.each<[string, Partial<WorkflowState>]>([
+  ['a numbered style', { coverStyle: 14 }],
+  ['a template', automaticCover],
+])('%s that is chosen once the cover is ordered stays chosen, and the video ends with its cover', async (_, chosen) => {
+  for (const goOn of ['start', 'resume'] as const) {
+    const world = createWorld()
+    const { coverStyle } = readyState()
+    const first = await make(world, {
+      async create(body, key) {
+        const job = world.create(body, key)
+        return body.kind === 'cover' ? Promise.reject(fail(503)) : job
+      },
+    })
+    first.change(chosen)
+    first.runner.dispose()
+    const { runner, state, told } = boot(world)
+    void (goOn === 'start' ? runner.start('custom') : runner.resume())
+    await soon()
+    expect([told, world.run().status, world.paid()]).toEqual([[], 'completed', everything])
+    expect(state()).toMatchObject({ ...chosen, artifacts: { cover: { snapshot: { template: coverStyle } } } })
+  }
+})
+
 /** The orders of single steps, in the same cloud. */
 const stepsOf = (world: World) =>
   createPendingGenerationLedger({

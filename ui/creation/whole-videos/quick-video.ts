@@ -70,12 +70,11 @@ const fingerprintFor = ({ input }: QuickVideoRun, state: WorkflowState) =>
   quickVideoFingerprint(atTextRevision(state, input.voiceDesign?.text_revision))
 
 /**
- * The run with the workflow's present cover, as long as its own isn't ordered. Before its first order a run may not have
- * reached the workflow, which then still has the last video's cover.
+ * The run with the workflow's present cover settings. A cover that is ordered is still taken over as it was ordered. Before
+ * its first order a run may not have reached the workflow, which then still has the last video's cover.
  */
 function withPresentCover(run: QuickVideoRun, state: WorkflowState): QuickVideoRun {
-  const { voice, cover } = run.requests ?? {}
-  if (!voice || cover) return run
+  if (!run.requests?.voice) return run
   const present = Object.fromEntries(coverSettings.map(name => [name, state[name]]))
   const input = { ...run.input, ...present }
   return quickVideoFingerprint(input) === fingerprintFor(run, state) ? { ...run, input } : run
