@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { createContext, useContext, useEffect } from 'react'
-import type { GenerationJob, GenerationKind } from '#common/creation/jobs.ts'
+import { type GenerationKind, hasEnded } from '#common/creation/jobs.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
@@ -71,9 +71,6 @@ export function useLatestProject() {
   return useLatest({ session, workflow, workspace, speech })
 }
 
-const hasEnded = (job: GenerationJob | undefined) =>
-  job !== undefined && job.status !== 'queued' && job.status !== 'running'
-
 /** A job's percentage, polled until it has ended; undefined while it is unknown. `onEnded` must be a stable callback. */
 export function useJobPercent(jobId: string | undefined, onEnded: () => void): number | undefined {
   const session = useSession()
@@ -81,12 +78,12 @@ export function useJobPercent(jobId: string | undefined, onEnded: () => void): n
     networkMode: 'always',
     retry: false,
     gcTime: 0,
-    refetchInterval: query => !hasEnded(query.state.data) && 5000,
+    refetchInterval: ({ state: { data } }) => !(data && hasEnded(data)) && 5000,
     queryKey: ['job-percent', accountKey(session), jobId],
     enabled: jobId !== undefined,
     queryFn: () => cloudApi.job(jobId ?? ''),
   })
-  const isOver = hasEnded(data)
+  const isOver = data !== undefined && hasEnded(data)
   useEffect(() => {
     if (isOver) onEnded()
   }, [isOver, onEnded])
