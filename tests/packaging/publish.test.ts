@@ -28,6 +28,8 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
   const title = page.getByRole('textbox', { name: /^标题/ })
   expect(await title.inputValue()).toContain('面包刚刚出炉')
   await title.fill('第二只半价')
+  program.closeWindow()
+  await expect.poll(async () => (await program.dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
   // A double click only opens the question.
   await button(program, '核对并发布当前成片').dblclick()
   await said(program, '将向 抖音 · 小满面包房、快手 · 小满面包房 发布当前成片，请核对以下内容。')

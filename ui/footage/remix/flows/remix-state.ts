@@ -45,11 +45,14 @@ export type RemixState = {
   capability: { available: boolean; reason?: string } | null
   capabilityError: string
   importErrors: readonly { name: string; error: string }[]
-  /** The transcript of a video. `finished`: its request has ended, so another video can be chosen. */
-  transcript: { text: string; status: string; finished: boolean }
+  /**
+   * The transcript of a video. `finished`: its request has ended, so another video can be chosen. `edited`: by the user;
+   * the next start would only find the original text.
+   */
+  transcript: { text: string; status: string; finished: boolean; edited: boolean }
 }
 
-export const noTranscript: RemixState['transcript'] = { text: '', status: '', finished: false }
+export const noTranscript: RemixState['transcript'] = { text: '', status: '', finished: false, edited: false }
 
 export type RemixStore = ReturnType<typeof createRemixStore>
 

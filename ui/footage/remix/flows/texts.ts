@@ -115,11 +115,11 @@ export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof
         async signal => {
           tellTranscript({ status: '' })
           const text = await spoken(signal)
-          tellTranscript({ text, status: '' })
+          tellTranscript({ text, status: '', edited: false })
         },
         error => tellTranscript({ status: cleanBridgeError(error, '请求未完成，请查询原提取请求') }),
       ),
-    editTranscript: (text: string) => tellTranscript({ text }),
+    editTranscript: (text: string) => tellTranscript({ text, edited: true }),
     adoptTranscript() {
       update({ script: state.read().transcript.text, scriptTab: 'manual', transcriptIntent: undefined })
       tellTranscript(noTranscript)

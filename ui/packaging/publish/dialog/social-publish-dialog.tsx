@@ -45,8 +45,13 @@ export function SocialPublishDialog({ assetId, initialTitle, narration = '' }: P
         <Send className="icon" />
         多平台发布
       </Button>
-      {/* The drafts are kept when the dialog closes. */}
-      <DialogContent className="social-publish" aria-describedby={undefined} holdsWork={false}>
+      <DialogContent
+        className="social-publish"
+        aria-describedby={undefined}
+        // The drafts are kept when the dialog closes, but not when the window does.
+        holdsWork={false}
+        unsaved={controller.isUnsaved()}
+      >
         <DialogHeader>
           <DialogTitle>多平台发布</DialogTitle>
         </DialogHeader>

@@ -116,6 +116,23 @@ test('accounts that were given a film lose their ticks, and a repeat says that n
   expect(log()).toEqual(['POST /publishes key1', 'POST /publishes key1', 'POST /publishes key2'])
 })
 
+test('closing the window would lose what was edited and not published, and a publish with an unknown outcome', async () => {
+  const { dialog, next } = await setUp()
+  await dialog.generateMetadata()
+  expect(dialog.isUnsaved()).toBe(false)
+  dialog.metadataDraft({ summary: '今天六点以后' })
+  expect(dialog.isUnsaved()).toBe(true)
+  next.push(failure(503))
+  await publish(dialog, 'ref0')
+  expect(dialog.isUnsaved()).toBe(true)
+  dialog.review()
+  await dialog.publish()
+  expect(dialog.isUnsaved()).toBe(false)
+  dialog.contentPlatform('kuaishou')
+  dialog.metadataDraft({ title: '只在快手上的标题' })
+  expect(dialog.isUnsaved()).toBe(true)
+})
+
 test('a publish that was sent is not reported as failed when only the lists fail to load', async () => {
   const { dialog, lists } = await setUp()
   lists.areAway = true

@@ -5,6 +5,7 @@ import {
   type PlatformMetadata,
   socialPlatforms,
 } from '#common/cloud/answers/social.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError, codeOf, Failure, statusOf } from '#common/failure.ts'
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { checkPlatformMetadata, isFitTitle, joinKeywords } from '../platforms.ts'
@@ -160,6 +161,19 @@ export function createDrafts(core: Core) {
     showRecord,
     invalidateRequest,
     setAsset,
+
+    /**
+     * Whether closing the window would lose a publish with an unknown outcome, or texts that the user has edited and
+     * that weren't published: both are in memory only.
+     */
+    isUnsaved(): boolean {
+      const { pending, metadataDrafts } = read()
+      const published = [...registry.requests.values()]
+        .filter(({ taken, body }) => taken && body.asset_id === video.assetId)
+        .flatMap(({ body }) => body.platform_metadata)
+      const edited = metadataDrafts.filter(({ dirty }) => Object.values(dirty).some(Boolean)).map(copyMetadata)
+      return pending !== null || edited.some(draft => !published.some(each => deepEqual(each, draft)))
+    },
 
     /** Starts an AI request; the returned function tells whether its result is still wanted. */
     beginRequest(): () => boolean {
