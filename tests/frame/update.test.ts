@@ -111,6 +111,17 @@ test('an update is put off, asked for, held up by unsaved work, and followed to 
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await page.getByText('已保存', { exact: true }).waitFor()
 
+  // Work in an open dialog is named, as no screen shows it with a button to save.
+  await page.evaluate(() => location.assign('#/ip-companion/calendar'))
+  await chooseInMenu(page, '检查更新')
+  await page.getByRole('button', { name: '手动添加' }).click()
+  await page.getByLabel('选题标题').fill('收摊以后')
+  await install()
+  await dialog.getByText('请先保存或关闭打开的弹窗，再重新检查更新').waitFor()
+  await press('关闭')
+  expect(await page.getByLabel('选题标题').inputValue()).toBe('收摊以后')
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).click()
+
   await chooseInMenu(page, '检查更新')
   await goOn({ status: 'error', errorPhase: 'check', error: '检查更新超时，请稍后重试' })
   await press('重新检查')

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useId, useState } from 'react'
 import type { DovrelDesktop, UpdateState } from '#common/bridge/index.ts'
+import { Failure } from '#common/failure.ts'
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -30,13 +31,21 @@ function Updates({ desktop }: { desktop: DovrelDesktop }) {
   const [dismissed, setDismissed] = useState<DismissedUpdate>('')
 
   useEffect(() => {
+    /** Why this page has stopped the installation; the main process only learns that it has. */
+    let refusal = ''
     const stopStates = desktop.onUpdateState(next => {
-      setState(next)
+      setState(next.status === 'error' && refusal ? { ...next, error: refusal } : next)
+      refusal = ''
       if (next.manual) setDismissed('')
     })
-    const stopSaves = desktop.onPrepareUpdate(() => {
+    const stopSaves = desktop.onPrepareUpdate(async () => {
       leaveField()
-      return runBeforeUpdateSaves()
+      try {
+        await runBeforeUpdateSaves()
+      } catch (error) {
+        if (error instanceof Failure) refusal = error.message
+        throw error
+      }
     })
     desktop.getUpdateState().then(setState, ignore)
 

@@ -17,7 +17,7 @@ test('the window asks before it closes over what a dialog would lose, and only w
   await press('编辑')
   expect(await asks()).toBe(true)
   const update = () => (window as unknown as { runBeforeUpdateSaves(): Promise<void> }).runBeforeUpdateSaves()
-  await expect(page.evaluate(update)).rejects.toThrow('有尚未保存的修改')
+  await expect(page.evaluate(update)).rejects.toThrow('请先保存或关闭打开的弹窗')
   await press('取消')
   expect(await asks()).toBe(false)
 

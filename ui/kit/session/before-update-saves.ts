@@ -1,4 +1,4 @@
-/** Saves a screen's unsaved work; a rejection blocks the update. */
+/** Saves a screen's unsaved work; a rejection blocks the update. The message of a `Failure` is shown to the user. */
 type BeforeUpdateSave = () => Promise<void>
 
 /** The order for what only refuses an update: a rejection stops the saves that follow. */

@@ -12,6 +12,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { Failure } from '#common/failure.ts'
 import { AFTER_ALL_SAVES, registerBeforeUpdateSave } from '../../session/before-update-saves.ts'
 import { useLatest } from '../../use-latest.ts'
 import { classes } from '../classes.ts'
@@ -70,7 +71,7 @@ function useQuestionAtEnd(losesWork: () => boolean) {
   useEffect(() => {
     const ask = (event: Event) => latest.current() && event.preventDefault()
     const putOff = async () => {
-      if (latest.current()) throw new Error('有尚未保存的修改')
+      if (latest.current()) throw new Failure('请先保存或关闭打开的弹窗，再重新检查更新')
     }
     const unregister = registerBeforeUpdateSave(putOff, AFTER_ALL_SAVES)
     window.addEventListener('beforeunload', ask)
