@@ -3,7 +3,6 @@ import { Link, useLocation, useRouter } from '@tanstack/react-router'
 import { Clapperboard } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
-import { holdsWorkOfItsOwn } from '#ui/creation/model/projects/routes.ts'
 import { useCreationBusy, useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { useProjectChange } from '#ui/creation/switching/project-change.ts'
 import { NewProjectBar } from '#ui/creation/switching/unfinished-projects.tsx'
@@ -35,6 +34,7 @@ import {
   businessShellPaths,
   entryHasMode,
   isGrowth,
+  isPoster,
   navigationState,
   prefersRail,
   videoModeEntries,
@@ -184,7 +184,7 @@ function SyncBanner({ path, isWhole }: { path: string; isWhole: boolean }) {
   if (isWhole)
     return <FailedFace title="项目未能读取" text={error} retryLabel="重新读取" onRetry={() => void readAgain()} />
   const text = syncError || error
-  if (!text || businessShellPaths.includes(path) || isGrowth(path) || holdsWorkOfItsOwn(path)) return null
+  if (!text || businessShellPaths.includes(path) || isGrowth(path) || isPoster(path)) return null
   return (
     <Failure
       className="sync-banner"

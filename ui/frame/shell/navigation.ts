@@ -151,6 +151,7 @@ export function openStepMode(
 export const isCurrentStep = (entry: EntryMode, { route }: Step, path: string) =>
   path === route || (entry === 'heartfelt' && route === '/cover' && path === '/publish')
 
+export const isPoster = (path: string) => path.startsWith('/poster/')
 export const isRemakePoster = (path: string) => path.startsWith('/poster/remake/')
 export const isGrowth = (path: string) => path.startsWith('/wechat-growth/')
 export const isMentor = (path: string) => path === '/mentor' || path.startsWith('/ip-companion/')

@@ -9,8 +9,14 @@ export const digitalStepRoutes = ['/industry', '/copy', '/voice', '/avatar', '/e
 /** Steps that only make sense in a digital-human project. */
 export const copyAndVoiceRoutes: readonly string[] = digitalStepRoutes.slice(0, 4)
 
-/** Screens with unsaved work in the page itself: opening a project would remount them, so it is postponed. */
-export const holdsWorkOfItsOwn = (route: string) => route.startsWith('/poster/')
+const routesWithoutProject = ['/ai-customer', '/private-conversion', '/my-context'] as const
+
+/**
+ * Screens that need no project and hold in the page itself what is typed there. Opening a project would remount them, so
+ * the first one waits until they are left.
+ */
+export const postponesFirstProject = (route: string) =>
+  routesWithoutProject.some(each => each === route) || /^\/(ip-companion|wechat-growth|poster)\//.test(route)
 
 /** The first screen of each creation mode. */
 export const creationModeRoutes = {

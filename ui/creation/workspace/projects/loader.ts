@@ -4,7 +4,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { limiter } from '#common/queues.ts'
 import { knownProjects } from '../../model/projects/drafts.ts'
-import { holdsWorkOfItsOwn, projectToOpen } from '../../model/projects/routes.ts'
+import { postponesFirstProject, projectToOpen } from '../../model/projects/routes.ts'
 import { type KeyValueStore, storageKeys, stripMediaUrls, workflowBrowserKey } from '../../model/projects/storage.ts'
 import { settlementOf } from '../../model/requests/settling.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
@@ -102,7 +102,7 @@ type LoaderNeeds = {
 export function createLoader({ projectStore, storage, api, route, newId, sayMoved }: LoaderNeeds) {
   const { store, drafts, active } = projectStore
   let incomplete = false
-  /** Opens the first project; postponed while opening it would remount a screen with unsaved work. */
+  /** Opens the first project; postponed while opening it would remount a screen in which something may be typed. */
   let waiting: (() => void) | null = null
 
   /** A new project with the texts of the one that was open last, if that was deleted on another computer. */
@@ -143,7 +143,7 @@ export function createLoader({ projectStore, storage, api, route, newId, sayMove
   }
 
   function openWaiting(path: string) {
-    if (!waiting || holdsWorkOfItsOwn(path)) return
+    if (!waiting || postponesFirstProject(path)) return
     const open = waiting
     waiting = null
     if (!active()) open()

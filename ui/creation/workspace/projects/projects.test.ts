@@ -221,11 +221,15 @@ test('a project that is begun while others could not be read leaves the offer to
   expect(read().projects.map(({ id }) => id)).toContain(other)
 })
 
-test('a project that is read late never takes the posters away: it opens when their screen is left', async () => {
+test.each([
+  ['/poster/remake/setup', '/poster/remake/adjust'],
+  ['/ai-customer', '/my-context'],
+  ['/ip-companion/calendar', '/wechat-growth/write'],
+])('a project that is read late takes away nothing that is typed on %s or %s: it opens later', async (first, next) => {
   const { workspace, read, place } = workspaceWith([digital, live], { records: drafted })
-  place.route = '/poster/remake/setup'
+  place.route = first
   await workspace.open()
-  workspace.openWaiting('/poster/remake/adjust')
+  workspace.openWaiting(next)
   expect(read()).toMatchObject({ active: null, loading: false, reloads: 0 })
   workspace.openWaiting('/effects')
   expect(read().active?.id).toBe(mine)
