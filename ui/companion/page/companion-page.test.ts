@@ -37,6 +37,23 @@ test('an address opens what the mentor has stored since, once', async () => {
   expect(state().selected).toBeNull()
 })
 
+test('an address opens once the topic that is being written is closed, unless its user has gone on by then', async () => {
+  onTestFinished(dismissAllToasts)
+  const { page, state, set } = await opened()
+  const topics = ['left', 'awaited'].map(id => ({ ...topic, id }))
+  set({ topics, revision: 2 })
+  for (const { id } of topics) {
+    page.set({ edited: { title: '写了一半' } })
+    const arrival = page.arrive({ view: 'calendar', topic: id })
+    expect(toastStore.read()).toMatchObject([{ text: '先写完手上的选题' }])
+    if (id === 'left') page.changeView()
+    expect(state().selected).toBeNull()
+    page.set({ edited: null })
+    await arrival
+    expect(state().selected?.id).toBe(id === 'left' ? undefined : id)
+  }
+})
+
 test.each([
   [{ topic: 't9' }, '原选题已不存在'],
   [{ batch: 'b9' }, '原候选批次已不存在'],

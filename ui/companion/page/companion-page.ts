@@ -9,6 +9,7 @@ import type { CreationTargetId } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
 import { isSameJson } from '#common/merge-changes.ts'
 import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { whenState } from '#ui/kit/store.ts'
 import { type CoreNeeds, createCore } from './core.ts'
 import { daysShown, onNewDay } from './days.ts'
 import { createDiagnosis, type DiagnosisNeeds } from './diagnosis.ts'
@@ -230,6 +231,12 @@ export function createCompanionPage(needs: CompanionNeeds) {
       const { ownerId } = core
       if (lastOpened.key === key && lastOpened.ownerId !== ownerId) return
       lastOpened = { key, ownerId }
+      if (store.read().edited) {
+        // Another topic would cover the half-written one, and its "去生成" would discard it.
+        toast.info('先写完手上的选题', { description: '保存或关闭后，就为你打开。' })
+        await whenState(store, ({ edited }) => edited === null)
+        if (key !== arrived) return
+      }
       await open(place).catch(fail)
     },
 
