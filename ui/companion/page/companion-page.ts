@@ -188,6 +188,9 @@ export function createCompanionPage(needs: CompanionNeeds) {
       planner.setDirection({ direction, routeDiagnosis: snapshot })
     } else if (batch) {
       const { id, topics } = await find(({ batches }) => batches.find(each => each.id === batch), '原候选批次已不存在')
+      const { batchId, candidates } = store.read()
+      // A batch that is shown already keeps its ticks.
+      if (id === batchId && candidates.length > 0) return set({ planning: true })
       openPlanner()
       set({ candidates: topics, batchId: id })
     } else {

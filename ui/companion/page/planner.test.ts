@@ -132,7 +132,7 @@ test('whoever comes back goes on waiting for the same topics, and is told of the
 })
 
 test('ten more topics leave a list alone that is being chosen from, and a notice that stays leads to them', async () => {
-  const tick = () => page.planner.choose(state().candidates[3]?.id ?? '', true)
+  const tick = (isChosen = true) => page.planner.choose(state().candidates[3]?.id ?? '', isChosen)
   const { page, asked, state, read } = await planning([
     answerTo,
     answerTo,
@@ -148,15 +148,21 @@ test('ten more topics leave a list alone that is being chosen from, and a notice
   ])
   page.set({ planning: true })
   await page.planner.generate()
+  const { batchId, candidates } = state()
+  const kept = { batchId, candidates, chosen: [candidates[3]?.id], pending: null, planning: true }
+  const notice = { duration: Number.POSITIVE_INFINITY, action: { label: '去挑选' } }
+
+  // Ticked before the order, and only since then.
   tick()
   await page.planner.generate()
-  const { batchId, candidates, chosen } = state()
-  expect([batchId, chosen]).toEqual([asked[1]?.requestId, []])
-
+  expect(state()).toMatchObject(kept)
+  tick(false)
   await page.planner.generate()
-  expect(state()).toMatchObject({ batchId, candidates, chosen: [candidates[3]?.id], pending: null })
+  expect(state()).toMatchObject(kept)
   expect(read().batches).toHaveLength(3)
-  expect(toastStore.read()).toMatchObject([{ duration: Number.POSITIVE_INFINITY, action: { label: '去挑选' } }])
+  expect(toastStore.read()).toMatchObject([notice, notice])
+  await page.arrive({ view: 'calendar', batch: batchId })
+  expect(state()).toMatchObject(kept)
 
   await page.planner.generate()
   expect(state().batchId).toBe(asked[3]?.requestId)

@@ -142,7 +142,10 @@ const tellReady = (batch: string, isChoosing: boolean) =>
 export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds) {
   const { store, set, work, operate, ownerId } = core
   set(directions.get(ownerId) ?? {})
-  /** The user has ticked or changed shown topics since new ones were ordered, and hasn't added them to the calendar. */
+  /**
+   * Whether the user is choosing from the shown topics: some were ticked when new ones were ordered, or ticked or changed
+   * since, and aren't in the calendar yet.
+   */
   let isChoosing = false
 
   async function register(): Promise<TopicRequest> {
@@ -163,7 +166,7 @@ export function createPlanner({ core, mentor, readContext, newId }: PlannerNeeds
 
   const generate = () =>
     work(async () => {
-      isChoosing = false
+      isChoosing = store.read().chosen.length > 0
       const account = await core.account()
       const request = store.read().pending ?? (await register())
       const { requestId } = request
