@@ -81,6 +81,8 @@ const phone = (send: Send): Life => {
 function helper(order: (call: (name: string, args: object) => Promise<PlainRecord>) => Promise<unknown>) {
   return (send: Send): Life => {
     const { client, user, snapshot } = cloudAccount(() => local.cloud)
+    /** The cloud takes a key once. */
+    const taken = new Set<unknown>()
     return home => {
       const picked = ['talk.mp4', 'shop.mp4'].map(name => `${samples}/${name}`)
       const service = createMediaService({
@@ -90,7 +92,11 @@ function helper(order: (call: (name: string, args: object) => Promise<PlainRecor
         releaseAvatarPair: client.releaseAvatarPair,
         request: async (input, expected) =>
           input.method === 'POST' && /jobs|text/.test(input.path) ? send() : client.request(input, expected),
-        upload: async () => send(),
+        async upload({ idempotencyKey }) {
+          if (taken.has(idempotencyKey)) return { status: 'running' }
+          taken.add(idempotencyKey)
+          return send()
+        },
         chooseFile: async () => picked.shift() ?? null,
         downloads: { save: async () => ({ path: '', alreadySaved: false }) },
         readBrandImage: async () => ({ mediaType: 'image/png', data: '' }),
@@ -146,7 +152,7 @@ test.each<[string, (send: Send) => Life]>([
   })
   await life(disk.root)().catch(() => {})
   expect(sent).toBe(1)
-  // The next run still knows the request and only queries it.
+  // The next run still knows the request: it only queries it, or sends it under its first key.
   await life(left)()
   expect(sent).toBe(1)
 })
