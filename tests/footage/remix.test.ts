@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { generateFilm } from '../packaging/moves.ts'
+import { untilDraftsKept } from '../support/drafts.ts'
 import { hurriedJourney } from '../support/journey-shared.ts'
 import { addSample } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
@@ -32,6 +33,7 @@ hurriedJourney(
     await press(program, '新建项目')
     await said(program, '混剪视频会出现在这里')
 
+    await untilDraftsKept(program)
     await program.kill({ browser: true })
     held.end()
     await program.startAgain()

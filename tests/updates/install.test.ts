@@ -29,12 +29,12 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   await copy().fill(COPY)
 
   /** About unsaved work the update has to ask the user. */
-  async function isPutOff() {
+  async function isPutOff(sentence = '当前工作未能保存，请先保存后重试') {
     await program.dialogs.clickMenu('帮助/检查更新…')
     await press(program, '立即更新')
     const dialog = program.page.getByRole('dialog', { name: '更新暂未完成' })
     await dialog.waitFor()
-    expect(await dialog.innerText()).toContain('当前工作未能保存，请先保存后重试')
+    expect(await dialog.innerText()).toContain(sentence)
     await expect.poll(() => [...helpers(), ...stages()]).toEqual([])
     expect(await state()).toEqual({ version: '1.0.0', owner })
     await press(program, '关闭')
@@ -46,7 +46,7 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   await openPosters(program, 'moments')
   const shop = poster(program).getByLabel('店铺或商品名')
   await shop.fill('小满面包房')
-  await isPutOff()
+  await isPutOff('请先下载或清空“海报获客”里的内容，再重新检查更新')
   await shop.fill('')
 
   await program.page.evaluate(() => location.assign('#/my-context'))

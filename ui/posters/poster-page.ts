@@ -1,5 +1,6 @@
 import type { SessionScope } from '#common/account.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { Failure } from '#common/failure.ts'
 import { type HostMessage, type PageMessage, postToFrame, readFrameMessage } from '#common/posters/frame.ts'
 import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#common/posters/places.ts'
 import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
@@ -96,7 +97,7 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
   }
   /** An update ends the program without asking the window. */
   async function putUpdateOff() {
-    if (hasUnsavedWork()) throw new Error('海报里有未保存的内容')
+    if (hasUnsavedWork()) throw new Failure('请先下载或清空“海报获客”里的内容，再重新检查更新')
   }
   window.addEventListener('message', listen)
   window.addEventListener('beforeunload', leave)
