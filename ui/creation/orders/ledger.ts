@@ -133,13 +133,25 @@ export function coverBodyOf(state: WorkflowState): GenerationRequest | undefined
   }
 }
 
+const textRevisionOf = (design: unknown) => (isRecord(design) ? Number(design.text_revision) : 0)
+
 /**
  * The workflow with the revisions of a stored order, for comparison: they grow when the user switches between videos, or
  * takes back an edit of the copy.
  */
 function whenOrdered(state: WorkflowState, { source_revision: revision, voice_design: design }: GenerationRequest) {
-  const textRevision = isRecord(design) ? Number(design.text_revision) : 0
-  return atTextRevision(typeof revision === 'number' ? { ...state, sourceRevision: revision } : state, textRevision)
+  const ordered = typeof revision === 'number' ? { ...state, sourceRevision: revision } : state
+  return atTextRevision(ordered, textRevisionOf(design))
+}
+
+/**
+ * Whether the workflow may have got another voice since this one was ordered. Its result would then take the digital human
+ * and the film of the other voice out of the project.
+ */
+function mayBeReplaced(state: WorkflowState, { text, voice_design: design }: GenerationRequest): boolean {
+  const { artifacts, pendingJobs, voiceDesign } = state
+  const isUsed = Boolean(artifacts.avatar ?? pendingJobs.avatar)
+  return textRevisionOf(design) !== textRevisionOf(voiceDesign) || (isUsed && artifacts.audio?.snapshot.text === text)
 }
 
 /** The marks that a stored order of effects may have in its fingerprint: older ones don't say that the film is silent. */
@@ -391,12 +403,13 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       }
     },
 
-    /** Finds the job of an order whose answer was lost. Never orders anything. */
+    /** Finds the job of an order whose answer was lost, unless another may have replaced it. Never orders anything. */
     async findLost(kind: GenerationKind, state: WorkflowState, remix = false): Promise<SubmittedJob | undefined> {
       await storage.ready
       const [entry] = openOrders(kind, state, remix)
       // A one-click video goes on with its own order, at a press.
       if (!entry || entry.jobId || isRunKey(entry.key, kind) || underWay.has(kind)) return undefined
+      if (kind === 'voice' && mayBeReplaced(state, entry.body)) return undefined
       const job = await lookUp(kind, entry)
       // The user may have retried the order meanwhile.
       const isOpen = openOrders(kind, state, remix).some(({ key, jobId }) => key === entry.key && !jobId)

@@ -342,6 +342,31 @@ test('a voice that was left is found again after an edit of the copy that was ta
   page.end()
 })
 
+test.each<[string, (state: WorkflowState) => WorkflowState]>([
+  ['text', state => editCopy(state, `${state.copy}快来！`)],
+  ['speaker', state => ({ ...state, voiceId: idOf('c9') })],
+])('a lost voice takes no digital human out of the project that was made since with another %s', async (_, change) => {
+  const { cloud, start, finish, state } = setUp({ artifacts: {} })
+  const { create } = cloud
+  const page = start()
+  const { copy, voiceId } = state()
+  cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+  await page.generate('voice')
+  cloud.create = create
+  page.workflow.update(change)
+  await page.generate('voice')
+  await finish()
+  await page.generate('avatar')
+  for (const _ of ['still being made', 'made']) {
+    page.workflow.update(state => editCopy({ ...state, voiceId }, copy))
+    await page.wake()
+    expect([state().pendingJobs.voice, page.hasPendingOriginal('voice', state())]).toEqual([undefined, true])
+    await finish()
+  }
+  expect(state().artifacts.avatar?.id).toBe(idOf('ab'))
+  page.end()
+})
+
 test('a refusal to tell about a job frees the window once it lasts, and its order stays', async () => {
   const { cloud, sent, start, finish, state } = setUp()
   const page = start()
