@@ -214,11 +214,13 @@ test('an order that the computer slept through is gone on with once it has faile
   expect([draft().videoIntent, generate.mock.calls.length]).toMatchObject([{ jobId: idOf('e0') }, 1])
 })
 
-test('a voice-over that never ends holds no other project back, and is gone on with at the next press', async () => {
+test('a voice-over keeps the screen that orders its video, but not for ever, and is gone on with at the next press', async () => {
   const world = createWorld('creative', spoken)
-  for (const _ of ['ordered', 'found again']) {
+  for (const minutes of [10, 1]) {
     const { controller, told, close } = open(world)
     void controller.generate()
+    await vi.advanceTimersByTimeAsync((minutes - 0.1) * 60_000)
+    expect(told).toEqual(['busy'])
     await soon()
     expect([told, world.paid()]).toEqual([['busy', 'free'], ['voice']])
     close()
@@ -233,7 +235,7 @@ test('a voice-over that has expired makes room for another order', async () => {
   const media = () => Promise.reject(fail(410, '素材已过期'))
   const { controller, told, draft } = open(world, { job: finishing(world, 'voice'), media })
   await controller.generate()
-  expect([told, draft().videoIntent]).toEqual([['busy', 'free', '素材已过期'], undefined])
+  expect([told, draft().videoIntent]).toEqual([['busy', '素材已过期', 'free'], undefined])
 })
 
 test('nothing is ordered for a screen that has gone while the cloud was asked', async () => {

@@ -15,6 +15,7 @@ import {
   isPassing,
   settling,
 } from '../model/requests/settling.ts'
+import { patienceFor } from '../model/requests/waiting.ts'
 import type { VideoFormContext } from './form-context.ts'
 
 const UNCLEAR = '提交结果待确认，请核对原请求'
@@ -125,10 +126,10 @@ function createVideoAttempt(
       return outcome ? answerOf(outcome, UNCLEAR).id : undefined
     },
 
-    /** Polls a job until it has ended; undefined when its outcome is unknown. */
-    async follow(jobId: string, waiting: (job: GenerationJob) => string) {
+    /** Polls a job until it has ended; undefined when its outcome is unknown. `seen` is called after every look. */
+    async follow(jobId: string, waiting: (job: GenerationJob) => string, seen?: () => void) {
       const read = () => look(jobId, waiting)
-      const end = await follow({ read, ended: found => found !== undefined, everyMs: 3000, signal })
+      const end = await follow({ read, ended: found => found !== undefined, seen, everyMs: 3000, signal })
       return end === 'over' ? undefined : end
     },
 
@@ -174,7 +175,7 @@ export function createVideoOrder(context: VideoFormContext) {
     return { key: needs.uuid(), body, voiceInput: voiceOverBody(project, form) }
   }
 
-  /** Generates the voice-over before the video. False when there is none yet. `release` is called once it is ordered. */
+  /** Generates the voice-over before the video. False when there is none yet. `release` is called if it takes too long. */
   async function addVoiceOver(attempt: Attempt, mayOrder: boolean, release: () => void): Promise<boolean> {
     const signal = scope()
     const { key, voiceInput, voiceJobId } = attempt.intent()
@@ -185,9 +186,11 @@ export function createVideoOrder(context: VideoFormContext) {
       return false
     }
     if (!voiceJobId) await attempt.record({ voiceJobId: jobId })
-    // The job may never end. A user who leaves finds it in the draft, and goes on with it at the next press.
-    release()
-    const job = await attempt.follow(jobId, () => '正在生成配音…')
+    // Without its screen the video isn't ordered. But the job may never end: a user who leaves then finds it in the draft,
+    // and goes on with it at the next press.
+    const lateFrom = Date.now() + patienceFor(voiceJobId !== undefined)
+    const releaseIfLate = () => void (Date.now() >= lateFrom && release())
+    const job = await attempt.follow(jobId, () => '正在生成配音…', releaseIfLate)
     if (!job) return false
     const { asset, url } = await attempt.voiceOver(job.artifact_id)
     signal.throwIfAborted()
