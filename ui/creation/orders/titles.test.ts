@@ -112,6 +112,17 @@ test.each([
   expect([cloud.keys, page.title, storage.keys()]).toEqual([paid, title, []])
 })
 
+test('the title of the latest one-click video is the one that the next press takes over', async () => {
+  const { cloud, page, start, request } = setUp()
+  const titles = start()
+  await titles.keep(`${idOf('1')}-title`, page.draft)
+  page.draft = { ...page.draft, copy: '晚安', titleRevision: 3 }
+  await titles.keep(`${idOf('2')}-title`, page.draft)
+  cloud.lookup = request('succeeded', { result })
+  await titles.submit()
+  expect([cloud.keys, page.title]).toEqual([[], result.text])
+})
+
 test('a title that comes too late, or not at all, changes nothing', async () => {
   const { cloud, page, notices, start, request } = setUp()
   cloud.generate = async () => {

@@ -199,7 +199,10 @@ export function createTitleRequestController(needs: TitleNeeds) {
     /** Keeps the request of a one-click video, so that the next press finds its title. */
     async keep(key: string, from: TitleDraft): Promise<void> {
       await stored(storage.ready)
-      if (!disposed && !read()) await write({ version: 1, owner, key, draft: from })
+      if (disposed) return
+      const open = read()
+      // An earlier video has its own way to its title.
+      if (!open || isRunKey(open.key, 'title')) await write({ version: 1, owner, key, draft: from })
     },
     dispose() {
       disposed = true
