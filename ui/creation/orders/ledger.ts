@@ -145,8 +145,8 @@ function whenOrdered(state: WorkflowState, { source_revision: revision, voice_de
 }
 
 /**
- * Whether the workflow may have got another voice since this one was ordered. Its result would then take the digital human
- * and the film of the other voice out of the project.
+ * Whether the workflow may have got another voice since this one was ordered. Its result would then take the digital
+ * human and the film of the other voice out of the project.
  */
 function mayBeReplaced(state: WorkflowState, { text, voice_design: design }: GenerationRequest): boolean {
   const { artifacts, pendingJobs, voiceDesign } = state
@@ -449,6 +449,8 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       if (entries.some(entry => entry.key === key || (jobId && entry.jobId === jobId))) return
       const [earlier] = ordersOf(entries, kind, state, remix)
       if (earlier && jobId) return bind(kind, earlier, jobId)
+      // This order may never have arrived, and the earlier one is paid for.
+      if (earlier?.jobId) return
       const body = checkedRequest(kind, buildBody())
       const fingerprint = orderFingerprint(whenOrdered(state, body), kind, remix)
       const entry = { key, fingerprint, body, serialized: JSON.stringify(body), ...(jobId && { jobId }) }

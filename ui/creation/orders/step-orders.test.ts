@@ -400,6 +400,19 @@ test("a one-click video's job is offered by its step until the workflow shows th
   page.end()
 })
 
+test("a one-click video's order without an answer leaves the paid job of the same step where its button finds it", async () => {
+  const { jobs, sent, start, state } = setUp()
+  const page = start()
+  await page.generate('voice')
+  await page.leave('voice')
+  const [body] = sent
+  if (!body) throw new Error('Nothing was ordered')
+  await page.keepOrder('voice', { key: `${idOf('1')}-voice`, body }, state())
+  await page.generate('voice', { retry: true })
+  expect([state().pendingJobs.voice, jobs.size]).toEqual([idOf('e0'), 1])
+  page.end()
+})
+
 test('a voice that was left is no longer offered once a one-click video has spoken the same', async () => {
   const { sent, start, finish, state } = setUp()
   const page = start()
