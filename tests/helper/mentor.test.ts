@@ -29,4 +29,11 @@ journey('a question stands unsent with the mentor, and her ten topics lead to th
   await mentor.getByText('让我帮你打理生意').waitFor()
   await page.evaluate(() => location.assign('#/mentor'))
   await card.waitFor()
+
+  // A notice brings a question while the mentor's screen is open.
+  const { id: sessionId } = (await program.call('mentorAgent', { operation: 'create' })) as { id: string }
+  const handOff = [`morvia-mentor-open:${await program.owner()}`, JSON.stringify({ sessionId, prompt: '怎么起步？' })]
+  await page.evaluate(([key = '', value = '']) => sessionStorage.setItem(key, value), handOff)
+  await page.getByRole('link', { name: 'Kessa老师' }).click()
+  await expect.poll(draft).toBe('怎么起步？')
 })

@@ -1,3 +1,4 @@
+import { useRouter } from '@tanstack/react-router'
 import { FileSpreadsheet, MessageCircle, Sparkles, Store } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { Bounds, ViewPlace } from '#common/bridge/index.ts'
@@ -23,12 +24,22 @@ export function AgentWorkspaceView({ mode }: { mode: Mode }) {
   const [covered, setCovered] = useState(false)
   const owner = user?.id
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` triggers a retry
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `attempt` opens the view again
   useEffect(() => {
     const element = place.current
     if (!element || !owner) return
     return keepShown({ element, mode, owner, setFailure, setReady, setCovered })
   }, [owner, attempt, mode])
+
+  const router = useRouter()
+  useEffect(
+    () =>
+      router.subscribe('onBeforeNavigate', ({ hrefChanged }) => {
+        // A notice may bring a question for the mentor while her screen is open.
+        if (!hrefChanged && mode === 'mentor' && owner && readHandOff(owner)) setAttempt(before => before + 1)
+      }),
+    [router, mode, owner],
+  )
 
   const status = failure ? 'error' : ready ? 'ready' : 'loading'
   return (
