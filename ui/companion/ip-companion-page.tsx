@@ -170,7 +170,7 @@ function Overview() {
   const page = useCompanionPage()
   const selected = useCompanion(state => state.selected)
   const stored = useCompanion(({ companion }) => companion.topics.find(({ id }) => id === selected?.id))
-  const busy = useCompanion(state => state.busy)
+  const busy = useCompanion(state => state.opening)
   const error = useCompanion(state => state.error)
   const topic = stored ?? selected
   if (!topic) return null
@@ -196,7 +196,7 @@ function CopyVariantDialog() {
   const page = useCompanionPage()
   const topic = useCompanion(state => state.copyTopic)
   const [pressed, setPressed] = useState<CopyVariant>()
-  const busy = useCompanion(state => state.busy)
+  const busy = useCompanion(state => state.opening)
   const error = useCompanion(state => state.error)
   if (!topic) return null
   return (

@@ -215,6 +215,29 @@ test('a work is awaited as long as the view and the dialog in which it was order
   expect(page.store.read().selected).toBe(other)
 })
 
+test('once its dialog is closed, a work that is being made is told of by notices, and blocks no other topic', async () => {
+  onTestFinished(dismissAllToasts)
+  const { page, state, needs } = await opened()
+  const told = () => toastStore.read().map(({ text }) => text)
+  let fail = (_: Error) => {}
+  needs.handOff.start = () => new Promise((_, reject) => (fail = reject))
+  page.openTopic(topic)
+  const making = page.create('creative', topic)
+  page.set({ selected: null })
+  await expect.poll(told).toEqual(['正在准备创意视频…'])
+
+  const edited = { title: '晚点' }
+  page.set({ edited })
+  await page.saveTopic(edited)
+  expect(state()).toMatchObject({ opening: true, edited: null })
+
+  page.set({ edited })
+  fail(new Error('云端连接中断'))
+  await making
+  await expect.poll(told).toEqual(['云端连接中断'])
+  expect(state()).toMatchObject({ opening: false, edited, error: '' })
+})
+
 test('what fails after the page was left is told to its user, and to nobody who signs in meanwhile', async () => {
   const { needs, account } = companionFixture()
   const page = createCompanionPage({ ...needs, operation: () => Promise.reject(new Error('没有保存')) })

@@ -5,10 +5,10 @@ import {
   type TopicInput,
   variantOf,
 } from '#common/companion/state.ts'
-import type { CreationTargetId } from '#common/companion/targets.ts'
+import { type CreationTargetId, findTarget } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
 import { isSameJson } from '#common/merge-changes.ts'
-import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { tellWhile, toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { whenState } from '#ui/kit/store.ts'
 import { type CoreNeeds, createCore } from './core.ts'
 import { daysShown, onNewDay } from './days.ts'
@@ -142,6 +142,25 @@ export function createCompanionPage(needs: CompanionNeeds) {
       return core.isShown() && view === views && isSameDialog
     }
   }
+
+  /** Opens a work from a dialog, which shows how it goes; once that is closed, notices do. */
+  const openWork = (target: CreationTargetId, open: (isAwaited: () => boolean) => Promise<unknown>) =>
+    work(async () => {
+      checkIdle()
+      const isAwaited = whileOpen()
+      const ended = whenState(store, ({ opening }) => !opening)
+      void whenState(store, ({ opening }) => !(opening && isAwaited())).then(() =>
+        tellWhile(`正在准备${findTarget(target)?.name}…`, ended),
+      )
+      try {
+        await open(isAwaited)
+        if (isAwaited()) set({ selected: null, copyTopic: null })
+      } catch (error) {
+        // On the page it would seem to be the failure of what the user is doing there by now.
+        if (isAwaited() || !core.isShown()) throw error
+        toastFailure(error)
+      }
+    }, 'opening')
 
   /** Opens the project or article that takes the place of a deleted one. */
   async function openNext(projectId: string, isAwaited: () => boolean) {
@@ -279,22 +298,14 @@ export function createCompanionPage(needs: CompanionNeeds) {
 
     /** Opens the topic's article or project, and creates it first if there is none. For a copy, the user chooses one of three variants first. */
     async create(target: CreationTargetId, topic: CompanionTopic, variant?: CopyVariant) {
-      if (store.read().busy) return
+      if (store.read().opening) return
       if (target === 'copy' && !variant) return set({ copyTopic: topic, selected: null, error: '' })
-      await work(async () => {
-        checkIdle()
-        const isAwaited = whileOpen()
-        await handOff.start(topic, target, isAwaited, variant)
-        if (isAwaited()) set({ selected: null, copyTopic: null })
-      })
+      await openWork(target, isAwaited => handOff.start(topic, target, isAwaited, variant))
     },
 
     async openOutput(target: CreationTargetId, projectId: string) {
-      await work(async () => {
-        checkIdle()
-        const isAwaited = whileOpen()
+      await openWork(target, async isAwaited => {
         if (!(await handOff.openOutput(target, projectId, isAwaited))) await openNext(projectId, isAwaited)
-        if (isAwaited()) set({ selected: null })
       })
     },
 

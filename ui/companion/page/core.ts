@@ -72,11 +72,11 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
     },
     /**
      * Runs a task unless one of the same kind is running; resolves to whether it has succeeded. The mentor's "thinking"
-     * is a kind of its own, as it takes minutes and must not block the calendar.
+     * and the opening of works are kinds of their own, as they may take minutes and must not block the calendar.
      */
-    async work(task: () => Promise<unknown>, kind: 'busy' | 'thinking' = 'busy'): Promise<boolean> {
+    async work(task: () => Promise<unknown>, kind: 'busy' | 'opening' | 'thinking' = 'busy'): Promise<boolean> {
       if (store.read()[kind]) return false
-      set(kind === 'busy' ? { busy: true, error: '' } : { thinking: true, trouble: null })
+      set({ [kind]: true, ...(kind === 'thinking' ? { trouble: null } : { error: '' }) })
       try {
         await task()
         return true

@@ -22,6 +22,8 @@ export type CompanionPageState = {
   /** The store hasn't been read successfully yet. */
   unread: boolean
   busy: boolean
+  /** The work of a topic is being made or opened: no other one can be. */
+  opening: boolean
   /** The mentor is generating topics. */
   thinking: boolean
 
@@ -63,6 +65,7 @@ export const firstState = (): CompanionPageState => ({
   loading: true,
   unread: true,
   busy: false,
+  opening: false,
   thinking: false,
   today: today(),
   span: 'month',
