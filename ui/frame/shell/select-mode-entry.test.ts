@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { workspaceWith } from '#ui/creation/workspace/fixture.ts'
-import { toastStore } from '#ui/kit/notices/toasts.ts'
+import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { type EntryMode, navigationState, videoModeEntries } from './navigation.ts'
 import { type ModeEntryPlace, selectModeEntry } from './select-mode-entry.ts'
 
@@ -37,6 +37,7 @@ function placeWith({
       ...workspace,
     },
     shellBusy: false,
+    isSignedIn: async () => true,
     mayLeave: vi.fn(async () => true),
     go: vi.fn(async () => {}),
     trackFeature: vi.fn(),
@@ -115,4 +116,11 @@ it.each([
   await selectModeEntry(entryOf('live'), place)
   expect(toastStore.read().at(-1)).toMatchObject({ kind: 'error', text: shown })
   expect(place.go).not.toHaveBeenCalled()
+})
+
+it('tells the next account nothing of a mode that the former one could not open', async () => {
+  dismissAllToasts()
+  const selectMode = () => Promise.reject(new Error('登录账号已变化'))
+  await selectModeEntry(entryOf('live'), placeWith({ workspace: { selectMode }, isSignedIn: async () => false }))
+  expect(toastStore.read()).toEqual([])
 })

@@ -1,16 +1,21 @@
 import { useRouter } from '@tanstack/react-router'
 import { isCommerceMode } from '#common/creation/modes.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { accountCheck } from '#ui/creation/cloud/account.ts'
 import { useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { type CreationWorkspace, useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { type TelemetryEvent, telemetry } from '#ui/kit/cloud/telemetry.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { mayLeave } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { type ModeEntry, navigationState } from './navigation.ts'
 
 export type ModeEntryPlace = {
   workspace: Pick<CreationWorkspace, 'active' | 'projects' | 'loading' | 'opening' | 'whileOpening' | 'selectMode'>
   shellBusy: boolean
+  /** Whether the account that has pressed the entry is still signed in. */
+  isSignedIn(): Promise<boolean>
   /** Runs the present screen's navigation blockers. */
   mayLeave(route: ModeEntry['route']): Promise<boolean>
   go(route: ModeEntry['route']): Promise<void>
@@ -19,7 +24,7 @@ export type ModeEntryPlace = {
 
 /** Opens a project of the entry's mode and then that mode's first screen. */
 export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, place: ModeEntryPlace): Promise<void> {
-  const { workspace, shellBusy, mayLeave, go, trackFeature } = place
+  const { workspace, shellBusy, isSignedIn, mayLeave, go, trackFeature } = place
   if (shellBusy || workspace.loading || workspace.opening) return
   const mode = entryMode === 'product_oral' ? navigationState.rememberedProductMode : entryMode
   try {
@@ -33,7 +38,7 @@ export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, pla
       if (isThere()) await go(route)
     })
   } catch (error) {
-    toast.error(cleanBridgeError(error, '项目加载失败'))
+    if (await isSignedIn()) toast.error(cleanBridgeError(error, '项目加载失败'))
   }
 }
 
@@ -42,10 +47,17 @@ export function useSelectModeEntry(): (entry: ModeEntry) => Promise<void> {
   const router = useRouter()
   const { store, operations } = useWorkspaceStore()
   const shellBusy = useShellBusy()
+  const { user, generation } = useSession()
+  const scope = { ownerId: user?.id ?? '', generation }
   return entry =>
     selectModeEntry(entry, {
       workspace: { ...store.read(), ...operations },
       shellBusy,
+      isSignedIn: () =>
+        accountCheck(getDesktopBridge().getSession, scope)().then(
+          () => true,
+          () => false,
+        ),
       mayLeave,
       go: route => router.navigate({ to: route, ignoreBlocker: true }),
       trackFeature: feature => telemetry.track({ name: 'feature_select', feature }),
