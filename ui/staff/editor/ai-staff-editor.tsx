@@ -45,7 +45,7 @@ const useCustomerFields = () =>
     }),
   )
 
-const countDialogs = () => document.querySelectorAll('[role$="dialog"]:not([data-state="closed"])').length
+const openDialogs = () => [...document.querySelectorAll('[role$="dialog"]:not([data-state="closed"])')]
 
 /** The editor of a staff member. All sections change one draft, which is saved as a whole. */
 export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }: AiStaffEditorProps) {
@@ -79,9 +79,9 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
     else navigate(seek)
   }
   async function preview() {
-    const before = countDialogs()
+    const before = openDialogs()
     // The preview would close a dialog that was opened during the save, with what is typed in it.
-    if ((await save()) && countDialogs() <= before) setDialog('preview')
+    if ((await save()) && openDialogs().every(dialog => before.includes(dialog))) setDialog('preview')
   }
 
   /** The tasks are saved at once, so their section has the button only while something else is unsaved. */
