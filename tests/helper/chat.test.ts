@@ -6,7 +6,7 @@ import type { RemoteMethods } from '#common/agent/wire.ts'
 import { pictureSize } from '#platform/node/index.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
 import { pastePicture } from '../support/moves.ts'
-import { answered, asked, begins, ends, startChatHost } from './chat-host.ts'
+import { answered, asked, begins, ends, said, startChatHost } from './chat-host.ts'
 
 let browser: Browser
 let host: Awaited<ReturnType<typeof startChatHost>>
@@ -595,11 +595,22 @@ test.each(['选好了', '发送'])('what is ticked of a question goes with what 
   await composer().fill('都不要辣')
   const release = await holdCalls('session/answer')
   await page.getByRole('button', { name: button }).click()
-  await composer().fill('都不要辣 另外要发票')
+  await expect.poll(() => composer().inputValue()).toBe('')
+
+  // The next message may begin like the answer, whose entry in the log may be faster than its confirmation.
+  const answer = { kind: 'question' as const, choices: ['凉菜', '甜品'], text: '都不要辣' }
+  await composer().fill('都不要辣')
+  talk.log({ type: 'interaction/answered', data: { id: 'i1', answer } })
+  await shown('凉菜、甜品、都不要辣').waitFor()
+  await composer().press('Enter')
+  await expect.poll(() => host.prompts.map(({ content }) => content)).toEqual([said('都不要辣')])
+  await composer().fill('都不要辣，另外要发票')
+  const confirmed = page.waitForResponse('**/api/session/answer')
   release()
-  const answer = { kind: 'question', choices: ['凉菜', '甜品'], text: '都不要辣' }
-  await expect.poll(() => host.answers).toEqual([{ sessionId: 'session-tick', id: 'i1', answer }])
-  await expect.poll(() => composer().inputValue()).toBe('另外要发票')
+  await (await confirmed).finished()
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  expect(host.answers).toEqual([{ sessionId: 'session-tick', id: 'i1', answer }])
+  expect(await composer().inputValue()).toBe('都不要辣，另外要发票')
 })
 
 test('a workbook that the helper hands over opens as a table', async () => {

@@ -53,14 +53,17 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const [cursor, setCursor] = useState(0)
   const [dismissed, setDismissed] = useState('')
   const [stopping, setStopping] = useState(false)
-  const [pending, setPending] = useState(false)
+  /** The question whose answer is on its way. */
+  const [answering, setAnswering] = useState('')
   /** Fingerprint of a message submitted during an upload: it is sent when the upload has finished. */
   const [due, setDue] = useState('')
 
   const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
   const offers = useCandidates(typed && typed[0] !== dismissed ? (typed[1] ?? '') : null)
   const uploading = draft.attachments.some(({ part, failure }) => !part && !failure)
-  const ready = (uploading || contentOf(uploadedOf(draft)).length > 0) && draft.phase === 'ready' && !pending
+  const question = asked?.asked.kind === 'question' ? asked.key : null
+  const ready =
+    (uploading || contentOf(uploadedOf(draft)).length > 0) && draft.phase === 'ready' && question !== answering
 
   useEffect(() => {
     // The user writes on after a kept draft: the browser would put the caret before it.
@@ -69,7 +72,6 @@ export function Composer({ talk, running, asked, onSent }: Props) {
     focusComposer()
   }, [])
   if (!running && stopping) setStopping(false)
-  const question = asked?.asked.kind === 'question' ? asked.key : null
   const message = () => {
     const files = draft.attachments.map(({ key }) => key)
     return JSON.stringify([question, draft.skill, draft.text, files])
@@ -93,13 +95,13 @@ export function Composer({ talk, running, asked, onSent }: Props) {
     if (uploading) return setDue(message())
     const now = drafts.of(sessionId).read()
     if (question) {
-      setPending(true)
+      setAnswering(question)
       try {
         await answerQuestion(talk, question, drafts)
       } catch (failure) {
         toastFailure(failure)
       }
-      return setPending(false)
+      return setAnswering('')
     }
     drafts.clear(sessionId)
     onSent()
@@ -267,20 +269,6 @@ function replyOf(draft: Draft, question: string): InteractionAnswer {
   return { kind: 'question', choices: [...tickedOf(draft, question)], ...(text && { text }) }
 }
 
-/**
- * Answers a question with all that is ticked and typed. What is typed meanwhile stays for the next message, and so does a
- * file that is still being added or couldn't be.
- */
-export async function answerQuestion({ sessionId, answer }: Talk, question: string, drafts: Drafts): Promise<void> {
-  const draft = drafts.of(sessionId)
-  const now = draft.read()
-  await answer(question, replyOf(now, question))
-  const added = now.attachments.filter(({ part }) => part).map(({ key }) => key)
-  const { text, attachments } = draft.read()
-  drafts.change(sessionId, {
-    text: text.startsWith(now.text) ? text.slice(now.text.length).trimStart() : text,
-    skill: '',
-    attachments: attachments.filter(({ key }) => !added.includes(key)),
-    ticked: undefined,
-  })
-}
+/** Answers a question with all that is ticked and typed. */
+export const answerQuestion = ({ sessionId, answer }: Talk, question: string, drafts: Drafts): Promise<void> =>
+  drafts.handOver(sessionId, draft => answer(question, replyOf(draft, question)))

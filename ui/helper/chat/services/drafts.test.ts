@@ -102,3 +102,24 @@ test('a message stays with the host as a draft until it has arrived', async () =
   await soon()
   expect(host.draft).toBe('')
 })
+
+test('an answer stays with the host as a draft until it has arrived, and is back in the field if it fails', async () => {
+  const { host, drafts } = draftsWith({ draft: '', reachable: true })
+  const draft = drafts.of('session-1')
+  await soon()
+  drafts.change('session-1', { text: '卖储值卡' })
+  let fail = () => {}
+  const sending = drafts.handOver(
+    'session-1',
+    () =>
+      new Promise((_, reject) => {
+        fail = () => reject(new Error('连不上'))
+      }),
+  )
+  await soon()
+  expect([host.draft, draft.read().text]).toEqual(['卖储值卡', ''])
+  drafts.change('session-1', { text: '满五百送五十' })
+  fail()
+  await expect(sending).rejects.toThrow('连不上')
+  expect(draft.read().text).toBe('卖储值卡\n满五百送五十')
+})

@@ -71,6 +71,8 @@ const longestPauseMs = 30_000
 export function createDrafts(remote: Remote, unsent: Unsent) {
   const drafts = new Map<string, Store<Draft>>()
   const unsaved = new Map<string, ReturnType<typeof setTimeout>>()
+  /** The conversations in which an answer to a question is on its way. */
+  const answering = new Set<string>()
   /** How many saves in a row haven't reached the host. */
   let lost = 0
 
@@ -90,9 +92,9 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     const store = of(sessionId)
     // `load` saves it together with the stored draft, which it would replace now.
     if (store.read().phase === 'loading') return
-    // The host keeps the text of a prompt until it has accepted that prompt.
-    if (contentOf(uploadedOf(store.read())).length === 0 && unsent.of(sessionId).length > 0)
-      return saveLater(sessionId, retryAfterMs)
+    // The host keeps the text of a prompt or an answer until it has accepted it.
+    const isUnderWay = unsent.of(sessionId).length > 0 || answering.has(sessionId)
+    if (contentOf(uploadedOf(store.read())).length === 0 && isUnderWay) return saveLater(sessionId, retryAfterMs)
     const draft = writeDraft(uploadedOf(store.read()))
     const result = await remote.call('session/draft', { sessionId, draft }, { keepalive })
     const isLost = !result.ok && result.error.code === unreachable
@@ -142,6 +144,12 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     saveLater(sessionId, saveAfterMs)
   }
 
+  /** Clears the composer for sending. Pending changes are saved before, as the message may not arrive. */
+  function clear(sessionId: string) {
+    if (unsaved.has(sessionId)) void save(sessionId)
+    change(sessionId, leftOf(of(sessionId).read()))
+  }
+
   const input: PageServices['conversation']['input'] = {
     requestDraftInitialization({ sessionId }, { prompt, clearPreviousDraft }) {
       const draft = of(sessionId).read()
@@ -155,10 +163,21 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   return {
     of,
     change,
-    /** Clears the composer for sending. Pending changes are saved before, as the message may not arrive. */
-    clear(sessionId: string) {
-      if (unsaved.has(sessionId)) void save(sessionId)
-      change(sessionId, leftOf(of(sessionId).read()))
+    clear,
+    /** Clears the composer and sends what it held. If that fails, it is put back before the text typed since. */
+    async handOver(sessionId: string, send: (draft: Draft) => Promise<unknown>) {
+      const draft = of(sessionId).read()
+      answering.add(sessionId)
+      clear(sessionId)
+      try {
+        await send(draft)
+      } catch (failure) {
+        await composed
+        change(sessionId, joined(uploadedOf(draft), of(sessionId).read()))
+        throw failure
+      } finally {
+        answering.delete(sessionId)
+      }
     },
     /** Clears the composer if it holds this message: another device has offered the same draft, and has sent it. */
     sentElsewhere(sessionId: string, content: readonly ContentPart[]) {

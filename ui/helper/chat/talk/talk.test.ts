@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ContentPart, LogEvent } from '#common/agent/events.ts'
+import type { ContentPart, InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import { createRemote } from '../wire/remote.ts'
 import { createTalk } from './talk.ts'
 import { createUnsent } from './unsent.ts'
@@ -90,4 +90,16 @@ test.each([
   const presses = await Promise.allSettled([talk.withdraw(key), talk.withdraw(key)])
   expect(presses.map(({ status }) => status)).toEqual(Array(2).fill(then === 'open' ? 'fulfilled' : 'rejected'))
   expect({ shown: shown().map(({ state }) => state), takenBack }).toEqual(expected)
+})
+
+test('an answer that is in the log has been given, though its confirmation got lost', async () => {
+  const { host, talk, take } = await openTalk()
+  const question = { question: '发吗？', choices: [], multiple: false }
+  const answer: InteractionAnswer = { kind: 'question', choices: [], text: '发' }
+  take({ type: 'interaction/asked', data: { kind: 'question', id: 'i1', callId: 'c1', ...question }, seq: 1, time: 0 })
+  host.line = 'broken'
+  await expect(talk.answer('i1', answer)).rejects.toThrow('连不上')
+  const given = talk.answer('i1', answer)
+  take({ type: 'interaction/answered', data: { id: 'i1', answer }, seq: 2, time: 0 })
+  await given
 })

@@ -60,6 +60,8 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
   let attempt: Attempt | null = null
   let sending: readonly Sending[] = []
   const shownAs = new Map<string, string>()
+  /** The questions that this page has answered, or is answering: what is in the composer now was typed since. */
+  const answeredHere = new Set<string>()
   /** The reduced log, cached because streamed frames arrive far more often than log entries. */
   let folded = { events, logged: foldLog(events, shownAs) }
 
@@ -85,9 +87,10 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     }
     if (event.type === 'turn/end') attempt = null
     // A typed answer may have been given on another device, or have lost its confirmation.
-    if (event.type === 'interaction/answered' && event.data.answer.kind === 'question') {
-      const { text } = event.data.answer
-      if (text) drafts.sentElsewhere(sessionId, [{ type: 'text', text }])
+    if (event.type === 'interaction/answered' && !answeredHere.has(event.data.id)) {
+      const { answer } = event.data
+      if (answer.kind === 'question' && answer.text)
+        drafts.sentElsewhere(sessionId, [{ type: 'text', text: answer.text }])
     }
   }
 
@@ -249,7 +252,16 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       drop(requestId)
     },
 
-    answer: (id: string, answer: InteractionAnswer) => remote.ask('session/answer', { sessionId, id, answer }),
+    async answer(id: string, answer: InteractionAnswer) {
+      answeredHere.add(id)
+      try {
+        await remote.ask('session/answer', { sessionId, id, answer })
+      } catch (failure) {
+        answeredHere.delete(id)
+        // Only the confirmation may be missing.
+        if (!deepEqual(folded.logged.asked.get(id)?.answer, answer)) throw failure
+      }
+    },
     cancel: () => remote.ask('session/cancel', { sessionId }),
   }
 }
