@@ -127,6 +127,7 @@ export async function startChatHost() {
       return {}
     },
     'session/cancel': () => ({}),
+    'session/archive': () => ({}),
     'session/draft': ({ sessionId, draft }) => {
       if (draft !== undefined) drafts.set(sessionId, draft)
       return { draft: drafts.get(sessionId) ?? '' }

@@ -377,6 +377,36 @@ test('a message that waits for its file doesn’t answer what the helper asks me
   expect(await page.locator('.send[aria-busy]').count()).toBe(0)
 })
 
+test('a message that waits for its file is sent while another conversation is open, unless its own was removed', async () => {
+  const titles = ['进货清单', '开业活动', '促销方案']
+  for (const title of titles) host.talk(`session-${title}`, { title, blank: false }).log(begins(1), ends(1))
+  const open = async (title: string) => {
+    await page.getByRole('button', { name: title, exact: true }).click()
+    await page.getByRole('heading', { name: title }).waitFor()
+  }
+  await page.goto(host.url)
+  await open('进货清单')
+  const arriveFirst = await sendWithSlowFile()
+  await open('开业活动')
+  const arrive = await sendWithSlowFile()
+  await open('促销方案')
+  await page.getByRole('button', { name: '管理“进货清单”' }).click()
+  await page.getByRole('menuitem', { name: '移除' }).click()
+  await page.getByRole('button', { name: '移除', exact: true }).click()
+  await page.getByRole('button', { name: '进货清单', exact: true }).waitFor({ state: 'detached' })
+
+  arriveFirst()
+  await expect.poll(() => host.drafts.get('session-进货清单')).toContain('销售.csv')
+  arrive()
+  await expect.poll(() => host.prompts.length).toBe(1)
+  expect(host.prompts).toMatchObject([
+    { sessionId: 'session-开业活动', content: [{ name: '销售.csv' }, { text: '看看卖得怎么样' }] },
+  ])
+  await open('开业活动')
+  await page.locator('.said').getByText('看看卖得怎么样').waitFor()
+  expect(await composer().inputValue()).toBe('')
+})
+
 test('a conversation that opens at the second try goes on live, and the keyboard finds its way back', async () => {
   const talk = host.talk('session-second', { title: '促销方案', blank: false })
   talk.log(begins(1), asked('u1', '做个促销'), answered('a1', '好的'), ends(1))

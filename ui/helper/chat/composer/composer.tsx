@@ -8,12 +8,12 @@ import { catchFocus } from '#ui/kit/parts/over/return-focus.ts'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
 import { LazyPicture } from '#ui/kit/parts/pictures.tsx'
 import { pastedFiles } from '#ui/kit/pasted-files.ts'
-import { useStore } from '#ui/kit/store.ts'
+import { type Store, usePicked, useStore, whenState } from '#ui/kit/store.ts'
 import type { Candidate } from '../contract.ts'
 import { fileAddress } from '../file-addresses.ts'
 import { type Attachment, type Draft, type Drafts, uploadedOf } from '../services/drafts.ts'
 import { usePage, useSessionId } from '../services/use-page.ts'
-import type { ItemOf } from '../talk/item.ts'
+import { pendingOf } from '../talk/item.ts'
 import type { Talk } from '../talk/talk.ts'
 import { attachFiles } from './attach.ts'
 import { CandidateList, useCandidates } from './candidates.tsx'
@@ -22,8 +22,6 @@ import { PermissionMenu } from './permission.tsx'
 type Props = {
   talk: Talk
   running: boolean
-  /** The pending question or approval. A message answers a question. */
-  asked: ItemOf<'asked'> | undefined
   onSent(): void
 }
 
@@ -42,12 +40,34 @@ export const focusComposer = () => typingPlace()?.focus({ preventScroll: true })
 /** Moves the focus to the composer when the focused element is removed from the conversation. */
 export const returnToComposer = () => catchFocus(typingPlace())
 
+const isUploading = ({ attachments }: Draft) => attachments.some(({ part, failure }) => !part && !failure)
+
+/** The pending question, which a message answers. */
+function questionOf({ store }: Talk): string | null {
+  const pending = pendingOf(store.read().items)
+  return pending?.asked.kind === 'question' ? pending.key : null
+}
+
+/** With other text, files or another pending question it would be another message, or answer the question. */
+const fingerprintOf = (talk: Talk, { skill, text, attachments }: Draft) =>
+  JSON.stringify([questionOf(talk), skill, text, attachments.map(({ key }) => key)])
+
+/** Waits for the files of a submitted message. Resolves to false if the composer no longer holds this message then. */
+async function untilUploaded(talk: Talk, draft: Store<Draft>): Promise<boolean> {
+  draft.set({ due: fingerprintOf(talk, draft.read()) })
+  await whenState(draft, now => !isUploading(now))
+  const now = draft.read()
+  draft.set({ due: undefined })
+  return now.due === fingerprintOf(talk, now) && contentOf(uploadedOf(now)).length > 0
+}
+
 /** The field for messages. It stays usable while an answer streams in. */
-export function Composer({ talk, running, asked, onSent }: Props) {
+export function Composer({ talk, running, onSent }: Props) {
   const page = usePage()
-  const { drafts, remote, trigger } = page
+  const { conversations, drafts, remote, trigger } = page
   const { sessionId } = talk
   const draft = useStore(drafts.of(sessionId))
+  const asked = usePicked(talk.store, ({ items }) => pendingOf(items))
   const field = useRef<HTMLTextAreaElement>(null)
   const picker = useRef<HTMLInputElement>(null)
   const [cursor, setCursor] = useState(0)
@@ -55,15 +75,14 @@ export function Composer({ talk, running, asked, onSent }: Props) {
   const [stopping, setStopping] = useState(false)
   /** The question whose answer is on its way. */
   const [answering, setAnswering] = useState('')
-  /** Fingerprint of a message submitted during an upload: it is sent when the upload has finished. */
-  const [due, setDue] = useState('')
 
   const typed = /^\/(\S*)$/.exec(draft.text.slice(0, cursor))
   const offers = useCandidates(typed && typed[0] !== dismissed ? (typed[1] ?? '') : null)
-  const uploading = draft.attachments.some(({ part, failure }) => !part && !failure)
-  const question = asked?.asked.kind === 'question' ? asked.key : null
+  const uploading = isUploading(draft)
+  const question = questionOf(talk)
   const ready =
     (uploading || contentOf(uploadedOf(draft)).length > 0) && draft.phase === 'ready' && question !== answering
+  const isDue = draft.due === fingerprintOf(talk, draft)
 
   useEffect(() => {
     // The user writes on after a kept draft: the browser would put the caret before it.
@@ -72,17 +91,6 @@ export function Composer({ talk, running, asked, onSent }: Props) {
     focusComposer()
   }, [])
   if (!running && stopping) setStopping(false)
-  const message = () => {
-    const files = draft.attachments.map(({ key }) => key)
-    return JSON.stringify([question, draft.skill, draft.text, files])
-  }
-  // Cancelled if text, files or the pending question have changed: it would be another message, or answer the question.
-  if (due && due !== message()) setDue('')
-  useEffect(() => {
-    if (!due || uploading) return
-    setDue('')
-    void submit()
-  })
 
   const choose = ({ name }: Candidate) => {
     drafts.change(sessionId, { skill: name, text: draft.text.slice(typed?.[0].length ?? 0).trimStart() })
@@ -92,7 +100,11 @@ export function Composer({ talk, running, asked, onSent }: Props) {
 
   const submit = async () => {
     if (!ready) return
-    if (uploading) return setDue(message())
+    if (uploading) {
+      // This goes on while another conversation is open. A message to a removed one would bring it back.
+      const isStillMeant = await untilUploaded(talk, drafts.of(sessionId))
+      if (!isStillMeant || conversations.talkOf(sessionId) !== talk) return
+    }
     const now = drafts.of(sessionId).read()
     if (question) {
       setAnswering(question)
@@ -223,11 +235,11 @@ export function Composer({ talk, running, asked, onSent }: Props) {
           className="send"
           aria-label="发送"
           title="发送"
-          busy={due !== ''}
+          busy={isDue}
           disabled={!ready}
           onClick={submit}
         >
-          {!due && <ArrowUp className="icon" />}
+          {!isDue && <ArrowUp className="icon" />}
         </Button>
       </div>
     </div>

@@ -52,7 +52,6 @@ export function TalkView({ talk }: { talk: Talk }) {
   const older = useOlderTurns({ items, hasOlder }, scrollRef, talk.loadOlder)
   useSkippedRendering(older.list, items)
   const [dropping, setDropping] = useState(false)
-  const asked = items.find(item => item.kind === 'asked' && !item.answer)
 
   const drag = (event: DragEvent, over: boolean) => {
     if (!event.dataTransfer.types.includes('Files')) return
@@ -111,14 +110,7 @@ export function TalkView({ talk }: { talk: Talk }) {
           </Tool>
         )}
         <Lost />
-        {phase !== 'failed' && (
-          <Composer
-            talk={talk}
-            running={running}
-            asked={asked?.kind === 'asked' ? asked : undefined}
-            onSent={() => void scrollToBottom()}
-          />
-        )}
+        {phase !== 'failed' && <Composer talk={talk} running={running} onSent={() => void scrollToBottom()} />}
         <p className="small quiet note">内容由 AI 生成，重要信息请核对</p>
       </footer>
     </main>

@@ -22,6 +22,8 @@ export type Draft = {
   attachments: readonly Attachment[]
   /** What is ticked of a question with several choices. */
   ticked?: { question: string; labels: readonly string[] }
+  /** Fingerprint of a message submitted during an upload: it is sent when the upload has finished. */
+  due?: string
 }
 export type Drafts = ReturnType<typeof createDrafts>
 

@@ -30,6 +30,10 @@ export type Item = { key: string } & (
 )
 export type ItemOf<Kind extends Item['kind']> = Extract<Item, { kind: Kind }>
 
+/** The question or approval that waits for the user. */
+export const pendingOf = (items: readonly Item[]) =>
+  items.find((item): item is ItemOf<'asked'> => item.kind === 'asked' && !item.answer)
+
 /** The tool that writes the helper's to-do list; each call contains the complete list. */
 export const todoTool = 'todo'
 
