@@ -441,6 +441,17 @@ test('a conversation that is chosen while the page still makes a new one stays o
   expect(await shown('做个促销').isVisible()).toBe(true)
 })
 
+test('another conversation opens, however many hold something that is typed and not sent', async () => {
+  const titles = Array.from({ length: 7 }, (_, at) => `进货${at}`)
+  for (const title of titles) host.talk(`session-${title}`, { title, blank: false })
+  await page.goto(host.url)
+  for (const title of titles) {
+    await page.getByRole('button', { name: title, exact: true }).click()
+    await page.getByRole('heading', { name: title }).waitFor()
+    await composer().fill('再来两箱')
+  }
+})
+
 test('a first conversation that couldn’t be made is made at the second try', async () => {
   host.refuse('session/create', '磁盘空间不足')
   await page.goto(host.url)

@@ -101,7 +101,8 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
     for (const [id, kept] of talks) {
       if (talks.size <= keptTalks) break
       // Only a loaded conversation notices that its draft was sent on another device.
-      if (id !== store.read().activeId && !kept.hasUnsent() && drafts.isEmpty(id)) talks.delete(id)
+      const isShown = id === sessionId || id === store.read().activeId
+      if (!isShown && !kept.hasUnsent() && drafts.isEmpty(id)) talks.delete(id)
     }
     if (talk.store.read().phase !== 'ready') await talk.load()
     return talk
