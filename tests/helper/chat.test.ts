@@ -249,6 +249,26 @@ test('an input method that is at work keeps its letters when the stored draft co
   await expect.poll(() => composer().inputValue()).toBe('昨天写的\n你好')
 })
 
+test('a field that disappears while an input method is at work leaves the next one usable', async () => {
+  host.talk('session-slow', { title: '促销方案', blank: false })
+  await page.goto(host.url)
+  await composer().waitFor()
+  host.refuse('session/page', '这段对话暂时读不出来')
+  const releaseDraft = await holdCalls('session/draft')
+  const releaseTalk = await holdCalls('session/page')
+  await page.getByRole('button', { name: '促销方案', exact: true }).click()
+  await page.getByRole('heading', { name: '促销方案' }).waitFor()
+  await composer().focus()
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'ni hao', selectionStart: 6, selectionEnd: 6 })
+  releaseTalk()
+  await shown('这段对话暂时读不出来').waitFor()
+  releaseDraft()
+  await page.getByRole('button', { name: '重试' }).click()
+  await composer().fill('你好')
+  await expect.poll(() => page.getByRole('button', { name: '发送' }).isEnabled()).toBe(true)
+})
+
 test('cells of a spreadsheet are pasted as text, and a copied picture becomes a file', async () => {
   await page.goto(host.url)
   await composer().focus()

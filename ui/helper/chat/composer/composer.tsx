@@ -89,7 +89,8 @@ export function Composer({ talk, running, onSent }: Props) {
     const typing = field.current
     typing?.setSelectionRange(typing.value.length, typing.value.length)
     focusComposer()
-  }, [])
+    return drafts.fieldRemoved
+  }, [drafts])
   if (!running && stopping) setStopping(false)
 
   const choose = ({ name }: Candidate) => {

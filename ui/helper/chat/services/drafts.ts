@@ -112,9 +112,13 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
 
   /** Resolves when the input method has finished: its letters would stay in a text that is changed meanwhile. */
   let composed = Promise.resolve()
+  let endComposition = () => {}
   addEventListener('compositionstart', () => {
-    composed = new Promise(resolve => addEventListener('compositionend', () => resolve(), { once: true }))
+    composed = new Promise(resolve => {
+      endComposition = resolve
+    })
   })
+  addEventListener('compositionend', () => endComposition())
 
   async function load(sessionId: string, store: Store<Draft>) {
     await unsent.ready
@@ -166,6 +170,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     of,
     change,
     clear,
+    /** Removing the composer's field during a composition fires no compositionend event. */
+    fieldRemoved: () => endComposition(),
     /** Clears the composer and sends what it held. If that fails, it is put back before the text typed since. */
     async handOver(sessionId: string, send: (draft: Draft) => Promise<unknown>) {
       const draft = of(sessionId).read()
