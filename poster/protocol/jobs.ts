@@ -8,14 +8,14 @@ import { layersOfReceipt } from './base-layers.ts'
 import { countStatus, isOpen, saveHistory } from './history.ts'
 import { interrupted, type Page } from './page.ts'
 
-/** Sends an item's order and stores the outcome. `resend` marks a repeated request with the same idempotency key. */
-export async function sendOrder(api: Api, item: Item, resend = false): Promise<void> {
-  const { key, order } = item
+/** Sends an item's order and stores the outcome. */
+export async function sendOrder(api: Api, item: Item): Promise<void> {
+  const { key, order, isLost } = item
   if (!key || !order) return
   item.status = 'submitting'
-  item.postponedIn = undefined
+  item.isLost = undefined
   try {
-    const job = await api({ action: 'generate', key, body: order, ...(resend && { resend }) })
+    const job = await api({ action: 'generate', key, body: order, ...(isLost && { resend: true }) })
     item.job_id = job.id
     item.status = job.status === 'succeeded' ? 'loading' : 'running'
     item.error = undefined
@@ -85,9 +85,10 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
     } catch (error) {
       // A finished poster stays visible, even if polling its quality check fails.
       if (isStale() || item.status === 'ready' || item.status === 'submitting') return
-      // Unknown to the cloud: sends the order again. Its idempotency key prevents a duplicate if it was only delayed.
+      // Sends a lost order again, unless the session was interrupted after the press: then it waits for another one.
       if (statusOf(error) === 404 && !item.job_id && isWanted()) {
-        if ((item.postponedIn ?? state.session) === state.session) return sendOrder(api, item, true)
+        item.isLost = true
+        if (item.session === state.session) return sendOrder(api, item)
         item.status = 'failed'
         item.error = interrupted
         return

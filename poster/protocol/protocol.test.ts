@@ -436,6 +436,31 @@ test('after an interrupted session a remake is looked up, and its postponed pict
   expect(service.ordered()).toHaveLength(1)
 })
 
+test('an order lost with the session waits for a press, which sends it once under its own key', async () => {
+  const service = start()
+  service.trouble(({ action }) => {
+    if (action === 'refuse') state.session += 1
+    return action === 'refuse' && new Failure('登录已失效', { status: 401 })
+  })
+  await service.generate()
+  service.trouble(() => undefined)
+  await service.nextPoll()
+  expect(service.ordered()).toHaveLength(1)
+  expect(service.statuses()).toEqual(['failed', 'failed', 'failed'])
+  expect(current()?.items[0]?.error).toContain('请再次点击生成')
+
+  planState().retryIndexes = [0, 1, 2]
+  await service.generate(true, true)
+  const [first, again, ...others] = service.ordered()
+  expect(again).toEqual({ ...first, resend: true })
+  expect(others.map(({ body }) => body?.index)).toEqual([1, 2])
+  // The same poster made anew is another order.
+  service.finish()
+  await service.nextPoll()
+  await service.generate(true)
+  expect(service.ordered().at(-1)).toEqual({ ...first, key: expect.not.stringMatching(first?.key ?? '') })
+})
+
 test('a plan that comes after a new creation was begun orders nothing', async () => {
   const service = start()
   service.trouble(({ action }) => action === 'prepare' && new Failure('请求超时'))

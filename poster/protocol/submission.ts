@@ -60,18 +60,22 @@ function orderOf({ panel, status, order }: Item, index: number, { result, work, 
 }
 
 /**
- * Prepares the item for a new order with a new idempotency key. Data of the former request is cleared, so that its late
- * answers are ignored. The user's text edits (`copyEdited`) stay, as the new picture would come with the original text.
+ * Prepares the item for a new order with a new idempotency key. Only a lost order that is repeated unchanged keeps its
+ * own: it may just be delayed. Data of the former request is cleared, so that its late answers are ignored. The user's
+ * text edits (`copyEdited`) stay, as the new picture would come with the original text.
  */
-function prepareOrder(item: Item, order: PosterOrder, isRedo: boolean): void {
+function prepareOrder(item: Item, order: PosterOrder, { isRedo, session }: Batch): void {
   if (isRedo && item.status === 'ready') {
     const { versions = [], ...version } = item
     item.versions = [...versions, clone(version)].slice(-limits.versions)
     item.revision += 1
   }
+  const isLost = item.isLost && JSON.stringify(order) === JSON.stringify(item.order)
   Object.assign(item, {
-    key: crypto.randomUUID(),
+    key: isLost ? item.key : crypto.randomUUID(),
     order,
+    session,
+    isLost,
     src: undefined,
     job_id: undefined,
     receipt: undefined,
@@ -112,10 +116,8 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
   function postponeRest(batch: Batch): void {
     for (const [index, item] of batch.result.items.entries()) {
       if (item.status !== 'pending') continue
-      if (batch.work === 'remake') {
-        prepareOrder(item, orderOf(item, index, batch), false)
-        item.postponedIn = batch.session
-      } else item.status = 'failed'
+      if (batch.work === 'remake') prepareOrder(item, orderOf(item, index, batch), batch)
+      else item.status = 'failed'
     }
   }
 
@@ -125,7 +127,7 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
       const index = result.items.indexOf(item)
       // The user has restored an earlier version, which has replaced this item.
       if (index < 0) continue
-      prepareOrder(item, orderOf(item, index, batch), batch.isRedo)
+      prepareOrder(item, orderOf(item, index, batch), batch)
       await sendOrder(api, item)
       const isClear = item.status !== 'unknown'
       if (!isClear) postponeRest(batch)

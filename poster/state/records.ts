@@ -97,8 +97,10 @@ export type Item = {
   /** The order belonging to the idempotency key; a repeated request must be identical. */
   order?: PosterOrder
   job_id?: string
-  /** The session in which the order was put off; undefined once it has been sent. */
-  postponedIn?: number
+  /** The session in which the user has pressed the button. */
+  session?: number
+  /** The cloud doesn't know the order, which may only be delayed: it is sent again under its own key. */
+  isLost?: boolean
   receipt?: PosterReceipt
   artifact_id?: string
   /** The finished picture as a data URL; displayed through `pictureAddress`. */
