@@ -2,8 +2,10 @@ import { execFile } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { product } from '#common/product.ts'
 import { takeInstance } from '#platform/shell/chromium/instance.ts'
+import { isOnlyStart } from '#start/only-start.ts'
 import { dist } from './support/program.ts'
 
 /** A terminal with its own home folder. */
@@ -60,6 +62,22 @@ test('a second start says that the program runs, and builds nothing', async () =
   expect([code, text]).toEqual([0, expect.stringContaining('程序已经在运行')])
   expect(statSync('dist-never', { throwIfNoEntry: false })).toBeUndefined()
   expect(statSync(join(cloud, 'instance')).isSocket()).toBe(true)
+})
+
+test('a start while the program is ending takes over from it', async () => {
+  const { home, cloud } = terminal()
+  vi.stubEnv('MORVIA_HOME', home)
+  vi.stubEnv('MORVIA_CLOUD_FOLDER', cloud)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const first = await takeInstance(cloud, () => 'shown')
+  const program = await takeInstance(join(home, 'data', product.userDataFolder), () => 'ends')
+  program?.once('connection', connection => {
+    program.close()
+    connection.end()
+    // The start ends a little later than its program.
+    first?.once('connection', () => first.close())
+  })
+  expect(await isOnlyStart()).toBe(true)
 })
 
 test('a folder that can’t be written is named, before anything is built', async () => {
