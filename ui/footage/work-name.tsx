@@ -28,6 +28,7 @@ export function WorkName({ fieldName }: { fieldName?: string }) {
     <Field label="作品名称" className="work-name" hint="草稿自动保存" error={syncError}>
       <Input
         aria-label={fieldName}
+        maxLength={80}
         value={typed ?? name}
         onChange={({ target: { value } }) => {
           setTyped(value)

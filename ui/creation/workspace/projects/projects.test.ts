@@ -355,6 +355,19 @@ test('what is typed while a name is on its way stays, and a source is confirmed 
   ])
 })
 
+test('a name that the cloud refuses doesn’t keep the source from being confirmed; one whose fate is unclear does', async () => {
+  const rename = vi.fn().mockRejectedValue(new CloudFailure(422, '请填写项目名称'))
+  const { workspace, operations, cloud } = workspaceWith([digital], { records: drafted, api: { rename } })
+  await workspace.open()
+  operations.patchDraft({ newName: '长'.repeat(201) })
+  await operations.confirm(idOf('b'))
+  expect(cloud.get(mine)).toMatchObject({ name: digital.name, source: { id: idOf('b') } })
+  for (const status of [0, 409, 503]) {
+    rename.mockRejectedValueOnce(new CloudFailure(status))
+    await expect(operations.confirm(idOf('c'))).rejects.toThrow('云端连接中断')
+  }
+})
+
 test('the work of the time before projects moves into the first one, once', async () => {
   const old = { copy: '旧稿', artifacts: { avatar: { ...artifact('avatar', idOf('b')), dataUrl: 'https://signed' } } }
   const { workspace, read, map } = workspaceWith([], { records: { [workflowBrowserKey(user)]: JSON.stringify(old) } })

@@ -4,7 +4,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { cleanBridgeError, isGone } from '#common/failure.ts'
+import { cleanBridgeError, isGone, statusOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { whenState } from '#ui/kit/store.ts'
 import { drainProjectCleanup, forgetLocalProject } from '../../model/projects/cleanup.ts'
@@ -336,8 +336,13 @@ export function createWorkspace(needs: WorkspaceNeeds) {
         return value
       }
       return edits(async () => {
-        // Its works are titled with the name.
-        const read = current(await readNamed(open.id))
+        // Its works are titled with the name. One that the cloud refuses would be refused each time: the old one serves.
+        const named = readNamed(open.id).catch(error => {
+          const status = statusOf(error)
+          if (status < 400 || status >= 500 || status === 409) throw error
+          return api.project(open.id)
+        })
+        const read = current(await named)
         const confirmed = current(await api.confirm(read, assetId))
         return current(projectStore.renew(confirmed))
       })
