@@ -40,6 +40,10 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
   // The pending request is still there after leaving the screen.
   await page.keyboard.press('Escape')
   await goTo(program, '特效包装')
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  const asked = (await program.dialogs.log()).length
+  program.closeWindow()
+  await expect.poll(async () => (await program.dialogs.log()).slice(asked)).toMatchObject([{ dialog: 'message' }])
   await goTo(program, '作品发布')
   await press(program, '多平台发布')
   await press(program, '核对并重试上次发布')

@@ -1,12 +1,11 @@
 import type { SessionScope } from '#common/account.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import { Failure } from '#common/failure.ts'
 import { type HostMessage, type PageMessage, postToFrame, readFrameMessage } from '#common/posters/frame.ts'
 import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#common/posters/places.ts'
 import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
-import { AFTER_ALL_SAVES, registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
+import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import { responseTo } from './answers.ts'
 import { createRelay } from './relay.ts'
 
@@ -88,27 +87,17 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
         return relay.take(message)
     }
   }
-  /** The page's own answer to whether it may be closed. */
+  /** The page's own answer to whether it may be closed: the browser ignores what a sandboxed frame says. */
   const hasUnsavedWork = () =>
     frame.contentWindow?.dispatchEvent(new Event('beforeunload', { cancelable: true })) === false
-  /** The browser ignores what a sandboxed frame says when the window closes. */
-  function leave(event: Event) {
-    if (hasUnsavedWork()) event.preventDefault()
-  }
-  /** An update ends the program without asking the window. */
-  async function putUpdateOff() {
-    if (hasUnsavedWork()) throw new Failure('请先下载或清空“海报获客”里的内容，再重新检查更新')
-  }
   window.addEventListener('message', listen)
-  window.addEventListener('beforeunload', leave)
-  const unregister = registerBeforeUpdateSave(putUpdateOff, AFTER_ALL_SAVES)
+  const stopAsking = askAtEnd(hasUnsavedWork, '请先下载或清空“海报获客”里的内容，再重新检查更新')
   const unsubscribe = getDesktopBridge().onSessionChanged(relay.follow)
 
   function end() {
     unsubscribe()
-    unregister()
+    stopAsking()
     window.removeEventListener('message', listen)
-    window.removeEventListener('beforeunload', leave)
     frame.remove()
     shelf.remove()
     onEnd()

@@ -204,7 +204,7 @@ const askToLeaveTranscript = () =>
 function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): void }) {
   const { draft, transcript, working } = state
   const { transcriptSource: source, transcriptIntent: intent } = draft
-  const { text, status, finished, edited } = transcript
+  const { text, status, finished } = transcript
   const { assets = [], error } = useLibrary(libraries.oral.kinds)
   const chooser = useRef<HTMLInputElement>(null)
   const busy = working !== null
@@ -222,7 +222,7 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
   }
   return (
     <Dialog open onOpenChange={() => !busy && onClose()}>
-      <DialogContent closeDisabled={busy} holdsWork={false} unsaved={edited}>
+      <DialogContent closeDisabled={busy} holdsWork={false}>
         <DialogHeader>
           <DialogTitle>提取视频文案</DialogTitle>
           <DialogDescription>识别视频里说的话，修改后作为朗读文案。</DialogDescription>

@@ -12,8 +12,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { Failure } from '#common/failure.ts'
-import { AFTER_ALL_SAVES, registerBeforeUpdateSave } from '../../session/before-update-saves.ts'
+import { askAtEnd } from '../../session/question-at-end.ts'
 import { useLatest } from '../../use-latest.ts'
 import { classes } from '../classes.ts'
 import { useReturnFocus } from './return-focus.ts'
@@ -68,18 +67,7 @@ function useQuestionAtEnd(losesWork: () => boolean) {
   const panel = useRef<HTMLDivElement>(null)
   // A panel that is just fading out has been saved or given up.
   const latest = useLatest(() => Boolean(panel.current?.closest('[data-state="open"]')) && losesWork())
-  useEffect(() => {
-    const ask = (event: Event) => latest.current() && event.preventDefault()
-    const putOff = async () => {
-      if (latest.current()) throw new Failure('请先保存或关闭打开的弹窗，再重新检查更新')
-    }
-    const unregister = registerBeforeUpdateSave(putOff, AFTER_ALL_SAVES)
-    window.addEventListener('beforeunload', ask)
-    return () => {
-      unregister()
-      window.removeEventListener('beforeunload', ask)
-    }
-  }, [])
+  useEffect(() => askAtEnd(() => latest.current(), '请先保存或关闭打开的弹窗，再重新检查更新'), [])
   return panel
 }
 

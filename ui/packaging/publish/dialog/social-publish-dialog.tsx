@@ -48,9 +48,8 @@ export function SocialPublishDialog({ assetId, initialTitle, narration = '' }: P
       <DialogContent
         className="social-publish"
         aria-describedby={undefined}
-        // The drafts are kept when the dialog closes, but not when the window does.
+        // The drafts are kept when the dialog closes; what the window's end would lose, the registry knows.
         holdsWork={false}
-        unsaved={controller.isUnsaved()}
       >
         <DialogHeader>
           <DialogTitle>多平台发布</DialogTitle>

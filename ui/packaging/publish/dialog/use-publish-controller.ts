@@ -2,6 +2,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { onFirstUse } from '#ui/kit/on-first-use.ts'
+import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { createPublishController, type PublishController } from '../rules/controller.ts'
 import { createPublishRegistry, type PublishSnapshot } from '../rules/state.ts'
@@ -11,14 +12,18 @@ const client = createSocialPublishingClient(callCloud, 'desktop')
 const registry = createPublishRegistry()
 let mounted: PublishController | undefined
 
-/** Changes the registry to the signed-in user's part, also while no publish dialog is mounted. */
-const followSession = onFirstUse(() =>
+/**
+ * Changes the registry to the signed-in user's part, and asks before the window's end would lose its contents, also while
+ * no publish dialog is mounted.
+ */
+const guardRegistry = onFirstUse(() => {
+  askAtEnd(registry.isUnsaved, '请先发布“多平台发布”里的内容；不再需要时，重新启动软件后再检查更新')
   getDesktopBridge().onSessionChanged(account => {
     if (accountKey(account) === registry.scope) return
     registry.enter(accountKey(account))
     mounted?.reset()
-  }),
-)
+  })
+})
 
 export type Publishing = { state: PublishSnapshot; controller: PublishController }
 
@@ -30,7 +35,7 @@ export function usePublishController(): Publishing {
     return createPublishController(client, () => crypto.randomUUID(), undefined, registry)
   })
   useEffect(() => {
-    followSession()
+    guardRegistry()
     controller.activate()
     mounted = controller
     return () => {

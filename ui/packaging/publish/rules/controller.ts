@@ -58,7 +58,6 @@ export function createPublishController(
     narration: drafts.narration,
     contentPlatform: drafts.contentPlatform,
     metadataDraft: drafts.metadataDraft,
-    isUnsaved: drafts.isUnsaved,
     generateMetadata: () => generateMetadata(core, drafts),
 
     toggle: publishing.toggle,

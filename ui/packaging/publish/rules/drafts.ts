@@ -5,7 +5,6 @@ import {
   type PlatformMetadata,
   socialPlatforms,
 } from '#common/cloud/answers/social.ts'
-import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError, codeOf, Failure, statusOf } from '#common/failure.ts'
 import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { checkPlatformMetadata, isFitTitle, joinKeywords } from '../platforms.ts'
@@ -89,6 +88,10 @@ export function createDrafts(core: Core) {
     const { pending, contentPlatform, errorAbout } = { ...read(), ...more }
     const drafts = pending ? pending.body.platform_metadata.map(draftOf) : structuredClone(record().drafts).map(titled)
     const tab = drafts.find(({ platform }) => platform === contentPlatform) ?? drafts[0]
+    if (!pending && video.assetId) {
+      const edited = drafts.filter(({ dirty }) => Object.values(dirty).some(Boolean))
+      registry.edited.set(video.assetId, edited.map(copyMetadata))
+    }
     const isMended = drafts.some(draft => draft.platform === errorAbout && checkPlatformMetadata(draft).length === 0)
     set({
       ...more,
@@ -161,19 +164,6 @@ export function createDrafts(core: Core) {
     showRecord,
     invalidateRequest,
     setAsset,
-
-    /**
-     * Whether closing the window would lose a publish with an unknown outcome, or texts that the user has edited and
-     * that weren't published: both are in memory only.
-     */
-    isUnsaved(): boolean {
-      const { pending, metadataDrafts } = read()
-      const published = [...registry.requests.values()]
-        .filter(({ taken, body }) => taken && body.asset_id === video.assetId)
-        .flatMap(({ body }) => body.platform_metadata)
-      const edited = metadataDrafts.filter(({ dirty }) => Object.values(dirty).some(Boolean)).map(copyMetadata)
-      return pending !== null || edited.some(draft => !published.some(each => deepEqual(each, draft)))
-    },
 
     /** Starts an AI request; the returned function tells whether its result is still wanted. */
     beginRequest(): () => boolean {

@@ -7,6 +7,7 @@ import type {
   SocialAuthorization,
   SocialPlatform,
 } from '#common/cloud/answers/social.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 
 type PendingPublish = {
   key: string
@@ -66,12 +67,21 @@ const emptyContents = () => ({
   /** Deduplicates publishes: the requests with their idempotency keys, by canonical text. */
   requests: new Map<string, PendingPublish>(),
   metadata: new Map<string, MetadataRecord>(),
+  /** By asset: the drafts that the user has edited, as they were last shown. */
+  edited: new Map<string, readonly PlatformMetadata[]>(),
   /** By asset: the narration that the user typed, and the page's own at that time. */
   manualNarrations: new Map<string, string>(),
   manualNarrationSources: new Map<string, string>(),
   /** By asset: the accounts that were chosen for it. */
   selections: new Map<string, string[]>(),
 })
+
+function losesWork({ pending, requests, edited }: ReturnType<typeof emptyContents>): boolean {
+  const published = [...requests.values()].flatMap(({ taken, body }) => (taken ? body : []))
+  const isPublished = (assetId: string, draft: PlatformMetadata) =>
+    published.some(body => body.asset_id === assetId && body.platform_metadata.some(each => deepEqual(each, draft)))
+  return pending !== null || [...edited].some(([id, drafts]) => drafts.some(draft => !isPublished(id, draft)))
+}
 
 /** The user in a scope, which is an `accountKey`. */
 const userOf = (scope: string) => scope.slice(0, Math.max(0, scope.lastIndexOf(':')))
@@ -94,7 +104,13 @@ export function createPublishRegistry() {
       for (const [other, { pending, requests }] of others)
         if (user && other !== user) others.set(other, { ...emptyContents(), pending, requests })
       Object.assign(registry, emptyContents(), others.get(user), { scope })
+      others.delete(user)
     },
+    /**
+     * Whether closing the window would lose a publish with an unknown outcome, or texts that a user has edited and that
+     * weren't published: both are in memory only.
+     */
+    isUnsaved: (): boolean => [registry, ...others.values()].some(losesWork),
   }
   return registry
 }
