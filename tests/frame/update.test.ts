@@ -106,7 +106,7 @@ test('an update is put off, asked for, held up by unsaved work, and followed to 
   await chooseInMenu(page, '检查更新')
   await install()
   await dialog.getByText('更新暂未完成').waitFor()
-  await dialog.getByText('当前工作未能保存，请先保存后重试').waitFor()
+  await dialog.getByText(/^请先保存“我的资料”里的修改/).waitFor()
   await press('关闭')
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await page.getByText('已保存', { exact: true }).waitFor()

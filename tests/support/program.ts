@@ -240,7 +240,11 @@ export async function startProgram(options: ProgramOptions = {}) {
       endCloud = next.end
       codes.clear()
       phone = null
-      await page.evaluate(() => history.replaceState(null, '', '#/'))
+      await page.evaluate(() => {
+        history.replaceState(null, '', '#/')
+        // The page would ask about work that the test has left unsaved.
+        BeforeUnloadEvent.prototype.preventDefault = () => {}
+      })
       await page.reload()
       await page.waitForFunction(isThere)
       const left = readdirSync(home).filter(name => !['data', 'temp'].includes(name))

@@ -29,7 +29,7 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   await copy().fill(COPY)
 
   /** About unsaved work the update has to ask the user. */
-  async function isPutOff(sentence = '当前工作未能保存，请先保存后重试') {
+  async function isPutOff(sentence: string) {
     await program.dialogs.clickMenu('帮助/检查更新…')
     await press(program, '立即更新')
     const dialog = program.page.getByRole('dialog', { name: '更新暂未完成' })
@@ -51,7 +51,7 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
 
   await program.page.evaluate(() => location.assign('#/my-context'))
   await program.page.getByRole('region').getByRole('textbox').first().fill(`小满面包房 ${system}`)
-  await isPutOff()
+  await isPutOff('请先保存“我的资料”里的修改')
   await press(program, '保存')
   await program.page.getByText('有尚未保存的修改').waitFor({ state: 'hidden' })
   await program.dialogs.clickMenu('帮助/检查更新…')

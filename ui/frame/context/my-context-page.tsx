@@ -3,8 +3,9 @@ import { RefreshCw } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { Button, PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
-import { AFTER_ALL_SAVES, registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
+import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { BrandImageManager } from '#ui/packaging/brand-images/brand-image-manager.tsx'
 import { CategoryEditor } from './category-editor.tsx'
@@ -31,6 +32,14 @@ export function MyContextPage({ target }: { target: ContextTarget }) {
  * page in the middle of an edit, and the cloud may end the session.
  */
 const opened = new Map<string, { owner: string; editor: ContextEditor }>()
+
+/** Also while another user is signed in, or none. */
+const guardEdits = onFirstUse(() =>
+  askAtEnd(
+    () => [...opened.values()].some(({ editor }) => isDirty(editor.read())),
+    '请先保存“我的资料”里的修改；不再需要时，重新启动软件后再检查更新',
+  ),
+)
 
 function openEditor(owner: string, userId: string): ContextEditor {
   const last = opened.get(userId)
@@ -65,6 +74,7 @@ function ContextPage({ owner, userId, target }: ContextPageProps) {
   const mounted = useRef(false)
 
   useEffect(() => {
+    guardEdits()
     opened.set(userId, { owner, editor })
     mounted.current = true
     if (signedIn && !editor.read().document) void editor.load(shown.current)
@@ -86,18 +96,13 @@ function ContextPage({ owner, userId, target }: ContextPageProps) {
   const unsaved = useCallback(() => isDirty(editor.read()), [editor])
   const leaving = useBlocker({
     shouldBlockFn: useCallback(({ current, next }) => current.pathname !== next.pathname && unsaved(), [unsaved]),
-    enableBeforeUnload: unsaved,
+    enableBeforeUnload: false,
     withResolver: true,
   })
   // Continues the blocked navigation as soon as there are no unsaved edits.
   useEffect(() => {
     if (!dirty) leaving.proceed?.()
   }, [dirty, leaving])
-
-  // An update ends the program without asking the window. The user must decide about unsaved edits, so they block it.
-  useEffect(() => {
-    if (dirty) return registerBeforeUpdateSave(() => Promise.reject(new Error('有尚未保存的修改')), AFTER_ALL_SAVES)
-  }, [dirty])
 
   const save = async () => {
     if (await editor.save()) setTimeout(() => mounted.current && announce('context-saved', owner))
