@@ -87,11 +87,12 @@ hurriedJourney('a poster waits for its own user, who is asked before he leaves i
   await poster(program).getByText('登录中断过，海报还没有提交，请再次点击生成。').waitFor()
   expect(cloud.counts.chargesByKind).toEqual({})
 
-  const order = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/jobs' })
+  // What is being made is there at the next sign-in.
+  const making = cloud.order({ do: 'hold-jobs', kind: 'poster', stage: 'generating' })
   await pressPoster(program, '生成 1 张海报')
-  await order.met
+  await expect.poll(() => cloud.counts.jobsByKind.poster).toBe(1)
   await expireSession(program)
-  order.end()
+  making.end()
   await program.signIn()
   await picture.waitFor({ state: 'attached' })
   expect(cloud.counts.chargesByKind).toEqual({ poster: 1 })
