@@ -158,10 +158,14 @@ export function createGrowthPage(place: GrowthPlace) {
       shown = {}
       void load()
       const changed = () => void reload().catch(failed)
-      /** Closing the window discards the page, but a request already sent still reaches the main process. */
+      /**
+       * Closing the window discards the page, but a request already sent still reaches the main process. On a busy
+       * computer one that is only sent with the last event is overtaken by the page's end.
+       */
       const leave = () => void saving.flushArticle().catch(() => {})
+      const leavingEvents = ['beforeunload', 'pagehide'] as const
       window.addEventListener(growthChange, changed)
-      window.addEventListener('pagehide', leave)
+      for (const name of leavingEvents) window.addEventListener(name, leave)
       // Priority -1, before all others: the saves stop at the first one that refuses.
       const unregister = registerBeforeUpdateSave(saving.flushArticle, -1)
       return () => {
@@ -169,7 +173,7 @@ export function createGrowthPage(place: GrowthPlace) {
         clearTimeout(again)
         dismissToast(unsavedNotice)
         window.removeEventListener(growthChange, changed)
-        window.removeEventListener('pagehide', leave)
+        for (const name of leavingEvents) window.removeEventListener(name, leave)
         unregister()
         leaving = Promise.all([leaving, saving.close().catch(() => {})])
       }
