@@ -54,6 +54,8 @@ journey(
     await page.goBack()
     await question.getByRole('button', { name: '保存后，继续' }).click()
     await lost.met
+    // The question can't be closed before the page knows that the answer is lost.
+    await expect.poll(() => question.getByRole('button', { name: '保存后，继续' }).isEnabled()).toBe(true)
     await page.keyboard.press('Escape')
     await dialog.getByRole('button', { name: '查询原提交请求' }).click()
     await said(program, '已提交，等待渠道回执')
