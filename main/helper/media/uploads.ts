@@ -84,7 +84,6 @@ async function earlierKey(file: ReturnType<typeof receiptAt>, owner: string): Pr
 /** Stores a new key before anything is sent, and returns it. */
 async function newReceipt(path: string, file: ReturnType<typeof receiptAt>, owner: string): Promise<string> {
   const receipt: AvatarPairReceipt = { owner, key: `morvia-pair-${newId()}` }
-  await file.remove()
   // Race: fails if another call has just started to upload this pair.
   await createFile(path, JSON.stringify(receipt))
   await file.write(JSON.stringify(receipt)).catch(async error => {
@@ -139,9 +138,9 @@ export async function uploadPair(call: MediaCall, options: PairUploadOptions): P
     const earlier = await earlierKey(file, context.owner)
     const before = earlier ? await lookUp(call, earlier) : {}
     if (before.result) return before.result
+    if (earlier && !before.key) await file.remove()
     const key = before.key ?? (await newReceipt(path, file, context.owner))
     const name = parse(front).name.slice(0, MOST_NAME)
-    // Checked only now: a receipt without an upload would block every later one of this pair.
     const sent = { kind: 'avatar', name, pairTicket: ticket, idempotencyKey: key, expectedSession: expected } as const
     const answer = await upload(sent)
     call.check()

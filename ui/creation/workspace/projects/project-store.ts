@@ -76,7 +76,7 @@ function createLocalDrafts(storage: KeyValueStore, userId?: string) {
 }
 
 /** The opening of another project at the user's wish. */
-export type ProjectOpening = {
+type ProjectOpening = {
   /** The mode to open, and the one that was active before. */
   mode: CreationMode
   from: CreationMode
