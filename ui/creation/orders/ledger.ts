@@ -15,7 +15,7 @@ import { isUnclearJobOutcome, settlementOf } from '../model/requests/settling.ts
 import { sameCoverRequest } from '../model/templates/cover-requests.ts'
 import { jobMatchesRequest } from '../model/templates/standard-requests.ts'
 import { isSilent, matchCaptionRecipe } from '../model/workflow/effects.ts'
-import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
+import { resultKinds, type WorkflowArtifact, type WorkflowState } from '../model/workflow/state.ts'
 
 /** A stored order whose outcome isn't known yet. */
 export type PendingGenerationEntry = {
@@ -133,25 +133,22 @@ export function coverBodyOf(state: WorkflowState): GenerationRequest | undefined
   }
 }
 
-const textRevisionOf = (design: unknown) => (isRecord(design) ? Number(design.text_revision) : 0)
-
 /**
  * The workflow with the revisions of a stored order, for comparison: they grow when the user switches between videos, or
  * takes back an edit of the copy.
  */
 function whenOrdered(state: WorkflowState, { source_revision: revision, voice_design: design }: GenerationRequest) {
-  const ordered = typeof revision === 'number' ? { ...state, sourceRevision: revision } : state
-  return atTextRevision(ordered, textRevisionOf(design))
+  const textRevision = isRecord(design) ? Number(design.text_revision) : 0
+  return atTextRevision(typeof revision === 'number' ? { ...state, sourceRevision: revision } : state, textRevision)
 }
 
-/**
- * Whether the workflow may have got another voice since this one was ordered. Its result would then take the digital
- * human and the film of the other voice out of the project.
- */
-function mayBeReplaced(state: WorkflowState, { text, voice_design: design }: GenerationRequest): boolean {
-  const { artifacts, pendingJobs, voiceDesign } = state
-  const isUsed = Boolean(artifacts.avatar ?? pendingJobs.avatar)
-  return textRevisionOf(design) !== textRevisionOf(voiceDesign) || (isUsed && artifacts.audio?.snapshot.text === text)
+const steps: readonly GenerationKind[] = ['voice', 'outfit', 'avatar', 'effects', 'cover']
+
+/** What a new result of this step would replace or take out of the project: results, jobs under way and the title. */
+function replacedBy(kind: GenerationKind, { artifacts, pendingJobs, title }: WorkflowState): unknown[] {
+  const later = steps.slice(steps.indexOf(kind))
+  const results = later.flatMap(step => [artifacts[resultKinds[step]]?.id, pendingJobs[step]])
+  return [...results, kind !== 'cover' && title].filter(Boolean)
 }
 
 /** The marks that a stored order of effects may have in its fingerprint: older ones don't say that the film is silent. */
@@ -207,6 +204,8 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
   const underWay = new Set<GenerationKind>()
   /** Keys of settled entries whose removal from storage is still under way. */
   const leaving = new Set<string>()
+  /** What each order was sent to replace, by its key. Whatever else is there by now may be newer than the order. */
+  const replaceable = new Map<string, readonly unknown[]>()
   const forgetting = serialQueue()
   let disposed = false
   const snapshot: SnapshotSource = () => (disposed ? null : needs.snapshot())
@@ -263,6 +262,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
   /** Sends the order stored under `fingerprint`, or stores a new one first. `over`: the key of a settled one to drop. */
   async function order(
     kind: GenerationKind,
+    state: WorkflowState,
     fingerprint: string,
     body: GenerationRequest,
     over?: string,
@@ -289,6 +289,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       newKey,
       async send(sent, sentKey) {
         key = sentKey
+        replaceable.set(key, replacedBy(kind, state))
         try {
           const job = await submitJob(sent as GenerationRequest, key)
           if (isId(job?.id) && jobMatchesRequest(job, sent, kind) && statuses.includes(job.status)) return job
@@ -345,18 +346,18 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       const body = build()
       const serialized = JSON.stringify(body)
       entry = entries.find(entry => entry.serialized === serialized)
-      if (!entry) return order(kind, fingerprint, body)
+      if (!entry) return order(kind, state, fingerprint, body)
     }
     if (retry && checkableKinds.some(checkable => checkable === kind)) {
       const earlier = await lookUp(kind, entry)
       if (disposed) return undefined
-      if (earlier === 'over') return order(kind, fingerprint, build(), entry.key)
+      if (earlier === 'over') return order(kind, state, fingerprint, build(), entry.key)
       if (earlier !== 'never arrived') {
         await bind(kind, entry, earlier.id)
         return { jobId: earlier.id }
       }
     }
-    return entry.jobId ? { jobId: entry.jobId } : order(kind, entry.fingerprint, entry.body)
+    return entry.jobId ? { jobId: entry.jobId } : order(kind, state, entry.fingerprint, entry.body)
   }
 
   function openOrders(kind: GenerationKind, state: WorkflowState, remix: boolean): PendingGenerationEntry[] {
@@ -403,13 +404,18 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       }
     },
 
-    /** Finds the job of an order whose answer was lost, unless another may have replaced it. Never orders anything. */
+    /**
+     * Finds the job of an order whose answer was lost, unless its result might replace something newer: then the user has
+     * to ask for it. Never orders anything.
+     */
     async findLost(kind: GenerationKind, state: WorkflowState, remix = false): Promise<SubmittedJob | undefined> {
       await storage.ready
       const [entry] = openOrders(kind, state, remix)
       // A one-click video goes on with its own order, at a press.
       if (!entry || entry.jobId || isRunKey(entry.key, kind) || underWay.has(kind)) return undefined
-      if (kind === 'voice' && mayBeReplaced(state, entry.body)) return undefined
+      const known = replaceable.get(entry.key) ?? []
+      // New music replaces nothing but the film that it was ordered for.
+      if (!remix && replacedBy(kind, state).some(part => !known.includes(part))) return undefined
       const job = await lookUp(kind, entry)
       // The user may have retried the order meanwhile.
       const isOpen = openOrders(kind, state, remix).some(({ key, jobId }) => key === entry.key && !jobId)

@@ -6,7 +6,7 @@ import { orderErrorOf } from '../model/requests/jobs.ts'
 import { commitWorkflow, editCopy } from '../model/workflow/changes.ts'
 import { artifact, artifactId, fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
-import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
+import { resultKinds, signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
 import { createTaskLock } from '../model/workflow/task-lock.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
 import type { Workflow } from '../workspace/workflow/workflow-store.ts'
@@ -365,6 +365,39 @@ test.each<[string, (state: WorkflowState) => WorkflowState]>([
   }
   expect(state().artifacts.avatar?.id).toBe(idOf('ab'))
   page.end()
+})
+
+test.each<[GenerationKind, Partial<WorkflowState>, GenerationKind]>([
+  ['effects', { colorGrade: '达芬奇模版12' }, 'effects'],
+  ['cover', { coverStyle: 3 }, 'cover'],
+  ['avatar', { trimPauses: false }, 'avatar'],
+  ['voice', { voiceId: idOf('c9') }, 'voice'],
+  // Their results would take these out of the project.
+  ['effects', {}, 'cover'],
+  ['outfit', {}, 'avatar'],
+])('a lost order (%s %o) replaces no %s that was made since, until it is asked for', async (kind, other, made) => {
+  const { cloud, jobs, start, restart, finish, state } = setUp({
+    avatarMode: 'image',
+    photoEditDrafts: { outfit: { mode: 'text', text: '西装' } },
+  })
+  const { create } = cloud
+  const page = start()
+  const before = state()
+  cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+  await page.generate(kind)
+  cloud.create = create
+  page.workflow.update(other)
+  await page.generate(made)
+  await finish()
+  page.workflow.update(Object.fromEntries(Object.keys(other).map(name => [name, before[name as 'copy']])))
+  await page.wake()
+  const later = restart(page, state())
+  await later.wake()
+  expect([state().pendingJobs, state().artifacts[resultKinds[made]]?.id]).toEqual([{}, idOf('ab')])
+  expect(later.hasPendingOriginal(kind, state())).toBe(true)
+  await later.generate(kind, { retry: true })
+  expect([state().pendingJobs[kind], jobs.size]).toEqual([idOf('e0'), 2])
+  later.end()
 })
 
 test('a refusal to tell about a job frees the window once it lasts, and its order stays', async () => {
