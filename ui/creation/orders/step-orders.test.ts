@@ -44,6 +44,8 @@ function setUp(more: Partial<WorkflowState> = {}) {
     },
     call: async (_: string): Promise<unknown> => ({ catalog_version: 7 }),
     search: Promise.resolve(),
+    /** What the look for a job by its key waits for. */
+    lookup: Promise.resolve(),
     assets: [{ id: idOf('5'), kind: 'music', name: '晨光' }],
   }
   const shown: string[] = []
@@ -80,7 +82,10 @@ function setUp(more: Partial<WorkflowState> = {}) {
         sent.push(body)
         return cloud.create(body, key)
       },
-      jobByKey: async key => jobs.get(key) ?? { status: 'unknown' },
+      async jobByKey(key) {
+        await cloud.lookup
+        return jobs.get(key) ?? { status: 'unknown' }
+      },
       async job(id) {
         if (cloud.trouble) throw failure(cloud.trouble)
         const job = [...jobs.values()].find(job => job.id === id)
@@ -398,6 +403,27 @@ test.each<[GenerationKind, Partial<WorkflowState>, GenerationKind]>([
   await later.generate(kind, { retry: true })
   expect([state().pendingJobs[kind], jobs.size]).toEqual([idOf('e0'), 2])
   later.end()
+})
+
+test('a voice that is ordered while a wake still asks for a lost one is the one that is waited for', async () => {
+  const { cloud, start, state } = setUp({ artifacts: {}, title: '' })
+  const { create } = cloud
+  const page = start()
+  cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+  await page.generate('voice')
+  cloud.create = create
+  let answer = () => {}
+  cloud.lookup = new Promise(resolve => {
+    answer = resolve
+  })
+  const woken = page.wake()
+  await vi.advanceTimersByTimeAsync(0)
+  page.workflow.update({ voiceId: idOf('c9') })
+  await page.generate('voice')
+  answer()
+  await woken
+  expect(state().pendingJobs.voice).toBe(idOf('e1'))
+  page.end()
 })
 
 test('a refusal to tell about a job frees the window once it lasts, and its order stays', async () => {

@@ -324,7 +324,9 @@ export function createGeneration(needs: GenerationNeeds) {
         const state = workflow().read()
         const found = state.pendingJobs[kind] ? undefined : await ledger.findLost(kind, state, remix)
         if (!isStill()) return
-        if (found) workflow().update(current => bindSubmittedJob(current, state, kind, found, remix))
+        // What the user has ordered meanwhile is newer.
+        const isNewest = workflow().read().pendingJobs === state.pendingJobs
+        if (found && isNewest) workflow().update(current => bindSubmittedJob(current, state, kind, found, remix))
       }
     }
     void titles.resume()
