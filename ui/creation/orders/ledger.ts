@@ -31,6 +31,8 @@ export type PendingGenerationEntry = {
 
 /** An order of a one-click video; without `jobId` its answer is lost, or still awaited. */
 export type SentOrder = Pick<PendingGenerationEntry, 'key' | 'body' | 'jobId'>
+/** An order whose job runs or has a result. */
+export type PaidOrder = Required<Pick<PendingGenerationEntry, 'body' | 'jobId'>>
 
 const MOST_ENTRIES = 20
 const MOST_BYTES = 1_048_576
@@ -431,6 +433,15 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       if (!entry?.jobId || isRunKey(entry.key, kind)) return undefined
       const job = await lookUp(kind, entry)
       return typeof job === 'object' && job.status === 'succeeded' ? job : undefined
+    },
+
+    /** The matching open order if it is paid: another one would be paid for in vain. */
+    async findPaid(kind: GenerationKind, state: WorkflowState): Promise<PaidOrder | undefined> {
+      await storage.ready
+      const [entry] = openOrders(kind, state, false)
+      if (!entry) return undefined
+      const job = await lookUp(kind, entry)
+      return typeof job === 'object' ? { body: entry.body, jobId: job.id } : undefined
     },
 
     /**

@@ -6,7 +6,7 @@ import { type EffectParts, effectPartsOf, quickUnreachable, wantedEffectParts } 
 import type { QuickVideoStage } from '../model/requests/quick-video-run.ts'
 import type { PhotoEditTarget, WorkflowState } from '../model/workflow/state.ts'
 import type { TitleDraft } from '../model/workflow/title.ts'
-import type { SentOrder } from './ledger.ts'
+import type { PaidOrder, SentOrder } from './ledger.ts'
 
 /** The progress of a one-click video. */
 type QuickState = { busy: boolean; stage: QuickVideoStage; message: string; progress?: JobProgress }
@@ -71,6 +71,8 @@ export type CloudGeneration = {
   create(body: GenerationRequest, key: string): Promise<GenerationJob>
   /** Stops waiting for the job of a step, which goes on in the cloud. False if that isn't possible. */
   leave(kind: GenerationKind): Promise<boolean>
+  /** A paid order with these settings that the workflow doesn't wait for. */
+  findPaid(kind: GenerationKind, state: WorkflowState): Promise<PaidOrder | undefined>
   /** Stores an order of a one-click video, so that its step finds it, too. `state`: what it was made from. */
   keepOrder(kind: GenerationKind, order: SentOrder, state: WorkflowState): Promise<unknown>
   /** The same for its title. */

@@ -293,6 +293,7 @@ export function createGeneration(needs: GenerationNeeds) {
     isOrdering: () => store.read().ordering.length > 0,
     create,
     leave: kind => results.leave(kind),
+    findPaid: async (kind, state) => ledger()?.findPaid(kind, state),
     keepOrder: async (kind, order, state) => ledger()?.keep(kind, order, state, false, () => order.body),
     keepTitle: async (key, from) => opened?.titles.keep(key, from),
     offerToLeaveQuick: isNew => offerToLeave(store, 'quick', isNew),

@@ -146,6 +146,7 @@ export function boot(
       const kind = results[job?.kind as keyof typeof results]
       return { asset: { ...asset(kind, ''), id }, url: `https://media.example/${id}` }
     }),
+    findPaid: async () => undefined,
     keepOrder: async () => {},
     keepTitle: async () => {},
     offerToLeave: () => () => {},

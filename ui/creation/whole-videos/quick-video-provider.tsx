@@ -53,6 +53,7 @@ const runnerFor = (
       await workspace.flush()
     },
     create: generation.create,
+    findPaid: generation.findPaid,
     keepOrder: generation.keepOrder,
     keepTitle: generation.keepTitle,
     offerToLeave: generation.offerToLeaveQuick,

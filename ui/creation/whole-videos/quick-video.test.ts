@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { GenerationJob } from '#common/creation/jobs.ts'
 import { Failure } from '#common/failure.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { layOver, type QuickVideoRun } from '../model/requests/quick-video-run.ts'
@@ -245,6 +246,50 @@ const stepsOf = (world: World) =>
     jobByKey: async key => world.jobs.get(key) ?? { status: 'unknown' },
     job: async id => world.look(id),
   })
+
+/** A project whose single voice was ordered and left: its job is the first one. */
+async function leaveVoice() {
+  const world = createWorld()
+  const steps = stepsOf(world)
+  const { voiceId, copy } = readyState()
+  const body = { kind: 'voice', reference_id: voiceId, text: copy, speed: 1, emotion: '自然.mp3' } as const
+  await steps.submit('voice', readyState(), false, () => body)
+  return { world, findPaid: steps.findPaid }
+}
+
+test.each<[string, 'this one' | 'a new one', Partial<WorkflowState>, Partial<GenerationJob>]>([
+  ['was left', 'this one', {}, {}],
+  ['was left with another text', 'a new one', { copy: '换一个话题。' }, {}],
+  ['was left and fails', 'a new one', {}, { status: 'failed' }],
+])('after a voice that %s, a video speaks with %s', async (_, spoken, settings, end) => {
+  const { world, findPaid } = await leaveVoice()
+  const offers: boolean[] = []
+  const first = boot(world, {
+    findPaid,
+    job: async id => ({ ...world.look(id), ...(id === idOf('e0') && end) }),
+    offerToLeave: isNew => {
+      offers.push(isNew)
+      return () => {}
+    },
+  })
+  first.change(settings)
+  void first.runner.start('custom')
+  await soon()
+  const isPaidAgain = spoken === 'a new one'
+  expect([first.told, world.run().status]).toEqual([[], 'completed'])
+  expect(world.paid()).toEqual(isPaidAgain ? [...everything, 'voice'] : everything)
+  expect(first.state().artifacts.audio?.id === idOf('f0')).toBe(!isPaidAgain)
+  // A voice that was waited for before can be left again soon.
+  expect(offers[0]).toBe('copy' in settings)
+})
+
+test('as long as a voice that was left is not known to have failed, a video pays for no other', async () => {
+  const { world, findPaid } = await leaveVoice()
+  const first = await make(world, { findPaid: rejecting(503) })
+  expect([first.told, world.run().status]).toEqual([['上次配音的结果尚未确认，重新打开一键配置可继续核对'], 'waiting'])
+  await make(world, { findPaid })
+  expect([world.run().status, world.paid()]).toEqual(['completed', everything])
+})
 
 const never = () => new Promise<never>(() => {})
 test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<typeof boot>) => unknown]>([

@@ -13,7 +13,7 @@ import {
 import { coverSettings } from '../model/workflow/cover-document.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { type TitleDraft, titleDraftOf } from '../model/workflow/title.ts'
-import type { SentOrder } from '../orders/ledger.ts'
+import type { PaidOrder, SentOrder } from '../orders/ledger.ts'
 import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
 import {
   makeStage,
@@ -39,6 +39,8 @@ export type QuickVideoNeeds = QuickSettingsNeeds &
     /** Merges the run into the workflow at once, and resolves when that is stored. */
     apply(run: QuickVideoRun): Promise<void>
     navigate(path: string): void
+    /** A paid order of a single step with these settings that was left. */
+    findPaid(kind: GenerationKind, state: WorkflowState): Promise<PaidOrder | undefined>
     /** Keeps the order of a step where the step's own button finds it, too. `state`: what it was made from. */
     keepOrder(kind: GenerationKind, order: SentOrder, state: WorkflowState): Promise<unknown>
     /** The same for the title. */
@@ -166,6 +168,28 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     if (stage === 'title' && !run.title) await needs.keepTitle(key, titleDraftOf(state)).catch(() => {})
   }
 
+  /** Takes over a paid voice with these settings that was left. Returns whether there is one. */
+  async function takePaidVoice(handle: RunHandle): Promise<boolean> {
+    const { input, jobs, requests } = handle.run()
+    if (jobs.voice || requests?.voice) return false
+    const paid = await needs.findPaid('voice', input).catch(cause => {
+      throw new QuickVideoWaiting('上次配音的结果尚未确认，重新打开一键配置可继续核对', { cause })
+    })
+    if (paid) await handle.keep({ jobs: { voice: paid.jobId }, requests: { voice: paid.body } })
+    return paid !== undefined
+  }
+
+  /** Orders a voice if the one that was taken over turns out to have no result. */
+  async function makeVoice(handle: RunHandle, isTaken: boolean) {
+    try {
+      await makeStage('voice', handle, needs)
+    } catch (error) {
+      if (!isTaken || error instanceof QuickVideoStopped || error instanceof QuickVideoWaiting) throw error
+      await handle.keep({ jobs: {}, requests: {} })
+      await makeStage('voice', handle, needs)
+    }
+  }
+
   /** A failed title or cover is reported and skipped, as long as there is one of the two. */
   async function finish(stage: 'title' | 'cover', handle: RunHandle) {
     try {
@@ -186,12 +210,14 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     async function makeAll() {
       for (const stage of quickVideoStages.slice(quickVideoStages.indexOf(first))) {
         await handle.keep({ stage })
+        const isTaken = stage === 'voice' && (await takePaidVoice(handle))
         withdrawOffer()
-        withdrawOffer = needs.offerToLeave(!isResumed || stage !== first)
+        withdrawOffer = needs.offerToLeave(!isTaken && (!isResumed || stage !== first))
         handle.report(stage === 'publish' ? '正在打开发布步骤' : '正在准备生成任务')
         needs.navigate(quickVideoRoutes[stage])
         await pause(pauses[stage], handle.signal)
-        if (stage === 'title' || stage === 'cover') await finish(stage, handle)
+        if (stage === 'voice') await makeVoice(handle, isTaken)
+        else if (stage === 'title' || stage === 'cover') await finish(stage, handle)
         else if (stage !== 'publish') await makeStage(stage, handle, needs)
         if (stage === 'effects') await pause(500, handle.signal)
       }
