@@ -11,6 +11,9 @@ export class Failure extends Error {
   }
 }
 
+/** The `code` of a failure that is the user's own wish: no notice about it is needed. */
+export const GIVEN_UP = 'GIVEN_UP'
+
 /** What the page is told when the system refuses access to a file: the error's code doesn't reach it. */
 export const FILE_ACCESS_DENIED = '没有权限读写这个文件或文件夹，请换一个位置'
 

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { goTo, press } from '../support/moves.ts'
 
-hurriedJourney('a project that can’t be opened is asked for again only by the user', patient, async ({ program }) => {
+hurriedJourney('a project that can’t be opened is given up, or asked for again', patient, async ({ program }) => {
   const { page, cloud } = program
   const path = '/v1/creation/projects/<id>'
   const opened = (name: string) => page.getByRole('heading', { name, exact: true }).waitFor()
@@ -21,4 +21,21 @@ hurriedJourney('a project that can’t be opened is asked for again only by the 
   broken.end()
   await press(program, '重试')
   await opened('探店引流')
+
+  // On a dead line the user gives it up, and is where he was.
+  const field = page.getByLabel('描述你的门店服务')
+  await field.fill('巷口的面包店')
+  const dead = cloud.order({ do: 'delay', path, times: 'all' })
+  await goTo(program, '商品视频')
+  await dead.met
+  await press(program, '取消')
+  await opened('探店引流')
+  expect([await field.inputValue(), await page.locator('.toast').getByText('取消').count()]).toEqual([
+    '巷口的面包店',
+    0,
+  ])
+  await field.fill('巷口的面包店，早上七点开门')
+  dead.end()
+  await goTo(program, '商品视频')
+  await opened('商品视频')
 })

@@ -2,8 +2,7 @@ import { useLocation, useRouter } from '@tanstack/react-router'
 import { ChevronDown, Plus } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
 import { isRecord } from '#common/checks.ts'
-import { cleanBridgeError } from '#common/failure.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { Button, Menu, MenuContent, MenuItem, MenuTrigger } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
@@ -45,7 +44,7 @@ export function NewProjectBar() {
       await leavingProject(() => newDigitalProject(state.avatarMode))
       await router.navigate({ to: '/industry', search: {} })
     } catch (error) {
-      toast.error(cleanBridgeError(error, '新建项目失败，请重试'))
+      toastFailure(error, '新建项目失败，请重试')
     }
   }
   return (

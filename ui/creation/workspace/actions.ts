@@ -35,6 +35,7 @@ export const workspaceActions: WorkspaceOperations = {
   selectMode: async (...input) => bound().selectMode(...input),
   selectProject: async (...input) => bound().selectProject(...input),
   whileOpening: async (...input) => bound().whileOpening(...input),
+  giveUpOpening: () => bound().giveUpOpening(),
   selectDigitalType: async (...input) => bound().selectDigitalType(...input),
   newDigitalProject: async (...input) => bound().newDigitalProject(...input),
   saveDigitalProject: async () => bound().saveDigitalProject(),

@@ -2,14 +2,17 @@ import './shell.css'
 import { Link, useLocation, useRouter } from '@tanstack/react-router'
 import { Clapperboard } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
 import { useCreationBusy, useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { useProjectChange } from '#ui/creation/switching/project-change.ts'
 import { NewProjectBar } from '#ui/creation/switching/unfinished-projects.tsx'
-import { useCreationWorkspace, useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
+import {
+  useCreationWorkspace,
+  useWorkspaceStore,
+  useWorkspaceValue,
+} from '#ui/creation/workspace/creation-workspace.tsx'
 import { useHeartfeltOutputSync } from '#ui/creation/workspace/heartfelt-output.ts'
 import { useOnboardingTour } from '#ui/helper/tour/onboarding-tour.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   catchFocus,
@@ -142,11 +145,13 @@ export function AppShell({ children }: { children: ReactNode }) {
   )
 }
 
-/** Covers the work area while another project is being opened. */
+/** Covers the work area while another project is being opened. On a dead line the user can stay in the present one. */
 function OpeningSign() {
   const mode = useWorkspaceValue('opening')?.mode
+  const loading = useWorkspaceValue('loading')
+  const { giveUpOpening } = useWorkspaceStore().operations
   const entry = videoModeEntries.find(each => mode && entryHasMode(each.mode, mode))
-  return <LoadingFace label={`正在打开${entry?.label ?? '项目'}…`} />
+  return <LoadingFace label={`正在打开${entry?.label ?? '项目'}…`} onCancel={loading ? giveUpOpening : undefined} />
 }
 
 const label = '我的作品'
@@ -165,7 +170,7 @@ export function MyWorksNavLink({ collapsed }: { collapsed: boolean }) {
   )
 }
 
-const sayFailed = (error: unknown) => toast.error(cleanBridgeError(error, '读取失败，请重试'))
+const sayFailed = (error: unknown) => toastFailure(error, '读取失败，请重试')
 
 /**
  * Reports above the screen that the creation projects couldn't be read or stored; replaces the screen if it needs one

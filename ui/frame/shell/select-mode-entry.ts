@@ -1,13 +1,12 @@
 import { useRouter } from '@tanstack/react-router'
 import { isCommerceMode } from '#common/creation/modes.ts'
-import { cleanBridgeError } from '#common/failure.ts'
 import { accountCheck } from '#ui/creation/cloud/account.ts'
 import { useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { type CreationWorkspace, useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { type TelemetryEvent, telemetry } from '#ui/kit/cloud/telemetry.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { mayLeave } from '#ui/kit/navigation.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { type ModeEntry, navigationState } from './navigation.ts'
 
@@ -38,7 +37,7 @@ export async function selectModeEntry({ mode: entryMode, route }: ModeEntry, pla
       if (isThere()) await go(route)
     })
   } catch (error) {
-    if (await isSignedIn()) toast.error(cleanBridgeError(error, '项目加载失败'))
+    if (await isSignedIn()) toastFailure(error, '项目加载失败')
   }
 }
 

@@ -1,4 +1,4 @@
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, GIVEN_UP } from '#common/failure.ts'
 import { createStore } from '../store.ts'
 
 /** Toasts. Their store lies outside the components, so that one raised right before a remount is still seen. */
@@ -65,8 +65,10 @@ export const toast = {
   error: raise('error', 6000),
 }
 
-/** Shows a failure's message, or a general one where it has none. */
-export const toastFailure = (error: unknown): void => void toast.error(cleanBridgeError(error, '操作未完成，请重试'))
+/** Shows a failure's message, or `otherwise` where it has none. What the user has given up himself isn't mentioned. */
+export function toastFailure(error: unknown, otherwise = '操作未完成，请重试'): void {
+  if (codeOf(error) !== GIVEN_UP) toast.error(cleanBridgeError(error, otherwise))
+}
 
 /**
  * For work without a button that could show a spinner: shows a toast if the work takes longer than 300 ms, until it

@@ -26,11 +26,16 @@ export const EmptyFace = ({ drawing = 'empty', title, text, action }: EmptyFaceP
   </section>
 )
 
-/** Shown while content is loading. */
-export const LoadingFace = ({ label = '正在加载' }: { label?: string }) => (
+/** Shown while content is loading. With `onCancel` the user can give the wait up. */
+export const LoadingFace = ({ label = '正在加载', onCancel }: { label?: string; onCancel?(): void }) => (
   <section className="face loading" role="status">
     <Spinner />
     <p>{label}</p>
+    {onCancel && (
+      <Button variant="outline" onClick={onCancel}>
+        取消
+      </Button>
+    )}
   </section>
 )
 

@@ -2,8 +2,7 @@ import { useRouter } from '@tanstack/react-router'
 import { useState } from 'react'
 import type { SessionScope } from '#common/account.ts'
 import type { WorksItem } from '#common/creation/works.ts'
-import { cleanBridgeError } from '#common/failure.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { callCloud } from '../../cloud/call-cloud.ts'
 import { createUploadKeys } from '../../cloud/upload-keys.ts'
 import { useShellBusy } from '../../orders/creation-busy.ts'
@@ -27,7 +26,7 @@ export function useWorkActions(account: SessionScope, list: WorksList) {
   const locked = shellBusy || loading || opening
 
   const tell = (error: unknown, otherwise: string) => {
-    if (isSignedIn(account)) toast.error(cleanBridgeError(error, otherwise))
+    if (isSignedIn(account)) toastFailure(error, otherwise)
   }
 
   return {

@@ -1,13 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
+import { GIVEN_UP } from '#common/failure.ts'
 import { draftText } from '../../model/projects/drafts.ts'
 import { nameOf } from '../../model/projects/name.ts'
 import { storageKeys, workflowBrowserKey } from '../../model/projects/storage.ts'
 import { unfinishedProjects } from '../../model/projects/unfinished.ts'
 import { artifact, idOf, projectOf } from '../../model/workflow/fixture.ts'
 import { CloudFailure, user, workspaceWith } from '../fixture.ts'
-import type { WorkspaceNeeds } from './projects.ts'
+import type { WorkspaceNeeds, WorkspaceOperations } from './projects.ts'
 
 const [mine, other] = [idOf('a1'), idOf('a2')]
 const draftKey = (id: string) => storageKeys.projectDraft(user, id)
@@ -118,6 +119,36 @@ test('while a project is being opened nothing else opens, and what is typed mean
   expect(read().active?.draft).toEqual({ keepSound: false })
   expect(await operations.selectProject(mine)).toMatchObject({ draft: { note: '还在写' } })
 })
+
+test.each<[string, (operations: WorkspaceOperations) => Promise<unknown>]>([
+  ['opening a project', operations => operations.selectProject(other)],
+  ['creating one', operations => operations.selectMode('creative')],
+  ['reading those that could not be read at the start', operations => operations.selectMode('live')],
+])(
+  '%s can be given up: the present project can be used at once, and a late answer opens nothing',
+  async (what, open) => {
+    const isUnread = what.startsWith('reading')
+    const { workspace, operations, read, cloud } = workspaceWith([digital, live], { records: drafted })
+    const get = vi.spyOn(cloud, 'get')
+    if (isUnread)
+      get.mockImplementation(id => {
+        if (id === other) throw new CloudFailure(503)
+        return digital
+      })
+    await workspace.open()
+    get.mockRestore()
+    const late = open(operations)
+    expect(read().loading).toBe(true)
+    operations.giveUpOpening()
+    expect(read()).toMatchObject({ active: { id: mine }, loading: false })
+    await expect(late).rejects.toMatchObject({ code: GIVEN_UP })
+    operations.patchDraft({ note: '接着写' })
+    await new Promise(resolve => setTimeout(resolve))
+    expect(read()).toMatchObject({ active: { id: mine, draft: { note: '接着写' } }, mode: 'digital', loading: false })
+    await open(operations)
+    expect(read().active?.id).not.toBe(mine)
+  },
+)
 
 test('what arrives after the user has left changes nothing', async () => {
   const { workspace, operations, read, map } = workspaceWith([digital, live], { records: drafted })

@@ -4,7 +4,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { cleanBridgeError, isGone, statusOf } from '#common/failure.ts'
+import { cleanBridgeError, Failure, GIVEN_UP, isGone, statusOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { whenState } from '#ui/kit/store.ts'
 import { drainProjectCleanup, forgetLocalProject } from '../../model/projects/cleanup.ts'
@@ -48,6 +48,8 @@ export type WorkspaceOperations = {
    * still on that screen: one who has gone elsewhere must not be moved.
    */
   whileOpening<Answer>(mode: CreationMode, open: (isThere: () => boolean) => Promise<Answer>): Promise<Answer>
+  /** Ends the present opening, which fails with `GIVEN_UP`. The active project stays, and a late answer opens nothing. */
+  giveUpOpening(): void
   /** Switches to a project of that kind with the same text, voice and dubbing, or creates one. */
   selectDigitalType(avatarMode: AvatarMode): Promise<void>
   newDigitalProject(avatarMode: AvatarMode): Promise<void>
@@ -121,7 +123,9 @@ export function createWorkspace(needs: WorkspaceNeeds) {
   })
   const { store, drafts, active } = projectStore
   const loader = createLoader({ projectStore, storage, api, route, newId, sayMoved })
-  const load = async (opens = true) => void (userId && (await loader.load(userId, opens)))
+  async function load(opens = true) {
+    if (userId) await untilGivenUp(loader.load(userId, opens), () => projectStore.scope(true))
+  }
 
   const withHeartfeltRecovery = heartfeltRecovery({ ...needs, withDraft: projectStore.withDraft })
 
@@ -149,14 +153,31 @@ export function createWorkspace(needs: WorkspaceNeeds) {
     })
   }
 
+  let giveUp = () => {}
+  /** Waits for `work`, which holds the screen, or until the user gives it up. `end` has it ignore late answers. */
+  function untilGivenUp<Answer>(work: Promise<Answer>, end: () => void): Promise<Answer> {
+    const givenUp = new Promise<never>((_, reject) => {
+      giveUp = () => {
+        end()
+        store.set({ loading: false })
+        reject(new Failure('已取消打开', { code: GIVEN_UP }))
+      }
+    })
+    return Promise.race([work, givenUp])
+  }
+
   /** A lock for opening and creating projects. Returns `refused` while it or a generation holds the workspace. */
   async function exclusively<T>(refused: T, work: (still: () => boolean) => Promise<T>): Promise<T> {
     if (isHeld()) return refused
-    const still = projectStore.scope()
+    const isCurrent = projectStore.scope()
+    let isGivenUp = false
+    const still = () => isCurrent() && !isGivenUp
     store.set({ loading: true })
     try {
       projectStore.save()
-      const answer = await work(still)
+      const answer = await untilGivenUp(work(still), () => {
+        isGivenUp = true
+      })
       // While some projects couldn't be read, the error stays, with its button to retry.
       if (still() && !loader.isIncomplete()) store.set({ error: '' })
       return answer
@@ -277,6 +298,10 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       } finally {
         if (store.read().opening === opening) store.set({ opening: null })
       }
+    },
+
+    giveUpOpening() {
+      if (store.read().loading) giveUp()
     },
 
     async selectDigitalType(avatarMode) {
