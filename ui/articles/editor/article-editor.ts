@@ -1,5 +1,6 @@
 import { editorTypography } from '#common/articles/render/index.ts'
 import { themeId } from '#common/articles/themes/palettes.ts'
+import type { KeyPress } from '#ui/kit/presses/held-keys.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { type EditorBody, handleBodyEvents } from './body-events.ts'
 import {
@@ -70,7 +71,7 @@ export function createArticleEditor(saving: ArticleSaving) {
     selection?.addRange(range)
   }
 
-  function runEditorAction(command: string, value?: CommandValue): void {
+  function runEditorAction(command: string, value?: CommandValue, press?: KeyPress): void {
     if (!open || isLocked()) return
     const { body, history } = open
     // `selectionchange` arrives late, possibly after the key press that follows the selection.
@@ -98,7 +99,7 @@ export function createArticleEditor(saving: ArticleSaving) {
         open.applying = false
       }
       // Undoes an insertion that made the article invalid, such as one picture too many: it would block later saves.
-      if (!storeBlocks(history.commit) && wasValid && command === 'insertHTML') storeBlocks(history.undo)
+      if (!storeBlocks(() => history.commit(press)) && wasValid && command === 'insertHTML') storeBlocks(history.undo)
     }
     refreshToolbarState()
   }
@@ -146,7 +147,7 @@ export function createArticleEditor(saving: ArticleSaving) {
       reload()
       showPreview()
       stopListening = handleBodyEvents(open, {
-        changed: () => storeBlocks(history.commit),
+        changed: press => storeBlocks(() => history.commit(press)),
         run: runEditorAction,
         selected(range) {
           selected = range?.cloneRange() ?? selected

@@ -1,3 +1,4 @@
+import { followKeyPress, type KeyPress } from '#ui/kit/presses/held-keys.ts'
 import { handleClipboard } from './clipboard.ts'
 import {
   breakInBox,
@@ -23,9 +24,9 @@ export type EditorBody = {
 }
 
 type BodyHandlers = {
-  /** Called after each change by the user. */
-  changed(): void
-  run(command: string, value?: CommandValue): void
+  /** Called after each change by the user, with the key press that it belongs to. */
+  changed(press?: KeyPress): void
+  run(command: string, value?: CommandValue, press?: KeyPress): void
   selected(range: Range | null): void
 }
 
@@ -47,6 +48,7 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
   const page = body.ownerDocument
   const life = new AbortController()
   const { signal } = life
+  const press = followKeyPress(body, signal)
   const note = () => {
     try {
       history.before()
@@ -57,11 +59,11 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
   offerLines(open, note, signal)
   // No history entry for an offered line: undoing the first text in it removes the line, too.
   const before = () => open.offered !== null || note()
-  const settle = () => {
+  const settle = (by: KeyPress | undefined) => {
     showTheme(page)
     keepOneLine(body)
     tidyBody(body)
-    changed()
+    changed(by)
   }
   const endedBoxLine = () => {
     open.applying = true
@@ -84,7 +86,7 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
       if (!open.composing) before()
       if (event.inputType === 'insertParagraph' && endedBoxLine()) {
         event.preventDefault()
-        settle()
+        settle(press())
         return
       }
       if (!staysInText(event)) hideTheme(page)
@@ -96,14 +98,17 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
     () => {
       sizeMarked(body)
       if (open.composing) showTheme(page)
-      else if (!open.applying) settle()
+      else if (!open.applying) settle(press())
     },
     { signal },
   )
+  /** The key that began the composition. The one that ends it may be held and go on writing, which is another step. */
+  let composedBy: KeyPress | undefined
   body.addEventListener(
     'compositionstart',
     () => {
       before()
+      composedBy = press()
       open.composing = true
     },
     { signal },
@@ -112,7 +117,7 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
     'compositionend',
     () => {
       open.composing = false
-      settle()
+      settle(composedBy)
     },
     { signal },
   )
@@ -126,7 +131,7 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
     },
     { signal },
   )
-  handleClipboard(body, run, signal)
+  handleClipboard(body, (command, value) => run(command, value, press()), signal)
   page.addEventListener(
     'selectionchange',
     () => {

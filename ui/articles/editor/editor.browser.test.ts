@@ -32,6 +32,11 @@ const html = () => frame.evaluate(() => document.body.innerHTML)
 const key = (...names: string[]) => names.reduce((done, name) => done.then(() => page.keyboard.press(name)), ready)
 const ready = Promise.resolve()
 const type = (letters: string) => page.keyboard.type(letters)
+/** Holds a key until it has written or deleted this many times. */
+async function hold(name: string, times: number) {
+  for (let i = 0; i < times; i++) await page.keyboard.down(name)
+  await page.keyboard.up(name)
+}
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 
 /** The stored article in the editor's markup. */
@@ -108,6 +113,58 @@ test('an article without a word has no blocks; one composed word is one step, an
   expect(await kept()).toBe('')
   await key('Control+y', 'Control+Shift+z', 'Control+y')
   expect(await kept()).toBe('<p>你好</p><p>啊</p>')
+})
+
+test('a held key is one step, and what was written before and after it are steps of their own', async () => {
+  await give('<p><b>粗</b></p><p>一二三四五</p>')
+  await select('粗', '粗')
+  await key('Control+c')
+  await select('二')
+  const states = [await kept()]
+  const steps = [
+    () => type('a'),
+    () => type('b'),
+    () => hold('Backspace', 3),
+    () => hold('Delete', 2),
+    () => hold('Enter', 3),
+    () => hold('c', 4),
+    () => type('c'),
+    async () => {
+      await page.keyboard.down('Control')
+      await hold('v', 3)
+      await page.keyboard.up('Control')
+    },
+    // The input method takes the first stroke of the held key.
+    async () => {
+      await spell('ni')
+      await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', code: 'Space', windowsVirtualKeyCode: 229 })
+      await keyboard.send('Input.insertText', { text: '你' })
+    },
+    async () => {
+      const space = { type: 'keyDown', code: 'Space', key: '_', text: '_', autoRepeat: true } as const
+      for (let i = 0; i < 3; i++) await keyboard.send('Input.dispatchKeyEvent', space)
+    },
+    // Another window comes to the front, and the key is let go there.
+    async () => {
+      await page.keyboard.down('d')
+      await page.keyboard.down('d')
+      await page.getByLabel('文章标题').focus()
+      await page.keyboard.up('d')
+      await body().focus()
+    },
+    () => keyboard.send('Input.insertText', { text: '😀' }),
+  ]
+  for (const step of steps) {
+    await step()
+    states.push(await kept())
+  }
+  expect(states.at(-1)).toMatch(/<p>ccccc(<b>粗<.b>){2}<b>粗你___dd😀<.b>四五<.p>$/)
+  const back = []
+  for (const _ of states) {
+    back.unshift(await kept())
+    await key('Control+z')
+  }
+  expect(back).toEqual(states)
 })
 
 test.each([

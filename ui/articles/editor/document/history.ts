@@ -1,5 +1,6 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { deepEqual } from '#common/deep-equal.ts'
+import type { KeyPress } from '#ui/kit/presses/held-keys.ts'
 import { createBodyReader } from './reading.ts'
 import { selectedSteps, selectSteps } from './selection.ts'
 import { revealCaret } from './without-theme.ts'
@@ -20,9 +21,12 @@ export function createEditorHistory(body: HTMLElement) {
   let index = 0
   /** The body is invalid and differs from every entry: "undo" then returns to the newest one. */
   let isInvalid = false
+  /** The key press that made the newest entry. */
+  let madeBy: KeyPress | undefined
 
   function go(to: number): ArticleBlock[] {
     isInvalid = false
+    madeBy = undefined
     index = Math.max(0, Math.min(to, entries.length - 1))
     const { blocks, start, end } = entries[index] as EditorSnapshot
     reader.show(blocks)
@@ -38,16 +42,19 @@ export function createEditorHistory(body: HTMLElement) {
     entries = [snapshot()]
     index = 0
     isInvalid = false
+    madeBy = undefined
   }
 
-  /** Records the state after a change and returns its blocks. */
-  function commit(): ArticleBlock[] {
+  /** Records the state after a change and returns its blocks. Changes by the same key press share an entry. */
+  function commit(press?: KeyPress): ArticleBlock[] {
     isInvalid = true
     const now = snapshot()
     isInvalid = false
     if (!sameBlocks(now.blocks, entries[index]?.blocks ?? [])) {
-      entries = [...entries.slice(0, index + 1), now].slice(-MOST_ENTRIES)
+      const kept = press && press === madeBy ? index : index + 1
+      entries = [...entries.slice(0, kept), now].slice(-MOST_ENTRIES)
       index = entries.length - 1
+      madeBy = press
     }
     return now.blocks
   }
