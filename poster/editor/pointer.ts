@@ -92,6 +92,9 @@ const arrows: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowDown: [0, 1],
 }
 
+/** The layer that the last arrow key has moved. While the key is held, all its moves are a single undo step. */
+let movedByKey: Layer | null = null
+
 export function removeLayer(layer: Layer): void {
   const item = currentItem()
   if (!item) return
@@ -104,7 +107,7 @@ export function removeLayer(layer: Layer): void {
 }
 
 /** Returns true if it has handled the key. */
-function keys({ key, shiftKey, target }: KeyboardEvent): boolean {
+function keys({ key, shiftKey, repeat, target }: KeyboardEvent): boolean {
   const layer = layerAt(target)
   if (state.step !== 3 || !layer) return false
   if (key === 'Delete' || key === 'Backspace') {
@@ -113,9 +116,10 @@ function keys({ key, shiftKey, target }: KeyboardEvent): boolean {
   }
   const way = arrows[key]
   if (!way && key !== 'Enter' && key !== ' ') return false
-  if (way) pushUndo()
+  if (way && !(repeat && layer === movedByKey)) pushUndo()
   select(layer)
   if (way) {
+    movedByKey = layer
     layer.x += way[0] * (shiftKey ? 10 : 1)
     layer.y += way[1] * (shiftKey ? 10 : 1)
     constrainLayer(layer)

@@ -33,11 +33,12 @@ hurriedJourney(
     await field('横向位置').fill('300')
     await posterButton(program, '编辑周末半价').focus()
     await keyboard.press('Shift+ArrowRight')
-    await keyboard.press('ArrowLeft')
-    expect(await field('横向位置').inputValue()).toBe('309')
+    for (let i = 0; i < 40; i++) await keyboard.down('ArrowLeft')
+    await keyboard.up('ArrowLeft')
+    expect(await field('横向位置').inputValue()).toBe('270')
     await keyboard.press('Delete')
     await frame.getByText('暂无图层').waitFor()
-    // Undoes the deletion, two moves and one change in a field.
+    // Undoes the deletion, two moves (one of them by a held key) and one change in a field.
     for (let step = 0; step < 4; step++) await press('撤销')
     expect(await field('横向位置').inputValue()).toBe('70')
 
