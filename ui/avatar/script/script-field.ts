@@ -1,5 +1,6 @@
 import { deepEqual } from '#common/deep-equal.ts'
 import { codePoints } from '#ui/creation/model/voice/text-offsets.ts'
+import { followKeyPress } from '#ui/kit/presses/held-keys.ts'
 import { drawScript, placeCaret, readCaret, readShown, revealCaret } from './field-content.ts'
 import type { Caret, ScriptEditor } from './model/editor.ts'
 import { menuOf } from './model/menus.ts'
@@ -11,6 +12,7 @@ import { menuOf } from './model/menus.ts'
 export function attachField(field: HTMLElement, editor: ScriptEditor, signal: AbortSignal): void {
   const { store } = editor
   const script = () => store.read().script
+  const press = followKeyPress(field, signal)
   const caretNow = () => readCaret(field, script().text)
 
   let drawn = script()
@@ -38,7 +40,7 @@ export function attachField(field: HTMLElement, editor: ScriptEditor, signal: Ab
   function handleInput(typing = true) {
     touched = true
     const shown = readShown(field)
-    editor.handleInput(shown, readCaret(field, shown.text), typing)
+    editor.handleInput(shown, readCaret(field, shown.text), typing, press())
     draw()
   }
 

@@ -101,6 +101,40 @@ test('what is typed, composed and broken into lines is the copy; the spelling ne
   expect(await text()).toBe('😀a\n你好！')
 })
 
+test('a held key is one step: lines, a run of marks and words, a repeated paste', async () => {
+  const hold = async (name: string, times = 3) => {
+    for (let i = 0; i < times; i++) await page.keyboard.down(name)
+    await page.keyboard.up(name)
+  }
+  const given = '一二三四五'
+  await give(given, mark('pause', 2), mark('breath', 3))
+  await select(6)
+  await key('Shift+ArrowRight')
+  await key('Control+c')
+  const states = [await script()]
+  const steps = [
+    () => hold('Enter'),
+    () => key('Enter'),
+    () => hold('Backspace', 7),
+    async () => {
+      await page.keyboard.down('Control')
+      await hold('v')
+      await page.keyboard.up('Control')
+    },
+  ]
+  for (const step of steps) {
+    await step()
+    states.push(await script())
+  }
+  expect(states.at(-1)).toEqual(['一二五五五', 'pause 2'])
+  const back = []
+  for (const _ of states) {
+    back.unshift(await script())
+    await key('Control+z')
+  }
+  expect(back).toEqual(states)
+})
+
 test.each([
   ['before a word', 1, ['😀你好！今天聊厨房', 'emphasis 今天', 'pause 6', 'breath 6']],
   ['inside a word', 2, ['😀今你好！天聊厨房', 'pause 6', 'breath 6']],

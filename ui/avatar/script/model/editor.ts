@@ -1,6 +1,7 @@
 import type { TextRange, VoiceAnnotation } from '#common/creation/voice.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { codePoints, snapToGraphemes } from '#ui/creation/model/voice/text-offsets.ts'
+import type { KeyPress } from '#ui/kit/presses/held-keys.ts'
 import { createStore } from '#ui/kit/store.ts'
 import {
   coversWords,
@@ -57,6 +58,8 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
   type Step = { script: Script; caret: Caret }
   const steps: Record<'undo' | 'redo', Step[]> = { undo: [], redo: [] }
   let lastTyping = Number.NEGATIVE_INFINITY
+  /** The key press that made the last edit. A held key is a single undo step. */
+  let lastPress: KeyPress | undefined
   /** The last selection in the field. It is kept after a blur: toolbar and menu apply to it. */
   let caret: Caret | undefined
   let reported: TextRange | undefined
@@ -80,10 +83,12 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
   const place = () => ({ place: selection() })
 
   /** Must be called before every edit. */
-  function pushUndoStep(typing = false) {
+  function pushUndoStep(typing = false, press?: KeyPress) {
     const now = needs.now()
-    if (!typing || now - lastTyping > ONE_RUN) steps.undo = [...steps.undo, present()].slice(-MOST_STEPS)
+    const goesOn = (typing && now - lastTyping <= ONE_RUN) || (press !== undefined && press === lastPress)
+    if (!goesOn) steps.undo = [...steps.undo, present()].slice(-MOST_STEPS)
     lastTyping = typing ? now : Number.NEGATIVE_INFINITY
+    lastPress = press
     steps.redo = []
   }
 
@@ -97,6 +102,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
     if (!step) return
     steps[to].push(present())
     lastTyping = Number.NEGATIVE_INFINITY
+    lastPress = undefined
     caret = step.caret
     commit(step.script, { menu: null, ...place() })
   }
@@ -131,8 +137,8 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
     },
     isComposing: () => composing,
 
-    /** Applies what the field shows after an edit. */
-    handleInput(shown: Shown, next?: Caret, typing = true) {
+    /** Applies what the field shows after an edit, which may have been made by a key. */
+    handleInput(shown: Shown, next?: Caret, typing = true, press?: KeyPress) {
       const { script } = read()
       const late = waiting
       waiting = undefined
@@ -144,7 +150,7 @@ export function createScriptEditor(given: Script, needs: EditorNeeds) {
       }
       const edited = followField(script, shown)
       if (edited !== script) {
-        pushUndoStep(typing && edited.text !== script.text)
+        pushUndoStep(typing && edited.text !== script.text, press)
         if (next) remember(next)
         commit(edited)
       } else if (late) take(late)
