@@ -2,7 +2,7 @@ import { ChevronDown, GripVertical, X } from 'lucide-react'
 import { type ComponentType, type DragEvent, memo, useState } from 'react'
 import type { AutomationNode, AutomationNodeType, IfNode } from '#common/channels/flows/records.ts'
 import { AUTOMATION_NODE_LABELS } from '#common/channels/flows/vocabularies.ts'
-import { RemoveTool, useReorder } from '#ui/kit/parts/index.ts'
+import { ConfirmDialog, RemoveTool, useReorder } from '#ui/kit/parts/index.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { ConditionGroupEditor } from '../condition-group-editor.tsx'
@@ -90,7 +90,7 @@ type AutomationNodeCardProps = Container & {
 export const AutomationNodeCard = memo(function AutomationNodeCard(props: AutomationNodeCardProps) {
   const { node, parent, branch, next, keys, lifted } = props
   const { id } = node
-  const { drag, edit, locked } = useEditing()
+  const { drag, locked } = useEditing()
   const mark = usePicked(drag.mark, ({ target }) => {
     if (!isIn(target, { parent, branch })) return undefined
     return target?.before === id ? 'before' : target?.before === undefined && next === undefined ? 'after' : undefined
@@ -130,13 +130,37 @@ export const AutomationNodeCard = memo(function AutomationNodeCard(props: Automa
           </summary>
           <div className="stack">{node.type === 'if' ? <IfForm node={node} /> : <NodeForm node={node} />}</div>
         </details>
-        <RemoveTool label={`移除 ${label}`} onClick={() => edit(id, () => undefined)}>
-          <X className="icon" />
-        </RemoveTool>
+        <RemoveStep node={node} label={label} />
       </div>
     </li>
   )
 })
+
+/** Removes a step. The editor has no undo, so it asks first where the branches hold other steps. */
+function RemoveStep({ node, label }: { node: AutomationNode; label: string }) {
+  const { edit } = useEditing()
+  const [asked, setAsked] = useState(false)
+  const inside = node.type === 'if' ? node.yes.length + node.no.length : 0
+  const remove = () => edit(node.id, () => undefined)
+  return (
+    <>
+      <RemoveTool label={`移除 ${label}`} onClick={() => (inside > 0 ? setAsked(true) : remove())}>
+        <X className="icon" />
+      </RemoveTool>
+      {inside > 0 && (
+        <ConfirmDialog
+          open={asked}
+          title={`移除“${label}”`}
+          text={`两个分支里的 ${inside} 个动作会一起移除，不能撤销。`}
+          confirmLabel="移除"
+          destructive
+          onConfirm={remove}
+          onCancel={() => setAsked(false)}
+        />
+      )}
+    </>
+  )
+}
 
 type Forms = { [Type in Exclude<AutomationNodeType, 'if'>]: ComponentType<NodeFormProps<never>> | null }
 const forms: Forms = {
