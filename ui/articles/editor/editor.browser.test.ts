@@ -664,6 +664,16 @@ test('lines of plain text become paragraphs', async () => {
   await expect.poll(kept).toBe('<h2>标题</h2><p>甲</p><p>乙</p>')
 })
 
+test('a key that is held on the toolbar changes the format and leaves the selected text', async () => {
+  await give('<p>一二三</p>')
+  await select('二', '二')
+  await page.getByRole('button', { name: '加粗', exact: true }).focus()
+  await hold('Enter', 4)
+  expect(await kept()).toBe('<p>一<b>二</b>三</p>')
+  await key('Enter')
+  expect(await kept()).toBe('<p>一</p><p>三</p>')
+})
+
 test('a press on the toolbar ends the word that an input method spells', async () => {
   await give('<p>一</p>')
   await select('一')
