@@ -3,6 +3,7 @@ import '../ui/kit/look/base.css'
 import '../ui/kit/look/shapes.css'
 import './view/page.css'
 import { dropSecondPresses } from '#ui/kit/presses/second-presses.ts'
+import { keepNumbersFromWheel } from '#ui/kit/presses/wheel.ts'
 import { editorActions, editorEntries } from './editor/actions.ts'
 import { attachmentPage } from './editor/page.ts'
 import { boardHandlers } from './editor/pointer.ts'
@@ -30,6 +31,7 @@ showViews({
 })
 
 dropSecondPresses()
+keepNumbersFromWheel()
 setUpPlaces()
 listenToHost()
 listen({

@@ -4,6 +4,7 @@ import { useLayoutEffect } from 'react'
 import { holdRouter } from '#ui/kit/navigation.ts'
 import { leaveField } from '#ui/kit/parts/index.ts'
 import { dropSecondPresses } from '#ui/kit/presses/second-presses.ts'
+import { keepNumbersFromWheel } from '#ui/kit/presses/wheel.ts'
 import { routeTree } from '../routes.tsx'
 import { RootErrorView } from './error-views.tsx'
 import { startResourceHandshake } from './resource-handshake.ts'
@@ -42,5 +43,6 @@ const isDrawn = () => Boolean(document.getElementById('root')?.childElementCount
 export function RendererRoot() {
   useLayoutEffect(() => startResourceHandshake(window.dovrelDesktop, isDrawn), [])
   useLayoutEffect(dropSecondPresses, [])
+  useLayoutEffect(keepNumbersFromWheel, [])
   return <RouterProvider router={router} />
 }

@@ -17,10 +17,12 @@ import {
 } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 import { dropSecondPresses } from '../second-presses.ts'
+import { keepNumbersFromWheel } from '../wheel.ts'
 
 dropSecondPresses()
+keepNumbersFromWheel()
 
-/** Buttons that bring something else under the pointer when they are pressed, and a log of what was done. */
+/** Buttons that bring something else under the pointer when they are pressed, a log of what was done, and a number. */
 function Trial() {
   const [done, setDone] = useState<string[]>([])
   const [rows, setRows] = useState(['甲', '乙'])
@@ -81,6 +83,7 @@ function Trial() {
         </Button>
       ))}
       <output>{done.join()}</output>
+      <input type="number" aria-label="分钟" style={{ marginBottom: 2000 }} />
     </main>
   )
 }

@@ -37,3 +37,14 @@ test('what the first press has opened or ticked stays so, and a field takes its 
   await page.getByRole('combobox').dblclick()
   await page.getByRole('option', { name: '温柔' }).click()
 })
+
+test('the wheel over a number that is being typed scrolls the page, and typing goes on at the caret', async () => {
+  const minutes = page.getByLabel('分钟')
+  await minutes.pressSequentially('30')
+  await minutes.press('ArrowLeft')
+  await minutes.hover()
+  // Keys that come together with the wheel are typed, too.
+  for (const key of '5555') await Promise.all([page.mouse.wheel(0, 5), page.keyboard.press(key)])
+  await expect.poll(() => page.evaluate(() => scrollY)).toBe(20)
+  expect(await minutes.inputValue()).toBe('355550')
+})
