@@ -203,8 +203,8 @@ const askToLeaveTranscript = () =>
 /** Transcribes a video into a script for a voice. */
 function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): void }) {
   const { draft, transcript, working } = state
-  const { transcriptSource: source, transcriptIntent: intent } = draft
-  const { text, status, finished } = transcript
+  const { transcriptSource: source, transcriptIntent: intent, transcriptText: text = '' } = draft
+  const { status, finished } = transcript
   const { assets = [], error } = useLibrary(libraries.oral.kinds)
   const chooser = useRef<HTMLInputElement>(null)
   const busy = working !== null
@@ -268,7 +268,7 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
                 rows={8}
                 value={text}
                 disabled={busy}
-                onChange={event => remix.editTranscript(event.target.value)}
+                onChange={event => remix.update({ transcriptText: event.target.value })}
               />
             </Field>
           )}

@@ -5,7 +5,6 @@ import { creationApi } from '#ui/creation/cloud/creation-api.ts'
 import { takeToPackaging } from '#ui/creation/switching/take-to-packaging.ts'
 import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { useStore } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
@@ -38,10 +37,6 @@ export function useRemix(): RemixView {
     }),
   )
   useEffect(() => remix.open(), [remix])
-  useEffect(() => {
-    const losesText = () => remix.state.read().transcript.edited
-    return askAtEnd(losesText, '请先采用修改过的提取文案，或重新选择视频，再重新检查更新')
-  }, [remix])
   const state = useStore(remix.state)
   return { remix, state, locked: isLocked(state) }
 }

@@ -30,6 +30,7 @@ test.each<[string, CreationMode, draft: object, held: boolean]>([
   ['a description of its own', 'store_visit', { ...store, commerceContextTouched: ['description'] }, true],
   ['a paid plan', 'product_oral', { commerceDirector: { key: 'k' } }, true],
   ['an untouched remix', 'live', { liveEditor: 'remix', intelligentRemix: { script: '' } }, false],
+  ['the words of a video', 'live', { intelligentRemix: { transcriptText: '今天的面包' } }, true],
   ['paid cuts to choose from', 'live', { intelligentRemix: { jobId: idOf('c') } }, true],
 ])('%s in %s', (_name, mode, draft, held) => {
   expect(isUnfinished(project(mode, draft))).toBe(held)

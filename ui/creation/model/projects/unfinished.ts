@@ -57,7 +57,7 @@ function holdsBrief(mode: CreationMode, draft: PlainRecord): boolean {
 
 function holdsRemix({ intelligentRemix }: PlainRecord): boolean {
   const remix = recordOf(intelligentRemix)
-  return anyWritten(remix, 'script', 'brief', 'aiSuggestion', 'jobId') || isRecord(remix.pending)
+  return anyWritten(remix, 'script', 'brief', 'aiSuggestion', 'transcriptText', 'jobId') || isRecord(remix.pending)
 }
 
 /** Whether a project holds the user's work but no finished or ordered video, so that "我的作品" doesn't list it. */

@@ -76,7 +76,7 @@ export function createImports({ needs, state, draft, update, tellTranscript, sna
           if (!scope) return
           const transcriptSource = remixAsset(await needs.upload('live_video', file, scope))
           if (signal.aborted) return
-          update({ transcriptSource })
+          update({ transcriptSource, transcriptText: undefined })
           tellTranscript(noTranscript)
         },
         error => tellTranscript({ status: cleanBridgeError(error, '视频导入失败') }),

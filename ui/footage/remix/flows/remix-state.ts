@@ -45,14 +45,11 @@ export type RemixState = {
   capability: { available: boolean; reason?: string } | null
   capabilityError: string
   importErrors: readonly { name: string; error: string }[]
-  /**
-   * The transcript of a video. `finished`: its request has ended, so another video can be chosen. `edited`: by the user;
-   * the next start would only find the original text.
-   */
-  transcript: { text: string; status: string; finished: boolean; edited: boolean }
+  /** The request for a transcript. `finished`: it has ended, so another video can be chosen. */
+  transcript: { status: string; finished: boolean }
 }
 
-export const noTranscript: RemixState['transcript'] = { text: '', status: '', finished: false, edited: false }
+export const noTranscript: RemixState['transcript'] = { status: '', finished: false }
 
 export type RemixStore = ReturnType<typeof createRemixStore>
 
@@ -73,7 +70,7 @@ export function createRemixStore(needs: RemixNeeds) {
     capability: null,
     capabilityError: '',
     importErrors: [],
-    transcript: noTranscript,
+    transcript: { status: '', finished: Boolean(opened.transcriptText) },
   })
   let scope = AbortSignal.abort()
 

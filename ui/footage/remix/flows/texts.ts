@@ -23,7 +23,7 @@ type Wanted = {
 
 /** The two ways to a generated script: from an analysis of the materials, and from the transcript of a video. */
 export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof createRemixRequests>) {
-  const { needs, state, draft, update, say, tellTranscript, run } = remix
+  const { needs, draft, update, say, tellTranscript, run } = remix
   const { api, workspace } = needs
 
   /**
@@ -114,23 +114,24 @@ export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof
         'transcript',
         async signal => {
           tellTranscript({ status: '' })
-          const text = await spoken(signal)
-          tellTranscript({ text, status: '', edited: false })
+          const transcriptText = await spoken(signal)
+          update({ transcriptText })
+          tellTranscript({ status: '' })
         },
         error => tellTranscript({ status: cleanBridgeError(error, '请求未完成，请查询原提取请求') }),
       ),
-    editTranscript: (text: string) => tellTranscript({ text, edited: true }),
     adoptTranscript() {
-      update({ script: state.read().transcript.text, scriptTab: 'manual', transcriptIntent: undefined })
+      const { transcriptText: script = '' } = draft()
+      update({ script, scriptTab: 'manual', transcriptIntent: undefined, transcriptText: undefined })
       tellTranscript(noTranscript)
     },
     /** Discards the transcript or its pending request, so that another video can be chosen. */
     transcribeOther() {
-      forgetTranscript()
+      update({ transcriptIntent: undefined, transcriptText: undefined })
       tellTranscript(noTranscript)
     },
     chooseTranscriptSource(transcriptSource: RemixAsset | undefined) {
-      update({ transcriptSource })
+      update({ transcriptSource, transcriptText: undefined })
       tellTranscript(noTranscript)
     },
   }

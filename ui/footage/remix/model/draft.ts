@@ -49,6 +49,8 @@ export type RemixDraft = {
   derivedIntent?: DerivedIntent
   transcriptSource?: RemixAsset
   transcriptIntent?: { key: string; sourceId: string; jobId?: string }
+  /** The transcript as the user has edited it, until it is adopted. */
+  transcriptText?: string
 }
 
 export const MOST_MATERIALS = 20
