@@ -41,6 +41,49 @@ export function parseRows(text: string): string[][] {
   return rows
 }
 
+const dayMs = 86_400_000
+/** Where the days of a workbook begin to count: in the system of 1900, and in that of 1904. */
+const since1900 = Date.UTC(1899, 11, 30)
+const since1904 = Date.UTC(1904, 0, 1)
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** `09:30`, `180:00`, `-01:30`; with seconds only where there are some. */
+function clockText(seconds: number): string {
+  const size = Math.abs(seconds)
+  const parts = [Math.floor(size / 3600), Math.floor(size / 60) % 60, ...(size % 60 ? [size % 60] : [])]
+  return `${seconds < 0 ? '-' : ''}${parts.map(two).join(':')}`
+}
+
+/**
+ * The sheets of an .xlsx as `read-excel-file` returns them, with dates, times and lengths as text. A cell holds each of
+ * them as a number of days, so a time of day or a length looks like a date in the first year. `workbook` is the text of
+ * `xl/workbook.xml`.
+ */
+export function plainSheets(
+  read: readonly { sheet: string; data: readonly (readonly (Cell | Date)[])[] }[],
+  workbook: string,
+): Sheet[] {
+  const [, is1904] = /<(?:\w+:)?workbookPr\b[^>]*\bdate1904=["'](1|true)["']/.exec(workbook) ?? []
+  const begin = is1904 ? since1904 : since1900
+  // The library knows only the spelling "1".
+  const taken = is1904 === '1' ? since1904 : since1900
+
+  function dateText(date: Date): string {
+    // The library cuts off fractions of a millisecond: 10:00 arrives as 09:59:59.999.
+    const seconds = Math.round((date.getTime() - taken) / 1000)
+    // A number too large for a date, such as a barcode in a column of dates. Office programs show it so, too.
+    if (Number.isNaN(seconds)) return '######'
+    if (Math.abs(seconds) < (366 * dayMs) / 1000) return clockText(seconds)
+    const [day, time = ''] = new Date(begin + seconds * 1000).toISOString().split(/[T.]/)
+    return time === '00:00:00' ? `${day}` : `${day} ${time.replace(/:00$/, '')}`
+  }
+  return read.map(({ sheet, data }) => ({
+    name: sheet,
+    rows: data.map(row => row.map(cell => (cell instanceof Date ? dateText(cell) : cell))),
+  }))
+}
+
 const cellText = (cell: Cell) => {
   const text = cell === null ? '' : String(cell)
   return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text

@@ -675,11 +675,15 @@ test.each(['选好了', '发送'])('what is ticked of a question goes with what 
 })
 
 test('a workbook that the helper hands over opens as a table', async () => {
-  const rows = [
-    ['品类', '日期', '金额'],
-    ['可颂', new Date('2026-06-01T00:00:00Z'), 0.1 + 0.2],
+  const cells = [
+    ['品类', '日期', '出炉', '金额'].map(value => ({ value })),
+    [
+      { value: '可颂' },
+      { value: new Date('2026-06-01T00:00:00Z'), format: 'yyyy-mm-dd' },
+      { value: 10 / 24, format: 'h:mm' },
+      { value: 0.1 + 0.2 },
+    ],
   ]
-  const cells = rows.map(row => row.map(value => ({ value, ...(value instanceof Date && { format: 'yyyy-mm-dd' }) })))
   host.files.set('/店/汇总.xlsx', { body: await writeWorkbook(cells).toBuffer() })
   const talk = host.talk('session-table', { title: '销售汇总', blank: false })
   talk.log(begins(1), asked('u1', '汇总一下'), answered('a1', '好了'), {
@@ -690,7 +694,10 @@ test('a workbook that the helper hands over opens as a table', async () => {
   await page.getByRole('button', { name: '销售汇总', exact: true }).click()
   await page.getByRole('button', { name: /六月汇总/ }).click()
   await page.getByRole('cell', { name: '可颂' }).waitFor()
-  expect(await page.getByRole('row').allInnerTexts()).toEqual(['品类\t日期\t金额', '可颂\t2026-06-01\t0.3'])
+  expect(await page.getByRole('row').allInnerTexts()).toEqual([
+    '品类\t日期\t出炉\t金额',
+    '可颂\t2026-06-01\t10:00\t0.3',
+  ])
 })
 
 test('an answer can neither load from strangers nor run anything', async () => {

@@ -1,12 +1,12 @@
-import { unzipSync, zipSync } from 'fflate'
+import { strFromU8, type Unzipped, unzipSync, zipSync } from 'fflate'
 import { Failure } from '#common/failure.ts'
-import { type Cell, type Sheet, sheetsOf } from '#common/table-text.ts'
+import { plainSheets, type Sheet, sheetsOf } from '#common/table-text.ts'
 
 /**
- * Reduces an office document to its XML, uncompressed. Guards against zip bombs: more than `most` declared bytes are
- * refused, and a file that unpacks to more than it declares is cut there.
+ * Unpacks the XML of an office document. Guards against zip bombs: more than `most` declared bytes are refused, and a
+ * file that unpacks to more than it declares is cut there.
  */
-function onlyXml(bytes: Uint8Array, most: number, refusal: string): Buffer {
+function onlyXml(bytes: Uint8Array, most: number, refusal: string): Unzipped {
   let size = 0
   try {
     const files = unzipSync(bytes, {
@@ -16,12 +16,14 @@ function onlyXml(bytes: Uint8Array, most: number, refusal: string): Buffer {
         return size <= most
       },
     })
-    if (size <= most) return Buffer.from(zipSync(files, { level: 0 }))
+    if (size <= most) return files
   } catch (error) {
     throw new Failure('这个文件已损坏，或者不是它名字所说的格式，无法读取', { cause: error })
   }
   throw new Failure(refusal)
 }
+
+const packed = (files: Unzipped) => Buffer.from(zipSync(files, { level: 0 }))
 
 /** `mammoth` takes about a second for each megabyte. */
 const MOST_WORD_XML = 5 * 1024 * 1024
@@ -44,11 +46,8 @@ export async function htmlText(html: string): Promise<string> {
 }
 
 export async function wordText(bytes: Uint8Array): Promise<string> {
-  const buffer = onlyXml(
-    bytes,
-    MOST_WORD_XML,
-    '这个 Word 文档的内容太多，无法读取。请拆成几份，或者只保留需要的部分再试',
-  )
+  const refusal = '这个 Word 文档的内容太多，无法读取。请拆成几份，或者只保留需要的部分再试'
+  const buffer = packed(onlyXml(bytes, MOST_WORD_XML, refusal))
   const { default: mammoth } = await import('mammoth')
   try {
     // Images would end up in the text as long data URLs.
@@ -59,21 +58,11 @@ export async function wordText(bytes: Uint8Array): Promise<string> {
   }
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
-function dateText(date: Date): string {
-  const day = `${date.getUTCFullYear()}-${two(date.getUTCMonth() + 1)}-${two(date.getUTCDate())}`
-  const time = `${two(date.getUTCHours())}:${two(date.getUTCMinutes())}`
-  return time === '00:00' ? day : `${day} ${time}`
-}
-
 export async function readWorkbook(bytes: Uint8Array): Promise<Sheet[]> {
-  const sound = onlyXml(bytes, MOST_SHEET_XML, '这个表格展开后过大，无法读取。请只保留需要的部分再试')
+  const files = onlyXml(bytes, MOST_SHEET_XML, '这个表格展开后过大，无法读取。请只保留需要的部分再试')
   const { default: readExcel } = await import('read-excel-file/node')
-  const sheets = await readExcel(sound)
-  return sheets.map(({ sheet, data }) => ({
-    name: sheet,
-    rows: data.map(row => row.map(cell => (cell instanceof Date ? dateText(cell) : (cell as Cell)))),
-  }))
+  const { 'xl/workbook.xml': workbook = new Uint8Array() } = files
+  return plainSheets(await readExcel(packed(files)), strFromU8(workbook))
 }
 
 /** Converts numbers and percentages to numeric cells. Codes with leading zeros and long card numbers stay text. */

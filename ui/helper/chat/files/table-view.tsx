@@ -1,21 +1,13 @@
 import { useState } from 'react'
-import { parseRows } from '#common/table-text.ts'
+import { type Cell, parseRows } from '#common/table-text.ts'
 import { Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/tabs.tsx'
 import { laterPart } from '../later-parts.ts'
 
 export type TableSheet = { name: string; rows: readonly (readonly string[])[] }
 
-const two = (value: number) => String(value).padStart(2, '0')
-
-function cellText(value: unknown): string {
-  if (value === null || value === undefined) return ''
-  if (value instanceof Date) {
-    const day = `${value.getUTCFullYear()}-${two(value.getUTCMonth() + 1)}-${two(value.getUTCDate())}`
-    const time = `${two(value.getUTCHours())}:${two(value.getUTCMinutes())}`
-    return time === '00:00' ? day : `${day} ${time}`
-  }
+function cellText(cell: Cell): string {
   // Rounds off binary floating-point errors, such as in sums of prices.
-  return typeof value === 'number' ? String(Number(value.toPrecision(12))) : String(value)
+  return typeof cell === 'number' ? String(Number(cell.toPrecision(12))) : String(cell ?? '')
 }
 
 /** Decodes text as UTF-8, or as GB18030, which older Chinese office programs write. */
@@ -30,8 +22,8 @@ export function decodeText(data: Uint8Array): string {
 export async function readTable(data: Uint8Array, extension: string): Promise<TableSheet[]> {
   if (extension !== 'xlsx') return [{ name: '', rows: parseRows(decodeText(data)) }]
   const { readWorkbook } = await laterPart<typeof import('./workbooks.ts')>('workbooks')
-  const sheets = await readWorkbook(new Blob([data.slice()]))
-  return sheets.map(({ sheet, data: rows }) => ({ name: sheet, rows: rows.map(row => row.map(cellText)) }))
+  const sheets = await readWorkbook(data)
+  return sheets.map(({ name, rows }) => ({ name, rows: rows.map(row => row.map(cellText)) }))
 }
 
 const shownRows = 500

@@ -1,0 +1,51 @@
+import { strToU8, zipSync } from 'fflate'
+import { afterEach, expect, test, vi } from 'vitest'
+import { sheetsText } from '#common/table-text.ts'
+import { readWorkbook, writeWorkbook } from './documents.ts'
+
+afterEach(() => vi.unstubAllEnvs())
+
+const office = 'http://schemas.openxmlformats.org'
+const formats = ['General', 'yyyy/m/d;@', 'h:mm', 'yyyy-mm-dd h:mm', '[h]:mm']
+
+/** A workbook with the same row twice, each cell given by its format and the number that is stored. */
+function workbookOf(cells: readonly (readonly [format: string, stored: number])[], settings = '') {
+  const row = (at: number) =>
+    `<row r="${at}">${cells.map(([format, stored], column) => `<c r="${String.fromCharCode(65 + column)}${at}" s="${formats.indexOf(format)}"><v>${stored}</v></c>`).join('')}</row>`
+  const files = {
+    'xl/workbook.xml': `<workbook xmlns:r="r"><workbookPr ${settings}/><sheets><sheet name="预约" sheetId="1" r:id="r1"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships><Relationship Id="r1" Type="${office}/officeDocument/2006/relationships/worksheet" Target="sheet.xml"/></Relationships>`,
+    'xl/styles.xml': `<styleSheet><numFmts>${formats.map((format, at) => `<numFmt numFmtId="${200 + at}" formatCode="${format}"/>`).join('')}</numFmts><cellXfs>${formats.map((_, at) => `<xf numFmtId="${200 + at}"/>`).join('')}</cellXfs></styleSheet>`,
+    'xl/sheet.xml': `<worksheet><sheetData>${row(1)}${row(2)}</sheetData></worksheet>`,
+  }
+  return zipSync(Object.fromEntries(Object.entries(files).map(([name, xml]) => [name, strToU8(xml)])))
+}
+
+const moments = [
+  ['yyyy/m/d;@', 46174, '2026-06-01'],
+  ['yyyy-mm-dd h:mm', 46174 + 10 / 24, '2026-06-01 10:00'],
+  ['yyyy-mm-dd h:mm', 46174 + (24 * 3600 - 0.2) / 86400, '2026-06-02'],
+  ['h:mm', 10 / 24, '10:00'],
+  ['h:mm', 0, '00:00'],
+  ['h:mm', 105 / 86400, '00:01:45'],
+  ['[h]:mm', 7.5, '180:00'],
+  ['[h]:mm', -1.5 / 24, '-01:30'],
+  ['yyyy/m/d;@', 6901234567892, '######'],
+  ['General', 0.5, 0.5],
+] as const
+
+test.each([
+  ['1900', '', 0, 'Asia/Shanghai'],
+  ['1904', 'date1904="1"', 1462, 'America/New_York'],
+  ['1904, as other office programs write it', 'date1904="true"', 1462, 'UTC'],
+])('dates, times and lengths of a workbook are read as they stand there: %s', async (_, settings, later, zone) => {
+  vi.stubEnv('TZ', zone)
+  const cells = moments.map(([format, stored]) => [format, stored > 366 ? stored - later : stored] as const)
+  expect(Intl.DateTimeFormat().resolvedOptions().timeZone).toBe(zone)
+  const sheets = await readWorkbook(workbookOf(cells, settings))
+  const texts = moments.map(([, , text]) => text)
+  expect(sheets).toEqual([{ name: '预约', rows: [texts, texts] }])
+  // The helper changes a workbook by writing down what it has read, the first row as a heading.
+  const [again] = await readWorkbook(await writeWorkbook(sheetsText(sheets)))
+  expect(again).toEqual({ name: '预约', rows: [texts.map(String), texts] })
+})
