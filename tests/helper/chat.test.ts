@@ -676,9 +676,10 @@ test.each(['选好了', '发送'])('what is ticked of a question goes with what 
 
 test('a workbook that the helper hands over opens as a table', async () => {
   const cells = [
-    ['品类', '日期', '出炉', '金额'].map(value => ({ value })),
+    ['品类', '条码', '日期', '出炉', '金额'].map(value => ({ value })),
     [
       { value: '可颂' },
+      { value: 6901234567892 },
       { value: new Date('2026-06-01T00:00:00Z'), format: 'yyyy-mm-dd' },
       { value: 10 / 24, format: 'h:mm' },
       { value: 0.1 + 0.2 },
@@ -695,8 +696,8 @@ test('a workbook that the helper hands over opens as a table', async () => {
   await page.getByRole('button', { name: /六月汇总/ }).click()
   await page.getByRole('cell', { name: '可颂' }).waitFor()
   expect(await page.getByRole('row').allInnerTexts()).toEqual([
-    '品类\t日期\t出炉\t金额',
-    '可颂\t2026-06-01\t10:00\t0.3',
+    '品类\t条码\t日期\t出炉\t金额',
+    '可颂\t6901234567892\t2026-06-01\t10:00\t0.3',
   ])
 })
 

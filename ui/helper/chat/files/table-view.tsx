@@ -6,8 +6,9 @@ import { laterPart } from '../later-parts.ts'
 export type TableSheet = { name: string; rows: readonly (readonly string[])[] }
 
 function cellText(cell: Cell): string {
-  // Rounds off binary floating-point errors, such as in sums of prices.
-  return typeof cell === 'number' ? String(Number(cell.toPrecision(12))) : String(cell ?? '')
+  // Rounds off binary floating-point errors, such as in sums of prices, but no digits of a barcode.
+  const isFraction = typeof cell === 'number' && !Number.isInteger(cell)
+  return String(isFraction ? Number(cell.toPrecision(12)) : (cell ?? ''))
 }
 
 /** Decodes text as UTF-8, or as GB18030, which older Chinese office programs write. */
