@@ -44,10 +44,15 @@ export function exchangePackaging(previous: WorkflowState, next: WorkflowState):
   }
 }
 
+/** The key in `otherVideos` of what was made from a source video while its own sound was on, or off. */
+export const soundKey = (sourceId: string | undefined, muted: boolean) => `${sourceId}:${muted ? 'silent' : 'sounding'}`
+
+/** The source video in a key of `otherVideos`, with a sound or without. */
+export const sourceOfKey = (key: string): string => key.replace(/:.*/, '')
+
 /** The source videos that the workflow has packaging of; the present one comes last. */
 export const packagedSources = ({ otherVideos = {}, artifacts: { source } }: WorkflowState): string[] => [
-  // `switchSound` adds the sound to the id.
-  ...Object.keys(otherVideos).map(key => key.slice(0, 32)),
+  ...Object.keys(otherVideos).map(sourceOfKey),
   ...(source ? [source.id] : []),
 ]
 

@@ -1,6 +1,6 @@
 import { applyDefaultsPatch, invalidateEffects, isSilent } from './effects.ts'
 import { invalidate } from './invalidation.ts'
-import { packagingOf } from './other-videos.ts'
+import { packagingOf, soundKey } from './other-videos.ts'
 import { sourceVideoArtifact, type WorkflowState } from './state.ts'
 
 /**
@@ -23,7 +23,7 @@ const isOfEffects = ([name]: [string, unknown]) =>
 export function switchSound(state: WorkflowState, sourceMuted: boolean): WorkflowState {
   if (state.sourceMuted === sourceMuted) return state
   const next = { ...state, sourceMuted }
-  const keyOf = (muted: boolean) => `${sourceVideoArtifact(state)?.id}:${muted ? 'silent' : 'sounding'}`
+  const keyOf = (muted: boolean) => soundKey(sourceVideoArtifact(state)?.id, muted)
   const { [keyOf(sourceMuted)]: found, ...others } = state.otherVideos ?? {}
   // Silent either way, by the defaults: it is the same film.
   if (!found && isSilent(state) === isSilent(next)) return next

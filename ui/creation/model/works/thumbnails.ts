@@ -3,6 +3,7 @@ import { isMediaTransport } from '#common/cloud/origins.ts'
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { parseStoredDraft } from '../projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
+import { sourceOfKey } from '../workflow/other-videos.ts'
 import { partOf } from './works.ts'
 
 const isCandidate = (candidate: unknown, developmentOrigin: string | null): candidate is ThumbnailCandidate =>
@@ -31,8 +32,8 @@ const LONGEST_DRAFT = 10_000_000
 
 /** The results that were made from the other sources of a project. */
 const otherArtifacts = ({ otherVideos }: PlainRecord): PlainRecord[] =>
-  Object.entries(recordOf(otherVideos)).map(([id, packaging]) => ({
-    source: { id },
+  Object.entries(recordOf(otherVideos)).map(([key, packaging]) => ({
+    source: { id: sourceOfKey(key) },
     ...recordOf(recordOf(packaging).artifacts),
   }))
 
@@ -45,8 +46,7 @@ function coverAmong({ cover }: PlainRecord, work: WorksItem): unknown {
 
 /** The films that these results were made from, by the results' ids. */
 function originalsIn({ source, avatar, video, cover }: PlainRecord): (readonly [unknown, unknown])[] {
-  // `switchSound` adds the sound to the id.
-  const original = String(recordOf(source).id ?? recordOf(avatar).id).slice(0, 32)
+  const original = recordOf(source).id ?? recordOf(avatar).id
   const { reference_id: subject = original } = recordOf(recordOf(cover).snapshot)
   return [
     [recordOf(video).id, original],

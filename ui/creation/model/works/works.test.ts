@@ -109,8 +109,12 @@ test('of several versions the one that the user has gone on with stands for a wo
   expect(standing('a1 a2', { artifacts: made('source', 'a1') })).toBe('a1')
   expect(standing('a1 e1 c1 a2', { artifacts: first })).toBe('a1 e1 c1')
   expect(standing('a1 a2 e1 c1', { artifacts: first })).toBe('a1 e1 c1')
-  for (const key of [idOf('a1'), `${idOf('a1')}:silent`])
-    expect(standing('a1 a2 e1 c1', { artifacts: second, otherVideos: { [key]: { artifacts: packaging } } })).toBe('a2')
+  for (const key of [idOf('a1'), `${idOf('a1')}:silent`]) {
+    const left = (artifacts: object) => ({ artifacts: second, otherVideos: { [key]: { artifacts } } })
+    expect(standing('a1 a2 e1 c1', left(packaging))).toBe('a2')
+    // Only the key tells what it was made from.
+    expect(standing('a1 a2 e1', left(made('video', 'e1')))).toBe('a2')
+  }
   // Finished while another project was open.
   expect(standing('a1 a2 e1', { artifacts: made('source', 'a1') })).toBe('a1 e1')
   // Not taken further yet: the newest.
