@@ -50,9 +50,16 @@ export function draftForNewProject(project: Pick<CreationProject, 'mode' | 'draf
 
 const isMode = (value: unknown): value is CreationMode => typeof value === 'string' && value in creationModeLabels
 
+/** Whether a remix was taken on to packaging, and no other script was written since. */
+function isRemixed({ remixConfirmed, intelligentRemix }: PlainRecord): boolean {
+  const { script = '' } = recordOf(intelligentRemix)
+  return isRecord(remixConfirmed) && ['', remixConfirmed.text].includes(String(script).trim())
+}
+
 /** Whether the text has become a film: who deletes that deletes no work in progress. */
 function isFilmed({ mode, draft }: Pick<CreationProject, 'mode' | 'draft'>): boolean {
   if (mode === 'heartfelt') return currentHeartfeltOutput(heartfeltDraftOf({ draft })) !== undefined
+  if (mode === 'live' && isRemixed(draft)) return true
   if (mode !== 'digital') return Boolean(draft.selectedOutputId || recordOf(draft.videoIntent).jobId)
   const { copy, artifacts } = recordOf(draft.workflow)
   const { audio, avatar } = recordOf(artifacts)

@@ -547,6 +547,11 @@ test('what was written in a deleted project isn’t lost while no new one can be
 
 const spoken = { audio: artifact('audio', idOf('c'), { text: '今天的面包' }), avatar: artifact('avatar', idOf('f')) }
 const visited = { workflow: { creationMode: 'store_visit' }, form: { intent: '小店' } }
+const remixed = (script: string) => ({
+  workflow: { creationMode: 'live' },
+  intelligentRemix: { script, jobId: idOf('b') },
+  remixConfirmed: { assetId: idOf('f'), text: '今天的面包' },
+})
 test.each<[string, draft: object, notices: string[]]>([
   ['stays deleted', { workflow: { creationMode: 'digital', copy: '今天的面包', artifacts: spoken } }, []],
   [
@@ -556,6 +561,8 @@ test.each<[string, draft: object, notices: string[]]>([
   ],
   ['stays deleted in the other modes', { ...visited, selectedOutputId: idOf('f') }, []],
   ['stays deleted while its order waits', { ...visited, videoIntent: { key: 'k', jobId: idOf('f') } }, []],
+  ['stays deleted when it is a remix', remixed('今天的面包'), []],
+  ['leaves the script that was written after the remix', remixed('明天的面包'), ['moved']],
 ])('a film that was deleted elsewhere %s', async (_, stored, said) => {
   const records = { ...drafted, [draftKey(mine)]: draftText({ ...stored }) }
   const { workspace, notices } = workspaceWith([live], { records })
