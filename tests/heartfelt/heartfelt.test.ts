@@ -215,7 +215,8 @@ hurriedJourney(
   'a title stays while its text does, and a cover counts for the video that it was made from',
   patient,
   async ({ program }) => {
-    const { page } = program
+    const { page, cloud } = program
+    const [first, second] = ['价钱会被忘记\n用心会被记得', '慢一点\n面包才会香']
     const film = async (text: string) => {
       await page.getByLabel('走心文案正文').fill(text)
       await press(program, '确认文案，开始制作')
@@ -225,28 +226,29 @@ hurriedJourney(
     const toPublishing = page.getByRole('link', { name: '满意，前往发布' })
 
     await goTo(program, '走心视频')
-    await film('价钱会被忘记\n用心会被记得')
+    await film(first)
     await page.getByLabel('选择原始视频').setInputFiles(await filmed(program, '门店.mp4', 'blue', 12))
     await press(program, '生成视频')
     await press(program, '前往发布')
-    await press(program, '查看全部模板')
-    await page
-      .getByRole('dialog')
-      .getByRole('button', { name: /^选择风格17/ })
-      .click()
-    await press(program, '确认选择')
+    await press(program, '选择杂志封面')
     await title.fill('用心会被记得 #小店')
     await press(program, '生成封面')
     await toPublishing.waitFor()
 
+    const hasAll = async () => {
+      await goTo(program, '文案')
+      await film(first)
+      await press(program, '前往发布')
+      await expect.poll(() => title.inputValue()).toBe('用心会被记得 #小店')
+      await toPublishing.waitFor()
+    }
+    await hasAll()
     await goTo(program, '文案')
-    await press(program, '确认文案，开始制作')
-    await press(program, '前往发布')
-    await expect.poll(() => title.inputValue()).toBe('用心会被记得 #小店')
-    await toPublishing.waitFor()
+    await film(second)
+    await hasAll()
 
     await goTo(program, '文案')
-    await film('慢一点\n面包才会香')
+    await film(second)
     await press(program, '生成视频')
     await press(program, '前往发布')
     await said(program, '当前显示上次封面；修改模板或文字后，点击生成更新。')
@@ -256,5 +258,8 @@ hurriedJourney(
     await press(program, '复制信息去发布')
     await said(program, '已为你准备好发布文案和素材。')
     expect(await page.getByText(/^标题封面/).count()).toBe(0)
+    await page.keyboard.press('Escape')
+    await hasAll()
+    expect(cloud.counts.chargesByKind).toEqual({ effects: 2, cover: 1 })
   },
 )

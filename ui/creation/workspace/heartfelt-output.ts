@@ -4,6 +4,7 @@ import { isGone } from '#common/failure.ts'
 import { follow } from '#common/waiting.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
+import { withHeartfeltCopy } from '../model/workflow/heartfelt-words.ts'
 import { artifactFromMedia } from '../model/workflow/state.ts'
 import { useWorkspaceStore } from './creation-workspace.tsx'
 import { currentHeartfeltOutput, heartfeltDraftOf, withHeartfeltVideo } from './heartfelt.ts'
@@ -31,7 +32,14 @@ export function useHeartfeltOutputSync(): void {
   useEffect(() => {
     const project = workspace.read().active
     const output = outputOf(project)
-    if (!project || !output || output.jobId !== jobId || output.assetId === videoId) return
+    if (!project || !output || output.jobId !== jobId) return
+    const { text } = heartfeltDraftOf(project)
+    if (output.assetId === videoId) {
+      // The user has gone back to this video: title and cover are about it again.
+      const { copy, heartfeltOrder } = operations.read()
+      if (copy !== text || heartfeltOrder) operations.update(state => withHeartfeltCopy(state, text))
+      return
+    }
     const stopping = new AbortController()
     const { signal } = stopping
     const take = async () => {
@@ -39,7 +47,7 @@ export function useHeartfeltOutputSync(): void {
       const isIt = job.status === 'succeeded' && job.artifact_id === media.asset.id
       if (signal.aborted || !isIt || job.snapshot.project_id !== project.id) return
       const video = artifactFromMedia('video', media, job.snapshot)
-      operations.update(state => withHeartfeltVideo(state, video, heartfeltDraftOf(project).text))
+      operations.update(state => withHeartfeltVideo(state, video, text))
     }
     // Retried until the video is there or deleted: a paid video couldn't be published otherwise.
     const isOver = () => take().then(() => true, isGone)

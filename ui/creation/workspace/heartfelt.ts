@@ -12,6 +12,7 @@ import {
   heartfeltJobOptions,
   normalizeHeartfeltOptions,
 } from '#common/heartfelt/options.ts'
+import { withHeartfeltCopy } from '../model/workflow/heartfelt-words.ts'
 import { invalidate } from '../model/workflow/invalidation.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 
@@ -117,15 +118,12 @@ export function currentHeartfeltOutput(draft: HeartfeltOptions): HeartfeltOutput
   return [draft.output, ...(draft.earlierOutputs ?? [])].find(output => output?.fingerprint === wanted)
 }
 
-/** The workflow with the video's text. Title and cover were written from the one before. */
-export const withHeartfeltCopy = (state: WorkflowState, copy: string): WorkflowState =>
-  copy === state.copy ? state : { ...invalidate(state, 'heartfeltCopyReplaced'), copy }
-
-/** The workflow with a finished video to publish. What was made for a video of another clip goes. */
+/** The workflow with a finished video to publish. The cover of another clip goes. */
 export function withHeartfeltVideo(state: WorkflowState, video: WorkflowArtifact, copy: string): WorkflowState {
-  const before = state.artifacts.video
+  const worded = withHeartfeltCopy(state, copy)
+  const before = worded.artifacts.video
   const isSameClip = !before || before.snapshot.reference_id === video.snapshot.reference_id
-  const kept = withHeartfeltCopy(isSameClip ? state : invalidate(state, 'heartfeltClipReplaced'), copy)
+  const kept = isSameClip ? worded : invalidate(worded, 'heartfeltClipReplaced')
   return {
     ...kept,
     creationMode: 'heartfelt',

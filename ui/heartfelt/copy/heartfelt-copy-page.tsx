@@ -10,12 +10,12 @@ import {
 import { confirmHeartfeltText, type HeartfeltOptions } from '#common/heartfelt/options.ts'
 import { PendingCopy, PendingWays, reportNoText, useOpenRequest, useTextWork } from '#ui/copy/requests/index.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { withConfirmedCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
 import { UnfinishedProjects } from '#ui/creation/switching/unfinished-projects.tsx'
 import { leavingProject } from '#ui/creation/switching/way-back.ts'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
-import { withHeartfeltCopy } from '#ui/creation/workspace/heartfelt.ts'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -92,7 +92,7 @@ export function HeartfeltCopyPage() {
     const problem = heartfeltTextProblem(text, heartfeltLayoutForText(text).pages)
     if (problem) return void toast.error(problem)
     save(latest => confirmHeartfeltText(latest, latest.text))
-    update(state => ({ ...withHeartfeltCopy(state, text.trim()), creationMode: 'heartfelt' }))
+    update(state => ({ ...withConfirmedCopy(state, text.trim()), creationMode: 'heartfelt' }))
     try {
       await workspaceActions.flush()
       await navigate({ to: '/heartfelt-make' })

@@ -224,6 +224,21 @@ test('a result that comes for changed settings is kept, and not published', asyn
   expect([state.workflow.artifacts.video, state.said, state.following]).toEqual([undefined, [], false])
 })
 
+test('a title that was written since the press is published with the video, and an earlier one isn’t', async () => {
+  const state = bench()
+  await state.job.submit()
+  await settled()
+  for (const [text, title] of [['慢一点', '新标题'], ['再慢一点']] as const) {
+    state.draft.save({ text, confirmedText: text })
+    state.whileUploading = () => {
+      if (title) state.workflow = { ...state.workflow, title }
+    }
+    await state.job.submit()
+    await settled()
+    expect(state.workflow).toMatchObject({ copy: text, title: title ?? '' })
+  }
+})
+
 test('a job that ends after its screen was closed changes neither draft nor project', async () => {
   const state = bench()
   state.jobStatus = 'running'

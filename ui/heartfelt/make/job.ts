@@ -12,6 +12,7 @@ import {
   heartfeltJobOptions,
 } from '#common/heartfelt/options.ts'
 import { boundTo } from '#ui/creation/cloud/account.ts'
+import { withHeartfeltOrder } from '#ui/creation/model/workflow/heartfelt-words.ts'
 import { artifactFromMedia, timeText, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/results.ts'
 import { withHeartfeltVideo } from '#ui/creation/workspace/heartfelt.ts'
@@ -211,6 +212,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       // Also while another page is shown: an order can't be sent once another project is open.
       workspace.setFollowing('heartfelt order', true)
       store.set({ status: '准备素材…', error: '' })
+      // Before the upload, during which the user may write the title.
+      updateWorkflow(state => withHeartfeltOrder(state, pressed.text))
       try {
         await order(pressed, asset.id, layout)
         follow()

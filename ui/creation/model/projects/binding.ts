@@ -114,7 +114,7 @@ export function mergeProjectIntoWorkflow(stored: WorkflowState, project: Creatio
     projectId,
     creationMode,
     sourceRevision,
-    // That of a heartfelt video changes when it is confirmed, not while it is typed.
+    // That of a heartfelt project is its video's, not what is being typed.
     ...(!isDigital && !isJudgedByDraft && { copy: titleSourceText(project) }),
     artifacts: { ...base.artifacts, ...(!hasLeftSource(state, project) && sourceArtifacts(project, state.artifacts)) },
   }

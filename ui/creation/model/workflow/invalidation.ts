@@ -126,11 +126,11 @@ export const consequences = {
     reset: { ...fitting, effectsError: undefined, title: '' },
   },
   /** A heartfelt video is judged by its own draft: only what is published with it follows from here. */
-  heartfeltCopyReplaced: { reset: { ...words, title: '' } },
+  heartfeltCopyReplaced: { jobs: { without: ['cover'] }, reset: { ...words, title: '' } },
   heartfeltClipReplaced: {
     artifacts: { without: ['cover'] },
     jobs: { without: ['effects', 'cover'] },
-    reset: { ...fitting, ...words, effectsError: undefined, title: '' },
+    reset: { ...fitting, effectsError: undefined },
     dropsCoverPerson: true,
   },
   /** Only the music of the finished video was replaced. */

@@ -191,10 +191,15 @@ export type WorkflowState = CopyOrigin & {
   /** The error of a step's last order, until the next one. That of the effects is `effectsError`. */
   orderErrors?: Readonly<Partial<Record<GenerationKind, string>>>
   /**
-   * The stored packaging of earlier source videos, by their ids (`exchangePackaging`), and of videos whose own sound was
-   * switched since (`switchSound`).
+   * The stored packaging of earlier source videos, by their ids (`exchangePackaging`), of videos whose own sound was
+   * switched since (`switchSound`), and of heartfelt videos with other texts (`withHeartfeltCopy`).
    */
   otherVideos?: Readonly<Record<string, Partial<WorkflowState>>>
+  /**
+   * The text of an ordered heartfelt video, if it isn't `copy`, and the words that title and cover had when it was
+   * ordered.
+   */
+  heartfeltOrder?: { copy: string; words: readonly string[] }
 }
 
 export const effectsTabs = ['portrait', 'packaging', 'style', 'grade', 'text', 'pip', 'bgm'] as const
