@@ -38,6 +38,17 @@ test('the same text confirmed again keeps the layout that the user gave it', () 
   expect(confirmHeartfeltText({ ...first, duration: 15 }, '短')).toMatchObject({ pages: 1, duration: 10 })
 })
 
+test('a text that is confirmed again has the layout of its paid video, which would be outdated otherwise', () => {
+  const draft = defaultHeartfeltOptions()
+  const film = (text: string) => ({ heartfelt_options: { ...draft, pages: 2 as const, duration: 12, text } })
+  const video = (text: string) => ({ jobId: '', assetId: '', fingerprint: '', snapshot: film(text) })
+  const order = { kind: 'effects', project_id: '', source_revision: 1, reference_id: '', mute_source: true } as const
+  const intent = { key: 'k', body: { ...order, ...film('新') } }
+  const made = { ...draft, output: video('长'), earlierOutputs: [video('短')], intent }
+  const layouts = ['长', '短', '新', '别的'].map(text => confirmHeartfeltText(made, text).duration)
+  expect(layouts).toEqual([12, 12, 12, 10])
+})
+
 test('each style says where the top is', () => {
   expect(['gold-brush-split', 'poster', 'gone'].map(id => heartfeltAnchorY(id, 'top'))).toEqual([0.46, 0.29, 0.29])
   expect(heartfeltAnchorY('poster', 'bottom')).toBe(0.73)

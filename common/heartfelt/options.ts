@@ -103,10 +103,21 @@ export const normalizeHeartfeltOptions = (options: HeartfeltOptions): HeartfeltO
   clip_start: 0,
 })
 
-/** Confirms the text. A changed text also gets a suitable number of screens and duration. */
+/** The screens and the duration of the last video that has this text, or is being made with it. */
+function layoutOfVideo({ intent, output, earlierOutputs = [] }: HeartfeltOptions, text: string) {
+  const ordered = intent && !intent.terminal ? [intent.body] : []
+  const made = output ? [output, ...earlierOutputs].map(({ snapshot }) => snapshot) : []
+  const options = [...ordered, ...made]
+    .map(({ heartfelt_options: used }) => used as HeartfeltJobOptions | undefined)
+    .find(used => used?.text === text)
+  return options && { pages: options.pages, duration: options.duration }
+}
+
+/** Confirms the text. A changed text also gets the screens and the duration of its video, or else suitable ones. */
 export function confirmHeartfeltText(options: HeartfeltOptions, text: string): HeartfeltOptions {
   const confirmed = text.trim()
-  const layout = options.confirmedText === confirmed ? {} : heartfeltLayoutForText(confirmed)
+  const layout =
+    options.confirmedText === confirmed ? {} : (layoutOfVideo(options, confirmed) ?? heartfeltLayoutForText(confirmed))
   return { ...options, text: confirmed, confirmedText: confirmed, ...layout }
 }
 
