@@ -114,6 +114,12 @@ export type RemoteMethods = {
  */
 export const pageModulesFile = 'modules.js'
 
+/**
+ * GET files/<sessionId>/<path>: a file of the conversation; with this at the end only a text that changes with every write
+ * of it. It replaces an ETag, as the relay to a phone passes on no headers.
+ */
+export const markOnly = '?mark'
+
 /** Socket api/remote.mux. Flow control: the next list of items is sent only after the `ack` for the last one. */
 export type SocketUp = { watch: string; afterSeq: number } | { unwatch: string } | { ack: number }
 export type SocketItem =

@@ -411,6 +411,22 @@ test('the page gets one list at a time, and the open answer when it begins to wa
   )
 })
 
+test('the page learns whether a file is still the same without loading it', async () => {
+  const { host } = await hostWith(() => '好')
+  const file = join(host.home, 'workspace/价目.csv')
+  const mark = async () => {
+    const response = await fetch(`${host.origin}/files/talk/${encodeURIComponent('价目.csv')}?mark`, host)
+    return response.ok ? response.text() : response.status
+  }
+  await writeFile(file, '可颂,12')
+  const first = await mark()
+  expect(await mark()).toBe(first)
+  await writeFile(file, '可颂,15')
+  expect([first, 404]).not.toContain(await mark())
+  await rm(file)
+  expect(await mark()).toBe(404)
+})
+
 test('nothing is answered without the cookie, to another page, or outside a conversation’s files', async () => {
   const { host } = await hostWith(() => '好')
   const workspace = join(host.home, 'workspace')

@@ -1,10 +1,18 @@
+import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { ContentPart, LogData, LogEvent, LogType, StreamChunk, StreamFrame } from '#common/agent/events.ts'
-import type { PresetInfo, RemoteMethods, SessionRow, SocketItem, SocketUp } from '#common/agent/wire.ts'
+import {
+  markOnly,
+  type PresetInfo,
+  type RemoteMethods,
+  type SessionRow,
+  type SocketItem,
+  type SocketUp,
+} from '#common/agent/wire.ts'
 import { dist } from '../support/program.ts'
 
 /** A fake host for the chat page, controlled by the test. It implements common/agent/wire.ts. */
@@ -181,6 +189,8 @@ export async function startChatHost() {
     }
     if (path === '/modules.js') return answer(200, 'text/javascript', ownModules().join('\n'))
     const file = files.get(path.replace(/^\/files\/[^/]+\//, ''))
+    if (file && request.url?.endsWith(markOnly))
+      return answer(200, 'text/plain', createHash('sha256').update(file.body).digest('hex'))
     if (file) return answer(200, file.type ?? 'application/octet-stream', file.body)
     try {
       const name = path === '/' ? 'index.html' : path.slice(1)

@@ -701,6 +701,59 @@ test('a workbook that the helper hands over opens as a table', async () => {
   ])
 })
 
+test('an open file follows the helper’s changes, and leaves the user where he was', async () => {
+  const path = '/店/价目.xlsx'
+  const prices = (croissant: number) =>
+    Array.from({ length: 60 }, (_, at) => [{ value: `第${at}款` }, { value: at === 40 ? croissant : 5 }])
+  const store = async (...sheets: { sheet: string; data: ReturnType<typeof prices> }[]) =>
+    host.files.set(path, { body: await writeWorkbook(sheets).toBuffer() })
+  const talk = host.talk('session-prices', { title: '调价', blank: false })
+  const turn = (at: number) =>
+    talk.log(begins(at), asked(`u${at}`, '再改改'), answered(`a${at}`, `改好了${at}`), ends(at))
+  const [drinks, cakes] = [{ sheet: '饮品', data: prices(9) }, '糕点']
+  const reads: string[] = []
+  page.on('request', request => request.url().endsWith('.xlsx') && reads.push(request.url()))
+
+  await store(drinks, { sheet: cakes, data: prices(12) })
+  talk.log(begins(1), asked('u1', '看看价目'), {
+    type: 'file/granted',
+    data: { path, name: '价目.xlsx', presented: true },
+  })
+  talk.log(ends(1))
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '调价', exact: true }).click()
+  await page.getByRole('button', { name: /价目.xlsx/ }).click()
+  await page.getByRole('tab', { name: cakes }).click()
+  const price = page
+    .getByRole('row', { name: /第40款/ })
+    .getByRole('cell')
+    .last()
+  const table = page.getByRole('region', { name: '表格内容' })
+  await table.evaluate(element => element.scrollTo(0, 900))
+  expect(await price.innerText()).toBe('12')
+
+  await store({ sheet: '汇总', data: prices(1) }, drinks, { sheet: cakes, data: prices(15) })
+  turn(2)
+  await expect.poll(() => price.innerText()).toBe('15')
+  expect(await page.getByRole('tab', { selected: true }).innerText()).toBe(cakes)
+  expect(await table.evaluate(element => element.scrollTop)).toBe(900)
+  const looked = page.waitForResponse(response => response.url().endsWith('?mark'))
+  turn(3)
+  await (await looked).finished()
+
+  host.files.delete(path)
+  turn(4)
+  await shown('文件已不在原处，可能改了名或被删除').waitFor()
+  expect(await price.innerText()).toBe('15')
+  await store({ sheet: cakes, data: prices(18) })
+  await page.getByRole('button', { name: /价目.xlsx/ }).click()
+  await expect.poll(() => price.innerText()).toBe('18')
+  expect(await shown('下面是之前的内容').count()).toBe(0)
+  // A phone transfers the file only when it has changed.
+  expect(reads).toHaveLength(3)
+  expect(await table.evaluate(element => element.scrollTop)).toBe(900)
+})
+
 test('an answer can neither load from strangers nor run anything', async () => {
   const requests: string[] = []
   page.on('request', request => requests.push(request.url()))

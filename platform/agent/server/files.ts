@@ -4,7 +4,8 @@ import { readFile, realpath, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { ifExists } from '#platform/node/index.ts'
+import { markOnly } from '#common/agent/wire.ts'
+import { ifExists, markOf } from '#platform/node/index.ts'
 import type { LiveSession } from '../sessions/store.ts'
 import { isInside } from '../tools/access/paths.ts'
 import { plain } from './web-server.ts'
@@ -96,6 +97,11 @@ export async function serveFile(
   const file = await allowed(session, path)
   const status = file ? await stat(file) : null
   if (!file || !status?.isFile()) return plain(response, 404, '文件不存在，或不属于这段对话')
+  if (request.url?.endsWith(markOnly)) {
+    const mark = await markOf(file)
+    response.setHeader('Cache-Control', 'no-store')
+    return plain(response, mark ? 200 : 404, mark ?? '')
+  }
   const range = rangeOf(request.headers.range, status.size)
   if (range === null) {
     response.setHeader('Content-Range', `bytes */${status.size}`)

@@ -1,22 +1,24 @@
 import { Download, Ellipsis, X } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
-import { messageOf } from '#common/failure.ts'
-import { FailedFace, LoadingFace } from '#ui/kit/parts/faces.tsx'
+import { useEffect, useRef, useState } from 'react'
+import { Button } from '#ui/kit/parts/buttons.tsx'
+import { FailedFace, Failure, LoadingFace } from '#ui/kit/parts/faces.tsx'
 import { Menu, MenuContent, MenuTrigger } from '#ui/kit/parts/over/menus.tsx'
 import { catchFocus } from '#ui/kit/parts/over/return-focus.ts'
 import { Tool } from '#ui/kit/parts/over/tooltips.tsx'
 import { documentPreviewKey } from '../contract.ts'
-import { contentIdOf, extensionOf, fileAddress, fileKind } from '../file-addresses.ts'
+import { contentIdOf, type FileKind, fileAddress, fileKind } from '../file-addresses.ts'
 import { MarkdownText } from '../markdown/markdown-text.tsx'
 import type { OpenFile } from '../services/page.ts'
 import { Slot, Slots, useSlotPlaces } from '../services/slots.tsx'
 import { usePage } from '../services/use-page.ts'
+import type { Talk } from '../talk/talk.ts'
 import { phoneExport } from './phone-export.ts'
-import { decodeText, readTable, type TableSheet, TableView } from './table-view.tsx'
+import { TableView } from './table-view.tsx'
+import { type Content, useContent } from './use-content.ts'
 import './files.css'
 
 /** An open file, beside the conversation or over it in a narrow window. */
-export function FilePane({ file }: { file: OpenFile }) {
+export function FilePane({ file, talk }: { file: OpenFile; talk: Talk }) {
   const { panes } = usePage()
   const { sessionId, path, name } = file
   const pane = useRef<HTMLElement>(null)
@@ -71,7 +73,7 @@ export function FilePane({ file }: { file: OpenFile }) {
           name="sidebar.right.pane.tab"
           slotKey={documentPreviewKey}
           props={{ tab, close }}
-          otherwise={<Preview file={file} />}
+          otherwise={<Preview file={file} talk={talk} />}
         />
       </div>
     </aside>
@@ -84,45 +86,12 @@ export function FilePane({ file }: { file: OpenFile }) {
  */
 const withoutServers = (html: string) => html.replace(/<(?=link|i?frame)/gi, '<x-')
 
-type Content = { text: string } | { sheets: readonly TableSheet[] }
-const longestText = 400_000
-
-/** Loads the content of a file that the page renders itself. */
-function useContent({ sessionId, path }: OpenFile, wanted: boolean) {
-  const { readBytes } = usePage()
-  const [content, setContent] = useState<Content | null>(null)
-  const [failure, setFailure] = useState('')
-  const load = useCallback(async () => {
-    if (!wanted) return
-    setFailure('')
-    try {
-      const result = await readBytes(sessionId, path)
-      if (!result.ok) throw new Error(result.error.message)
-      const { data } = result.value
-      if (fileKind(path) === 'table') setContent({ sheets: await readTable(data, extensionOf(path)) })
-      else setContent({ text: decodeText(data).slice(0, longestText) })
-    } catch (cause) {
-      console.error('A file could not be shown:', cause)
-      setFailure(/[\u4e00-\u9fff]/.test(messageOf(cause)) ? messageOf(cause) : '文件内容读不出来，可以保存后打开')
-    }
-  }, [readBytes, sessionId, path, wanted])
-  useEffect(() => void load(), [load])
-  return { content, failure, load }
-}
-
 /** Previews a file: media load by URL, texts and tables are rendered by the page. */
-export function Preview({ file }: { file: OpenFile }) {
+function Preview({ file, talk }: { file: OpenFile; talk: Talk }) {
   const { sessionId, path, name } = file
   const kind = fileKind(path)
-  const address = fileAddress(sessionId, path)
-  const byAddress = kind === 'picture' || kind === 'video' || kind === 'sound'
-  const { content, failure, load } = useContent(file, !byAddress && kind !== 'other')
+  const { content, failure, retry } = useContent(file, talk)
 
-  if (kind === 'picture') return <img className="shown-picture" src={address} alt={name} />
-  // biome-ignore lint/a11y/useMediaCaption: the user's own videos have no captions
-  if (kind === 'video') return <video className="shown-picture" src={address} controls playsInline />
-  // biome-ignore lint/a11y/useMediaCaption: the user's own recordings have no captions
-  if (kind === 'sound') return <audio src={address} controls />
   if (kind === 'other') {
     return (
       <div className="face">
@@ -132,14 +101,42 @@ export function Preview({ file }: { file: OpenFile }) {
       </div>
     )
   }
-  if (failure) return <FailedFace title="没有打开这个文件" text={failure} onRetry={load} />
+  if (!content && failure) return <FailedFace title="没有打开这个文件" text={failure} onRetry={retry} />
   if (!content) return <LoadingFace label="正在打开文件" />
+  return (
+    <>
+      {failure && (
+        <Failure
+          role="status"
+          title="下面是之前的内容"
+          cause={failure}
+          action={
+            <Button variant="outline" size="sm" onClick={retry}>
+              重试
+            </Button>
+          }
+        />
+      )}
+      <Shown content={content} kind={kind} name={name} />
+    </>
+  )
+}
+
+function Shown({ content, kind, name }: { content: Content; kind: FileKind; name: string }) {
   if ('sheets' in content) return <TableView sheets={content.sheets} />
+  if ('address' in content) {
+    const { address } = content
+    if (kind === 'picture') return <img className="shown-picture" src={address} alt={name} />
+    // biome-ignore lint/a11y/useMediaCaption: the user's own videos have no captions
+    if (kind === 'video') return <video className="shown-picture" src={address} controls playsInline />
+    // biome-ignore lint/a11y/useMediaCaption: the user's own recordings have no captions
+    return <audio src={address} controls />
+  }
+  const { text } = content
   // Inside an `img` element an SVG can neither run scripts nor load external resources.
   if (kind === 'drawing')
-    return <img className="shown-picture" src={`data:image/svg+xml,${encodeURIComponent(content.text)}`} alt={name} />
+    return <img className="shown-picture" src={`data:image/svg+xml,${encodeURIComponent(text)}`} alt={name} />
   // The empty sandbox disables scripts and gives the document an opaque origin.
-  if (kind === 'html')
-    return <iframe className="shown-page" sandbox="" srcDoc={withoutServers(content.text)} title={name} />
-  return kind === 'markdown' ? <MarkdownText text={content.text} /> : <pre className="shown-text">{content.text}</pre>
+  if (kind === 'html') return <iframe className="shown-page" sandbox="" srcDoc={withoutServers(text)} title={name} />
+  return kind === 'markdown' ? <MarkdownText text={text} /> : <pre className="shown-text">{text}</pre>
 }

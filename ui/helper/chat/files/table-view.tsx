@@ -31,25 +31,31 @@ const shownRows = 500
 const isNumber = (text: string) => /^[-+]?[\d,]+(?:\.\d+)?%?$/.test(text)
 
 export function TableView({ sheets }: { sheets: readonly TableSheet[] }) {
-  const [open, setOpen] = useState('0')
-  const [only] = sheets
-  if (sheets.length === 1 && only)
-    return (
-      <div className="table-view">
-        <Sheet {...only} />
-      </div>
-    )
+  // By name, as the helper may add a sheet before it.
+  const [chosen, setChosen] = useState(sheets[0]?.name)
+  const open = Math.max(
+    0,
+    sheets.findIndex(({ name }) => name === chosen),
+  )
+  const isOnly = sheets.length === 1
   return (
-    <Tabs className="table-view" value={open} onValueChange={setOpen}>
-      <TabList>
-        {sheets.map(({ name }, at) => (
-          <Tab key={name} value={String(at)}>
-            {name}
-          </Tab>
-        ))}
-      </TabList>
+    <Tabs className="table-view" value={String(open)} onValueChange={at => setChosen(sheets[Number(at)]?.name)}>
+      {!isOnly && (
+        <TabList>
+          {sheets.map(({ name }, at) => (
+            <Tab key={name} value={String(at)}>
+              {name}
+            </Tab>
+          ))}
+        </TabList>
+      )}
       {sheets.map((sheet, at) => (
-        <TabPanel key={sheet.name} value={String(at)} tabIndex={-1}>
+        <TabPanel
+          key={sheet.name}
+          value={String(at)}
+          tabIndex={-1}
+          {...(isOnly && { role: 'none', 'aria-labelledby': undefined })}
+        >
           <Sheet {...sheet} />
         </TabPanel>
       ))}
@@ -80,7 +86,7 @@ function Sheet({ rows }: TableSheet) {
           </thead>
           <tbody>
             {body.slice(0, shownRows).map((row, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: the file's rows don't change
+              // biome-ignore lint/suspicious/noArrayIndexKey: rows have no other identity
               <tr key={place}>
                 {columns.map(at => (
                   <td key={at} className={numberIn(row, at)}>

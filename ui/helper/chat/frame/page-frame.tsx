@@ -44,7 +44,7 @@ export function PageFrame() {
               )}
             </main>
           )}
-          {file && <FilePane key={`${file.sessionId}/${file.path}`} file={file} />}
+          {file && talk && <FilePane key={`${file.sessionId}/${file.path}`} file={file} talk={talk} />}
         </div>
         <Suspense>
           <Settings />

@@ -1,6 +1,14 @@
 import { Context } from '#common/agent/context.ts'
 import { createStore } from '#ui/kit/store.ts'
-import type { PageContext, PageEvents, PageServices, SessionsState, Snapshot, WorkspacesState } from '../contract.ts'
+import type {
+  PageContext,
+  PageEvents,
+  PageServices,
+  Result,
+  SessionsState,
+  Snapshot,
+  WorkspacesState,
+} from '../contract.ts'
 import { fileAddress } from '../file-addresses.ts'
 import { type ConversationsState, createConversations } from '../talk/conversations.ts'
 import { createUnsent } from '../talk/unsent.ts'
@@ -108,11 +116,14 @@ export function createPage() {
   const slots = createSlotRegistry()
   const panes = createStore<PanesState>({ file: null, list: false, settings: null })
 
-  const readBytes: PageServices['remote']['workspaceFiles']['readBytes'] = async (sessionId, path, options) => {
+  /** Loads what is at the address of a conversation's file. */
+  async function readFile(address: string, options?: { signal?: AbortSignal }): Promise<Result<{ data: Uint8Array }>> {
     try {
-      const response = await fetch(fileAddress(sessionId, path), options)
+      const response = await fetch(address, options)
       if (response.ok) return { ok: true, value: { data: new Uint8Array(await response.arrayBuffer()) } }
-      return { ok: false, error: { code: `http/${response.status}`, message: '文件已不在原处' } }
+      const isGone = response.status === 404
+      const message = isGone ? '文件已不在原处，可能改了名或被删除' : '文件暂时读不到，请稍后重试'
+      return { ok: false, error: { code: `http/${response.status}`, message } }
     } catch {
       return { ok: false, error: { code: unreachable, message: '连不上生意帮手，请稍后重试' } }
     }
@@ -135,7 +146,9 @@ export function createPage() {
         describe: () => remote.call('settings/describe', {}),
         update: (ns, value) => remote.call('settings/update', { ns, value }),
       },
-      workspaceFiles: { readBytes },
+      workspaceFiles: {
+        readBytes: (sessionId, path, options) => readFile(fileAddress(sessionId, path), options),
+      },
     }),
   }
   for (const name of Object.keys(services) as (keyof PageServices)[]) ctx.provide(name, services[name] as never)
@@ -149,7 +162,7 @@ export function createPage() {
     trigger,
     slots,
     panes,
-    readBytes,
+    readFile,
     openFile(sessionId: string, path: string, name: string) {
       panes.set({ file: { sessionId, path, name } })
     },
