@@ -754,6 +754,31 @@ test('an open file follows the helper’s changes, and leaves the user where he 
   expect(await table.evaluate(element => element.scrollTop)).toBe(900)
 })
 
+test('a picture that the helper hands over again is shown as it is now', async () => {
+  const path = '/店/海报.png'
+  const draw = (width: number) =>
+    host.files.set(path, {
+      body: `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="9"/>`,
+      type: 'image/svg+xml',
+    })
+  const talk = host.talk('session-poster', { title: '海报', blank: false })
+  const hand = () => talk.log({ type: 'file/granted', data: { path, name: '海报.png', presented: true } })
+  const widths = () =>
+    page
+      .getByRole('button', { name: '放大查看海报.png' })
+      .locator('img')
+      .evaluateAll(all => all.map(one => (one as HTMLImageElement).naturalWidth))
+  draw(20)
+  talk.log(begins(1), asked('u1', '画张海报'))
+  hand()
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '海报', exact: true }).click()
+  await expect.poll(widths).toEqual([20])
+  draw(30)
+  hand()
+  await expect.poll(widths).toEqual([20, 30])
+})
+
 test('an answer can neither load from strangers nor run anything', async () => {
   const requests: string[] = []
   page.on('request', request => requests.push(request.url()))

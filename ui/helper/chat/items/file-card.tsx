@@ -47,19 +47,21 @@ function Film({ src, name }: { src: string; name: string }) {
 }
 
 /** A file delivered by the helper. Pictures and videos are shown directly, others open with a click. */
-export const FileCard = memo(({ item: { path, name } }: { item: ItemOf<'file'> }) => {
+export const FileCard = memo(({ item: { key, path, name } }: { item: ItemOf<'file'> }) => {
   const page = usePage()
   const sessionId = useSessionId()
   const kind = fileKind(path)
   const Icon = icons[kind]
   const address = fileAddress(sessionId, path)
+  // A picture that the helper has changed keeps its path, under which the browser would show the earlier one again.
+  const shown = `${address}?${key}`
   const open = () => page.openFile(sessionId, path, name)
   return (
     <div className="card file-card">
-      {kind === 'video' && <Film src={address} name={name} />}
+      {kind === 'video' && <Film src={shown} name={name} />}
       {kind === 'picture' && (
         <button type="button" className="seen" aria-label={`放大查看${name}`} onClick={open}>
-          <LazyPicture src={address} alt="" />
+          <LazyPicture src={shown} alt="" />
         </button>
       )}
       <button type="button" className="row" onClick={open}>
