@@ -2,6 +2,7 @@ import { appendFile, cp, mkdtemp, readFile, rename, rm, symlink, writeFile } fro
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { draftRequestId, readDraft, writeDraft } from '#common/agent/draft.ts'
 import type { ContentPart, LogEvent } from '#common/agent/events.ts'
 import type { ScriptedReply } from '#platform/cloud/core/scripted-replies.ts'
 import type { HostPlugin } from './contract.ts'
@@ -338,14 +339,20 @@ test.each<[string, string, ContentPart[], string]>([
     [goods, { type: 'text', text: '/campaign 端午' }],
     '',
   ],
+  [
+    'has the same words, but was typed after it',
+    writeDraft({ text: '继续', skill: '', parts: [], id: 'next' }),
+    [{ type: 'text', text: '继续' }],
+    writeDraft({ text: '继续', skill: '', parts: [], id: 'next' }),
+  ],
   ['was typed on', '端午礼盒怎么定价？要快', [{ type: 'text', text: '端午礼盒怎么定价？' }], '端午礼盒怎么定价？要快'],
-])('a draft that %s leaves the composer with it', async (_, draft, content, left) => {
+])('a draft that %s is offered further only if it wasn’t sent', async (_, draft, content, left) => {
   const { host } = await hostWith(() => '好')
   await writeFile(join(host.home, 'workspace', goods.path), '商品')
   await host.call('session/draft', { sessionId: 'talk', draft })
   const prompt = {
     sessionId: 'talk',
-    requestId: 'one',
+    requestId: draftRequestId('one', content),
     mode: 'queue',
     content,
     clientTimeZone: 'Asia/Shanghai',
@@ -353,6 +360,26 @@ test.each<[string, string, ContentPart[], string]>([
   await host.call('session/prompt', prompt)
   expect(await host.call('session/draft', { sessionId: 'talk' })).toEqual({ draft: left })
   await host.settled('talk')
+})
+
+test('of a draft that is too long, the beginning is kept', async () => {
+  const { host } = await hostWith(() => '好')
+  const draft = writeDraft({ text: '蛋'.repeat(1_000_001), skill: '', parts: [goods], id: 'long' })
+  const kept = readDraft((await host.call('session/draft', { sessionId: 'talk', draft })).draft)
+  expect([kept.text.length, kept.text[0], kept.parts]).toEqual([1_000_000, '蛋', [goods]])
+})
+
+test('a draft that two devices send runs once, also after a restart; its other version waits for the user', async () => {
+  const { host } = await hostWith(() => '好')
+  const idOf = (text: string) => draftRequestId('shared', [{ type: 'text', text }])
+  await Promise.all([1, 2].map(() => host.say('talk', '做一条视频', idOf('做一条视频'))))
+  await host.settled('talk')
+  const { next } = await afterKill(host)
+  await next.say('talk', '做一条视频', idOf('做一条视频'))
+  await expect(next.say('talk', '做两条视频', idOf('做两条视频'))).rejects.toThrow('另一版已经发出')
+  await next.say('talk', '做两条视频', 'nevertheless')
+  const asked = told(await next.settled('talk')).filter(line => line.startsWith('asks'))
+  expect(asked).toEqual([`asks ${idOf('做一条视频')}`, 'asks nevertheless'])
 })
 
 test('what the disk refused is written once it can be, and no model is asked before', async () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
+import { isOtherVersionKnown, otherVersionSent } from '#common/agent/draft.ts'
 import { type ContentPart, type PermissionPreset, permissionPresets } from '#common/agent/events.ts'
 import type { SessionRow } from '#common/agent/wire.ts'
 import { isRecord, isWhole } from '#common/checks.ts'
@@ -153,13 +154,19 @@ export function createSessionControl({
       checkTimeZone(clientTimeZone)
       const parts = await checkContent(content, live.workspace)
       signal?.throwIfAborted()
-      if (live.state.requestIds.has(requestId)) await live.flush()
-      else
-        await agents.admit(
-          live,
-          { id: randomUUID(), content: parts, source: { kind: 'user', rpcId: requestId } },
-          titleOf(parts),
-        )
+      const { requestIds } = live.state
+      if (requestIds.has(requestId)) {
+        await live.flush()
+        return { accepted: true }
+      }
+      // Edited on one device while another was still sending it: only the user knows whether both shall run.
+      if (isOtherVersionKnown(requestId, requestIds))
+        throw new RemoteError(otherVersionSent, '这条消息的另一版已经发出。这一版也要的话，请点“重新发送”')
+      await agents.admit(
+        live,
+        { id: randomUUID(), content: parts, source: { kind: 'user', rpcId: requestId } },
+        titleOf(parts),
+      )
       return { accepted: true }
     },
 

@@ -2,6 +2,7 @@ import { gzipSync } from 'node:zlib'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import writeWorkbook from 'write-excel-file/node'
+import { readDraft } from '#common/agent/draft.ts'
 import type { RemoteMethods } from '#common/agent/wire.ts'
 import { pictureSize } from '#platform/node/index.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
@@ -29,6 +30,7 @@ afterEach(async () => {
 })
 
 const composer = () => page.getByLabel('消息')
+const draftOf = (sessionId: string) => readDraft(host.drafts.get(sessionId) ?? '').text
 const shown = (text: string) => page.getByText(text, { exact: true })
 
 /** Holds the page's calls of a method until the returned function is called. */
@@ -106,7 +108,7 @@ test('lost answers and broken connections cost no word and no second order', asy
   await expect.poll(() => composer().inputValue()).toBe('')
 
   await composer().fill('那企业客户呢')
-  await expect.poll(() => host.drafts.get(prompt.sessionId)).toBe('那企业客户呢')
+  await expect.poll(() => draftOf(prompt.sessionId)).toBe('那企业客户呢')
   await page.reload()
   await shown('老顾客').waitFor()
   await expect.poll(() => composer().inputValue()).toBe('那企业客户呢')
@@ -135,17 +137,44 @@ test('lost answers and broken connections cost no word and no second order', asy
 })
 
 /** Leaves the page as a phone does that discards it: what was sent has been stored by then. */
-async function discard() {
-  await expect.poll(() => page.evaluate(() => localStorage.length)).toBe(1)
+async function discard(text: string) {
+  await expect.poll(() => page.evaluate(() => Object.values<string>({ ...localStorage }).join())).toContain(text)
   await page.goto('about:blank')
 }
+
+test('a task that the phone still sends while the computer sends the same draft runs once', async () => {
+  host.talk('session-shared', { title: '端午礼盒', blank: false }).log(begins(1), asked('u1', '你好'), ends(1))
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '端午礼盒', exact: true }).click()
+  await composer().fill('做一条端午视频')
+  await expect.poll(() => draftOf('session-shared')).toBe('做一条端午视频')
+  await page.route('**/api/session/prompt', route => route.abort())
+  await composer().press('Enter')
+  await page.locator('.said').getByText('做一条端午视频').waitFor()
+
+  const desk = await browser.newPage()
+  await desk.goto(host.url)
+  await expect.poll(() => desk.getByLabel('消息').inputValue()).toBe('做一条端午视频')
+  await desk.getByLabel('消息').press('Enter')
+  await expect.poll(() => host.prompts.length).toBe(1)
+  await desk.close()
+
+  const sent = page.waitForResponse('**/api/session/prompt')
+  await page.unroute('**/api/session/prompt')
+  await (await sent).finished()
+  expect(host.prompts).toHaveLength(1)
+  // The same words typed anew are a new task.
+  await composer().fill('做一条端午视频')
+  await composer().press('Enter')
+  await expect.poll(() => host.prompts.length).toBe(2)
+})
 
 test('a task that a phone has sent without a connection is there again after its page was discarded', async () => {
   const talk = host.talk('session-lift')
   host.talk('session-desk', { title: '进货清单', blank: false }).log(begins(1), asked('u1', '列个清单'), ends(1))
   await page.goto(host.url)
   await composer().fill('写一条')
-  await expect.poll(() => host.drafts.get('session-lift')).toBe('写一条')
+  await expect.poll(() => draftOf('session-lift')).toBe('写一条')
   const keys: string[] = []
   await page.route('**/api/**', route => {
     keys.push(...(/"requestId":"([^"]+)"/.exec(route.request().postData() ?? '')?.slice(1) ?? []))
@@ -154,7 +183,7 @@ test('a task that a phone has sent without a connection is there again after its
   await composer().fill('写一条朋友圈')
   await composer().press('Enter')
   await expect.poll(() => keys.length).toBeGreaterThan(0)
-  await discard()
+  await discard('写一条朋友圈')
   await page.unroute('**/api/**')
 
   // Meanwhile another conversation was opened on the computer.
@@ -171,7 +200,7 @@ test('a task that a phone has sent without a connection is there again after its
   expect([await composer().inputValue(), host.prompts]).toEqual(['', []])
   await page.getByRole('button', { name: '重新发送' }).click()
   await expect.poll(() => host.prompts.map(({ requestId }) => requestId)).toEqual([keys[0]])
-  await expect.poll(() => host.drafts.get('session-lift')).toBe('')
+  await expect.poll(() => draftOf('session-lift')).toBe('')
 
   talk.row({ blank: false })
   talk.log(begins(1), asked(keys[0] ?? '', '写一条朋友圈'), answered('a1', '好的'), ends(1))
@@ -191,7 +220,7 @@ test('a task whose answer was lost is found in the log, however much has happene
   await composer().fill('写三百条朋友圈')
   await composer().press('Enter')
   const { requestId } = JSON.parse((await sent).postData() ?? '').payload.args.request
-  await discard()
+  await discard('写三百条朋友圈')
   talk.log(begins(2), asked(requestId, '写三百条朋友圈'))
   for (let at = 1; at <= 300; at++) talk.log(answered(`b${at}`, `第 ${at} 条`))
 

@@ -53,7 +53,7 @@ export function ownMethods({
       }
       const accepted = await controller.prompt(request)
       // The page may never get this answer, and would offer the message again. A full disk doesn't refuse the message.
-      if (isDraftOf(memory.draft(request.sessionId), request.content))
+      if (isDraftOf(memory.draft(request.sessionId), request.content, request.requestId))
         await memory.setDraft(request.sessionId, '').catch(() => {})
       return accepted
     },

@@ -1,8 +1,16 @@
+import { readDraft, writeDraft } from '#common/agent/draft.ts'
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { messageOf } from '#common/failure.ts'
 import { parseRecord, storedFile, tellStoredDamage } from '#platform/node/stored-file.ts'
 
 const LONGEST = 1_000_000
+
+/** Shortens a draft's text only: the rest of a cut record would be shown as text. */
+function shortened(draft: string): string {
+  if (draft.length <= LONGEST) return draft
+  const content = readDraft(draft)
+  return writeDraft({ ...content, text: content.text.slice(0, LONGEST) })
+}
 
 /**
  * Stores for the page what it can't keep in browser storage, since its URL changes with every start: the unsent
@@ -51,7 +59,7 @@ export async function createPageMemory(path: string) {
   return {
     draft: (id: string) => drafts.get(id) ?? '',
     async setDraft(id: string, draft: string) {
-      if (draft) drafts.set(id, draft.slice(0, LONGEST))
+      if (draft) drafts.set(id, shortened(draft))
       else drafts.delete(id)
       await save()
     },

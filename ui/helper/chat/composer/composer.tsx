@@ -118,7 +118,7 @@ export function Composer({ talk, running, onSent }: Props) {
     }
     drafts.clear(sessionId)
     onSent()
-    void talk.send(contentOf(uploadedOf(now)))
+    void talk.send(contentOf(uploadedOf(now)), now.id)
   }
 
   const stop = async () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readDraft } from '#common/agent/draft.ts'
 import { createUnsent } from '../talk/unsent.ts'
 import { createRemote } from '../wire/remote.ts'
 import { createDrafts } from './drafts.ts'
@@ -14,7 +15,7 @@ afterEach(() => {
 
 /** The drafts of a page, and a host that keeps one of them while it can be reached. */
 function draftsWith(first: { draft: string; reachable: boolean; busy?: Promise<void> }) {
-  const host = { ...first, calls: 0 }
+  const host = { ...first, calls: 0, text: () => readDraft(host.draft).text }
   const unsent = createUnsent({ stored: false })
   const remote = createRemote(async (_, options) => {
     host.calls++
@@ -49,7 +50,7 @@ test('what is typed before the host’s draft has come is put behind it, and rep
   await soon()
   arrive()
   await soon()
-  expect([draft.read().text, host.draft]).toEqual(Array(2).fill('昨天写的一长段要求\n你好'))
+  expect([draft.read().text, host.text()]).toEqual(Array(2).fill('昨天写的一长段要求\n你好'))
 })
 
 test('what was typed without a connection is tried now and then, and saved as soon as there is one', async () => {
@@ -67,7 +68,7 @@ test('what was typed without a connection is tried now and then, and saved as so
   host.reachable = true
   drafts.connected()
   await vi.advanceTimersByTimeAsync(0)
-  expect(host.draft).toBe('端午礼盒')
+  expect(host.text()).toBe('端午礼盒')
 })
 
 test('a draft that arrives late doesn’t take the place of a later one', async () => {
@@ -85,7 +86,7 @@ test('a draft that arrives late doesn’t take the place of a later one', async 
   await soon()
   arrive()
   await soon()
-  expect(host.draft).toBe('端午礼盒')
+  expect(host.text()).toBe('端午礼盒')
 })
 
 test('a message stays with the host as a draft until it has arrived', async () => {
@@ -97,7 +98,7 @@ test('a message stays with the host as a draft until it has arrived', async () =
   drafts.clear('session-1')
   unsent.add('session-1', { requestId: 'one', content: [{ type: 'text', text: '端午礼盒' }], afterSeq: 0 })
   await soon()
-  expect([host.draft, drafts.of('session-1').read()]).toMatchObject(['端午礼盒', { text: '', attachments: [failed] }])
+  expect([host.text(), drafts.of('session-1').read()]).toMatchObject(['端午礼盒', { text: '', attachments: [failed] }])
   unsent.remove('session-1', 'one')
   await soon()
   expect(host.draft).toBe('')
@@ -117,7 +118,7 @@ test('an answer stays with the host as a draft until it has arrived, and is back
       }),
   )
   await soon()
-  expect([host.draft, draft.read().text]).toEqual(['卖储值卡', ''])
+  expect([host.text(), draft.read().text]).toEqual(['卖储值卡', ''])
   drafts.change('session-1', { text: '满五百送五十' })
   fail()
   await expect(sending).rejects.toThrow('连不上')

@@ -3,6 +3,7 @@ import {
   type DraftContent,
   type FileOrImage,
   isDraftOf,
+  mayBeDraft,
   readDraft,
   writeDraft,
 } from '#common/agent/draft.ts'
@@ -10,11 +11,13 @@ import type { ContentPart } from '#common/agent/events.ts'
 import { createStore, type Store } from '#ui/kit/store.ts'
 import type { PageServices } from '../contract.ts'
 import type { Unsent } from '../talk/unsent.ts'
-import { type Remote, unreachable } from '../wire/remote.ts'
+import { type Remote, randomId, unreachable } from '../wire/remote.ts'
 
 /** A file of the next message: uploading, uploaded (`part`), or refused (`failure`). */
 export type Attachment = { key: string; name: string; part?: FileOrImage; failure?: string }
 export type Draft = {
+  /** Each draft has its own, until it is sent or emptied. The same text typed anew is another draft. */
+  id: string
   phase: 'loading' | 'ready'
   text: string
   /** The chosen skill, sent before the text as `/<name>`. */
@@ -31,13 +34,15 @@ const isFailed = ({ failure }: Attachment) => failure !== undefined
 const isEmpty = ({ text, skill, attachments }: Draft) => !text.trim() && !skill && attachments.every(isFailed)
 /** What a message leaves in the composer: files that aren't uploaded, such as refused ones with their reason. */
 const leftOf = ({ attachments }: Draft) => ({
+  id: randomId(),
   text: '',
   skill: '',
   attachments: attachments.filter(({ part }) => !part),
 })
 
 /** The draft without attachments that aren't uploaded. */
-export const uploadedOf = ({ text, skill, attachments }: Draft): DraftContent => ({
+export const uploadedOf = ({ id, text, skill, attachments }: Draft): DraftContent => ({
+  id,
   text,
   skill,
   parts: attachments.flatMap(({ part }) => part ?? []),
@@ -46,7 +51,8 @@ export const uploadedOf = ({ text, skill, attachments }: Draft): DraftContent =>
 const attached = (part: FileOrImage): Attachment => ({ key: part.path, name: part.name ?? part.path, part })
 
 /** Puts an earlier draft before what has been typed since. */
-const joined = ({ text, skill, parts }: DraftContent, typed: Draft) => ({
+const joined = ({ text, skill, parts, id = '' }: DraftContent, typed: Draft) => ({
+  id: id || typed.id,
   text: [text, typed.text].filter(Boolean).join('\n'),
   skill: typed.skill || skill,
   attachments: [...parts.map(attached), ...typed.attachments],
@@ -129,7 +135,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       result = await remote.callWithRetry('session/draft', { sessionId })
     const stored = readDraft(result.ok ? result.value.draft : '')
     // The conversation shows that message already.
-    if (sent.some(({ content }) => isBeginningOf(stored, content))) return change(sessionId, { phase: 'ready' })
+    if (sent.some(({ requestId, content }) => mayBeDraft(stored.id, requestId) && isBeginningOf(stored, content)))
+      return change(sessionId, { phase: 'ready' })
     await composed
     const typed = store.read()
     store.set({ phase: 'ready', ...joined(stored, typed) })
@@ -139,14 +146,16 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   function of(sessionId: string): Store<Draft> {
     const known = drafts.get(sessionId)
     if (known) return known
-    const store = createStore<Draft>({ phase: 'loading', text: '', skill: '', attachments: [] })
+    const store = createStore<Draft>({ id: randomId(), phase: 'loading', text: '', skill: '', attachments: [] })
     drafts.set(sessionId, store)
     void load(sessionId, store)
     return store
   }
 
   function change(sessionId: string, part: Partial<Draft>) {
-    of(sessionId).set(part)
+    const store = of(sessionId)
+    store.set(part)
+    if (isEmpty(store.read())) store.set({ id: randomId() })
     saveLater(sessionId, saveAfterMs)
   }
 
@@ -161,7 +170,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       const draft = of(sessionId).read()
       if (draft.phase !== 'ready') return 'blocked'
       if (!clearPreviousDraft && !isEmpty(draft)) return 'preserved'
-      change(sessionId, { text: prompt, skill: '', attachments: clearPreviousDraft ? [] : draft.attachments })
+      const attachments = clearPreviousDraft ? [] : draft.attachments
+      change(sessionId, { id: randomId(), text: prompt, skill: '', attachments })
       return 'applied'
     },
   }
@@ -201,11 +211,11 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       const draft = drafts.get(sessionId)?.read()
       return !draft || isEmpty(draft)
     },
-    /** Puts a refused message back into the composer, before the text typed since. */
-    takeBack(sessionId: string, content: readonly ContentPart[]) {
+    /** Puts a refused message back into the composer, before the text typed since. It is the same draft again. */
+    takeBack(sessionId: string, content: readonly ContentPart[], id?: string) {
       const text = content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
       const parts = content.flatMap(part => (part.type === 'text' ? [] : part))
-      change(sessionId, joined({ text, skill: '', parts }, of(sessionId).read()))
+      change(sessionId, joined({ id, text, skill: '', parts }, of(sessionId).read()))
     },
     input,
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { draftRequestId, isOtherVersionKnown, otherVersionSent } from '#common/agent/draft.ts'
 import type { ContentPart, InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import { createRemote } from '../wire/remote.ts'
 import { createTalk } from './talk.ts'
@@ -16,13 +17,19 @@ const task: ContentPart[] = [{ type: 'text', text: '做一条视频' }]
  * lets a gateway answer.
  */
 async function openTalk() {
-  const host = { line: 'open' as 'open' | 'broken' | 'silent' | 'deaf' | 'diverted', log: [] as LogEvent[] }
+  const host = {
+    line: 'open' as 'open' | 'broken' | 'silent' | 'deaf' | 'diverted',
+    log: [] as LogEvent[],
+    accepted: [] as string[],
+  }
   const remote = createRemote(async (address, options) => {
     if (host.line === 'broken') throw new TypeError('Failed to fetch')
     if (host.line === 'diverted') return Response.json({ code: 503 })
     if (host.line === 'silent')
       await new Promise((_, reject) => options?.signal?.addEventListener('abort', () => reject(new Error('Aborted'))))
     const { requestId: rpcId, content } = JSON.parse(String(options?.body)).payload.args.request
+    if (address === 'api/session/prompt' && isOtherVersionKnown(rpcId, host.accepted))
+      return Response.json({ result: { ok: false, error: { code: otherVersionSent, message: '另一版已经发出' } } })
     if (address === 'api/session/prompt' && !host.log.length) {
       const data = { id: 'm1', content, source: { kind: 'user', rpcId } } as const
       host.log = [{ type: 'user/message', data, seq: 1, time: 0 }]
@@ -91,6 +98,23 @@ test.each([
   expect(presses.map(({ status }) => status)).toEqual(Array(2).fill(then === 'open' ? 'fulfilled' : 'rejected'))
   expect({ shown: shown().map(({ state }) => state), takenBack }).toEqual(expected)
 })
+
+test.each(['before the page knows it', 'in its sight'])(
+  'a task of which another device has sent a later version %s runs at the user’s wish',
+  async when => {
+    const { host, talk, take, shown } = await openTalk()
+    const content: ContentPart[] = [{ type: 'text', text: '做两条视频' }]
+    const rpcId = draftRequestId('shared', content)
+    host.accepted = [rpcId]
+    if (when === 'in its sight')
+      take({ type: 'user/message', data: { id: 'm0', content, source: { kind: 'user', rpcId } }, seq: 1, time: 0 })
+    await talk.send(task, 'shared')
+    const failed = shown().find(({ state }) => state === 'failed')
+    expect(failed?.failure).toBe(when === 'in its sight' ? undefined : '另一版已经发出')
+    if (failed) await talk.retry(failed.key)
+    expect(host.log).toMatchObject([{ data: { content: task } }])
+  },
+)
 
 test('an answer that is in the log has been given, though its confirmation got lost', async () => {
   const { host, talk, take } = await openTalk()

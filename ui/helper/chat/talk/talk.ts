@@ -1,3 +1,4 @@
+import { draftIdOf, draftRequestId, isOtherVersionKnown, otherVersionSent } from '#common/agent/draft.ts'
 import type { ContentPart, InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import type { SocketItem } from '#common/agent/wire.ts'
 import { deepEqual } from '#common/deep-equal.ts'
@@ -196,7 +197,13 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
     clearTimeout(timer)
     if (result.ok) return unsent.remove(sessionId, requestId)
     const { code, message } = result.error
-    setSending(requestId, { ...entry, failure: code === unreachable ? undelivered : message })
+    const failure = code === unreachable ? undelivered : message
+    if (code !== otherVersionSent || !sending.includes(entry)) return setSending(requestId, { ...entry, failure })
+    // If the user sends it nevertheless, it is a message of its own.
+    const own = { requestId: randomId(), content }
+    unsent.add(sessionId, { ...own, afterSeq: lastSeq() })
+    setSending(requestId, { ...own, failure })
+    unsent.remove(sessionId, requestId)
   }
 
   return {
@@ -221,10 +228,13 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       }
     },
 
-    /** Sends a prompt and shows it immediately. */
-    async send(content: readonly ContentPart[]) {
+    /** Sends a prompt and shows it immediately. The host accepts a draft once, also if other devices send it, too. */
+    async send(content: readonly ContentPart[], draftId = randomId()) {
       void loadMarkdown()
-      const entry = { requestId: randomId(), content }
+      const requestId = draftRequestId(draftId, content)
+      // The conversation shows that an earlier version was sent, and the user wants this one, too.
+      const isWanted = isOtherVersionKnown(requestId, folded.logged.known)
+      const entry = { requestId: isWanted ? randomId() : requestId, content }
       unsent.add(sessionId, { ...entry, afterSeq: lastSeq() })
       sending = [...sending, entry]
       show()
@@ -248,7 +258,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       // Sent again meanwhile.
       if (!entry || sendingOf(requestId) !== entry) return
       if (!left) return setSending(requestId, { ...entry, failure: undefined })
-      drafts.takeBack(sessionId, entry.content)
+      drafts.takeBack(sessionId, entry.content, draftIdOf(requestId))
       drop(requestId)
     },
 
