@@ -136,9 +136,10 @@ test('lost answers and broken connections cost no word and no second order', asy
   await expect.poll(() => composer().inputValue()).toBe('')
 })
 
-/** Leaves the page as a phone does that discards it: what was sent has been stored by then. */
-async function discard(text: string) {
-  await expect.poll(() => page.evaluate(() => Object.values<string>({ ...localStorage }).join())).toContain(text)
+/** Leaves the page as a phone does that discards it: what was sent and typed has been stored by then. */
+async function discard(...stored: string[]) {
+  const texts = () => page.evaluate(() => Object.values<string>({ ...localStorage }).join())
+  for (const text of stored) await expect.poll(texts).toContain(text)
   await page.goto('about:blank')
 }
 
@@ -183,7 +184,8 @@ test('a task that a phone has sent without a connection is there again after its
   await composer().fill('写一条朋友圈')
   await composer().press('Enter')
   await expect.poll(() => keys.length).toBeGreaterThan(0)
-  await discard('写一条朋友圈')
+  await composer().fill('再写一条')
+  await discard('写一条朋友圈', '再写一条')
   await page.unroute('**/api/**')
 
   // Meanwhile another conversation was opened on the computer.
@@ -197,9 +199,12 @@ test('a task that a phone has sent without a connection is there again after its
   await (await draft).finished()
   await shown('还没有送到电脑').waitFor()
   await shown('写一条朋友圈').waitFor()
-  expect([await composer().inputValue(), host.prompts]).toEqual(['', []])
+  await expect.poll(() => composer().inputValue()).toBe('再写一条')
+  expect(host.prompts).toEqual([])
   await page.getByRole('button', { name: '重新发送' }).click()
   await expect.poll(() => host.prompts.map(({ requestId }) => requestId)).toEqual([keys[0]])
+  expect(await composer().inputValue()).toBe('再写一条')
+  await composer().fill('')
   await expect.poll(() => draftOf('session-lift')).toBe('')
 
   talk.row({ blank: false })

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readDraft } from '#common/agent/draft.ts'
+import { readDraft, writeDraft } from '#common/agent/draft.ts'
+import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { createUnsent } from '../talk/unsent.ts'
 import { createRemote } from '../wire/remote.ts'
 import { createDrafts } from './drafts.ts'
@@ -13,10 +14,11 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
+type Storages = Parameters<typeof createUnsent>[0]
 /** The drafts of a page, and a host that keeps one of them while it can be reached. */
-function draftsWith(first: { draft: string; reachable: boolean; busy?: Promise<void> }) {
+function draftsWith(first: { draft: string; reachable: boolean; busy?: Promise<void> }, open?: Storages) {
   const host = { ...first, calls: 0, text: () => readDraft(host.draft).text }
-  const unsent = createUnsent({ stored: false })
+  const unsent = createUnsent(open)
   const remote = createRemote(async (_, options) => {
     host.calls++
     if (!host.reachable) throw new TypeError('Failed to fetch')
@@ -123,4 +125,36 @@ test('an answer stays with the host as a draft until it has arrived, and is back
   fail()
   await expect(sending).rejects.toThrow('连不上')
   expect(draft.read().text).toBe('卖储值卡\n满五百送五十')
+})
+
+test.each([
+  ['what it had before', '中秋礼盒', '端午礼盒'],
+  ['its beginning, saved without an answer', '端午礼', '端午礼盒'],
+  ['nothing, as another device has sent it', '', '端午礼盒'],
+  ['what another device has made of it', '端午打折', '端午打折\n端午礼盒'],
+])('what a phone’s discarded page held without a connection is there again; the host has %s', async (_, text, all) => {
+  const storages = new Map<string, ReturnType<typeof memoryStorage>>()
+  const open = (prefix: string) => {
+    const storage = storages.get(prefix) ?? memoryStorage()
+    storages.set(prefix, storage)
+    return storage
+  }
+  const draft = (text: string) => writeDraft({ text, skill: '', parts: [], id: 'one' })
+  const first = draftsWith({ draft: draft('中秋礼盒'), reachable: true }, open)
+  first.drafts.of('session-1')
+  await soon()
+  first.host.reachable = false
+  first.drafts.change('session-1', { text: '端午礼盒' })
+  await soon()
+  // A discarded page does nothing more.
+  vi.clearAllTimers()
+
+  const next = draftsWith({ draft: draft(text), reachable: false }, open)
+  next.drafts.of('session-1')
+  await soon()
+  expect(next.drafts.of('session-1').read().text).toBe('端午礼盒')
+  next.host.reachable = true
+  await soon()
+  expect([next.drafts.of('session-1').read(), next.host.text()]).toMatchObject([{ id: 'one', text: all }, all])
+  expect([...storages.values()].flatMap(storage => storage.keys())).toEqual([])
 })

@@ -55,7 +55,10 @@ const joined = ({ text, skill, parts, id = '' }: DraftContent, typed: Draft) => 
   id: id || typed.id,
   text: [text, typed.text].filter(Boolean).join('\n'),
   skill: typed.skill || skill,
-  attachments: [...parts.map(attached), ...typed.attachments],
+  attachments: [
+    ...parts.filter(({ path }) => !typed.attachments.some(({ part }) => part?.path === path)).map(attached),
+    ...typed.attachments,
+  ],
 })
 
 /** Whether a draft is this message, or as much of it as could be saved before the connection was lost. */
@@ -75,12 +78,17 @@ const retryAfterMs = 2000
 /** Each attempt sends the whole text, maybe over a phone's data. */
 const longestPauseMs = 30_000
 
-/** The composers' drafts. The host stores them, as the page's origin, and so its own storage, changes at each start. */
+/**
+ * The composers' drafts. The host stores them, as the page's origin, and so its own storage, changes at each start. A
+ * phone's page also keeps what the host hasn't got yet.
+ */
 export function createDrafts(remote: Remote, unsent: Unsent) {
   const drafts = new Map<string, Store<Draft>>()
   const unsaved = new Map<string, ReturnType<typeof setTimeout>>()
-  /** The conversations in which an answer to a question is on its way. */
-  const answering = new Set<string>()
+  /** The answers to questions that are on their way, by conversation. */
+  const answering = new Map<string, Draft>()
+  /** The draft that the host has of each conversation, as far as the page knows. */
+  const held = new Map<string, string | undefined>()
   /** How many saves in a row haven't reached the host. */
   let lost = 0
 
@@ -92,6 +100,19 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       sessionId,
       setTimeout(() => void save(sessionId), afterMs),
     )
+  }
+
+  /** Keeps for the next page what the host lacks: without a connection, saves are far between. */
+  function keep(sessionId: string) {
+    // Before `load` has restored what an earlier page kept, this would replace it.
+    if (!held.has(sessionId)) return
+    void unsent.keepTyped(sessionId, () => {
+      const before = held.get(sessionId)
+      const typed = of(sessionId).read()
+      const answer = answering.get(sessionId)
+      const draft = writeDraft(uploadedOf(answer ? { ...typed, ...joined(uploadedOf(answer), typed) } : typed))
+      return draft === (before ?? '') ? null : { draft, before }
+    })
   }
 
   async function save(sessionId: string, keepalive = false) {
@@ -108,8 +129,11 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     const isLost = !result.ok && result.error.code === unreachable
     lost = isLost ? lost + 1 : 0
     if (isLost) return saveLater(sessionId, Math.min(longestPauseMs, retryAfterMs * 2 ** (lost - 1)))
+    if (!result.ok) return
+    held.set(sessionId, draft)
+    keep(sessionId)
     // On a slow connection this draft may have arrived after a later one.
-    if (result.ok && draft !== writeDraft(uploadedOf(store.read()))) saveLater(sessionId, retryAfterMs)
+    if (draft !== writeDraft(uploadedOf(store.read()))) saveLater(sessionId, retryAfterMs)
   }
   const saveNow = (keepalive: boolean) => {
     for (const sessionId of [...unsaved.keys()]) void save(sessionId, keepalive)
@@ -129,17 +153,30 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   async function load(sessionId: string, store: Store<Draft>) {
     await unsent.ready
     const sent = unsent.of(sessionId)
+    const kept = unsent.typed(sessionId)
+    const later = readDraft(kept?.draft ?? '')
+    if (kept) {
+      await composed
+      store.set(joined(later, store.read()))
+    }
+    held.set(sessionId, kept?.before)
+    keep(sessionId)
     // Retries until there is an answer: treating a lost one as an empty draft would overwrite the stored one.
     let result = await remote.callWithRetry('session/draft', { sessionId })
     while (!result.ok && result.error.code === unreachable)
       result = await remote.callWithRetry('session/draft', { sessionId })
-    const stored = readDraft(result.ok ? result.value.draft : '')
-    // The conversation shows that message already.
-    if (sent.some(({ requestId, content }) => mayBeDraft(stored.id, requestId) && isBeginningOf(stored, content)))
-      return change(sessionId, { phase: 'ready' })
+    const answer = result.ok ? result.value.draft : ''
+    if (result.ok) held.set(sessionId, answer)
+    const stored = readDraft(answer)
+    // The conversation shows that message already, or the composer what an earlier page has made of this draft.
+    const isShown =
+      sent.some(({ requestId, content }) => mayBeDraft(stored.id, requestId) && isBeginningOf(stored, content)) ||
+      (kept && (kept.before === answer || isBeginningOf(stored, contentOf(later))))
+    if (isShown) return change(sessionId, { phase: 'ready' })
     await composed
     const typed = store.read()
     store.set({ phase: 'ready', ...joined(stored, typed) })
+    keep(sessionId)
     if (!isEmpty(typed)) saveLater(sessionId, saveAfterMs)
   }
 
@@ -156,6 +193,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     const store = of(sessionId)
     store.set(part)
     if (isEmpty(store.read())) store.set({ id: randomId() })
+    keep(sessionId)
     saveLater(sessionId, saveAfterMs)
   }
 
@@ -185,7 +223,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     /** Clears the composer and sends what it held. If that fails, it is put back before the text typed since. */
     async handOver(sessionId: string, send: (draft: Draft) => Promise<unknown>) {
       const draft = of(sessionId).read()
-      answering.add(sessionId)
+      answering.set(sessionId, draft)
       clear(sessionId)
       try {
         await send(draft)
@@ -195,6 +233,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
         throw failure
       } finally {
         answering.delete(sessionId)
+        keep(sessionId)
       }
     },
     /** Clears the composer if it holds this message: another device has offered the same draft, and has sent it. */

@@ -1,4 +1,5 @@
 import { Context } from '#common/agent/context.ts'
+import { pageStorage } from '#ui/kit/storage/mirrored-storage.ts'
 import { createStore } from '#ui/kit/store.ts'
 import type {
   PageContext,
@@ -105,7 +106,7 @@ const workspacesOf = ({ phase, workspaces }: ConversationsState): WorkspacesStat
 export function createPage() {
   const remote = createRemote()
   // The origin of the program's window changes at each start.
-  const unsent = createUnsent({ stored: !('morviaContext' in globalThis) })
+  const unsent = createUnsent('morviaContext' in globalThis ? undefined : pageStorage)
   const drafts = createDrafts(remote, unsent)
   const conversations = createConversations(remote, unsent, drafts)
   const { store } = conversations

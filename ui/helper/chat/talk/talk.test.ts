@@ -42,7 +42,7 @@ async function openTalk() {
   const takenBack: unknown[] = []
   const drafts = { sentElsewhere() {}, takeBack: (_: string, content: unknown) => void takenBack.push(content) }
   const take = (event: LogEvent) => talk.take([{ kind: 'event', sessionId: 'session-1', event }])
-  const talk = createTalk('session-1', { remote, unsent: createUnsent({ stored: false }), drafts, isBlank: () => true })
+  const talk = createTalk('session-1', { remote, unsent: createUnsent(), drafts, isBlank: () => true })
   await talk.load()
   const shown = () => talk.store.read().items.flatMap(item => (item.kind === 'user' ? item : []))
   return { host, talk, take, takenBack, shown }
