@@ -42,3 +42,16 @@ test('an answer is read by the row of its request, whatever ids stand in the pat
   expect(() => readAnswer('GET', '/v1/jobs/j', {})).toThrow('云端返回的内容不完整')
   expect(readAnswer('DELETE', '/v1/jobs/j', 'whatever')).toBe('whatever')
 })
+
+test.each([
+  [
+    '/v1/creation/models',
+    { models: [{ id: 'm', capabilities: { commerceDurations: null } }], scenes: [] },
+    { models: [{ id: 'm', capabilities: {} }], scenes: [] },
+  ],
+  ['/v1/packaging-templates', { templates: [{ id: 't', preview: null }] }, { templates: [{ id: 't' }] }],
+  ['/v1/cover-templates/static', { templates: [{ id: 't', categories: null }] }, { templates: [{ id: 't' }] }],
+  ['/v1/heartfelt/library/i', { category: '客户感恩', music: null, sources: null }, { category: '客户感恩' }],
+])('null in the answer of %s is absent', (path, answer, expected) =>
+  expect(readAnswer('GET', path, answer)).toEqual(expected),
+)

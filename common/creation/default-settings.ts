@@ -1,4 +1,5 @@
 import { isRecord, isWhole } from '../checks.ts'
+import { withoutNulls } from '../cloud/answers/shapes.ts'
 import type { LegacyCoverTemplate, PackagingTemplate, StaticCoverTemplate } from './templates.ts'
 
 /** The settings that new videos start with, in display order. */
@@ -86,5 +87,7 @@ export function parseDefaultSettings(answer: unknown): DefaultSettings {
     [options.packaging, options.covers, options.music, options.custom_styles].every(Array.isArray)
   if (!isAnswer) throw new Error('默认设置响应无效，请重新查询')
   if (!isComplete(settings) || !isComplete(global_settings)) throw new Error('默认设置不完整，请重新查询')
-  return answer as DefaultSettings
+  // Null stays in the settings, where it means "no grade".
+  const whole = answer as DefaultSettings
+  return { ...whole, options: withoutNulls(whole.options) }
 }

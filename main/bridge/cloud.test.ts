@@ -14,6 +14,23 @@ test('an upload is answered with its asset although a copy of it could not be ke
   expect(brandImages.rememberUpload).toHaveBeenCalledWith(upload, { id: 'uploaded' })
 })
 
+const figures = { date: '2026-12-28', cumulative: null, metrics: { ai_conv_cnt: 0, ai_msg_cnt: null } }
+const flow = { nodes: null, trigger: { event: 'customer_message', first_only: null }, own: null }
+
+test.each([
+  ['/dashboard', figures, { date: '2026-12-28', metrics: { ai_conv_cnt: 0 } }],
+  ['/outreach/mass_send', { items: [{ data: { operation: null } }] }, { items: [{ data: {} }] }],
+  ['/automations', { items: [{ data: flow }] }, { items: [{ data: flow }] }],
+  ['/usage/exports', { cloudError: { status: 503, details: null } }, { cloudError: { status: 503, details: null } }],
+])('null in the answer of %s is absent, unless the answer is saved back', async (path, answer, expected) => {
+  const channels = cloudChannels({
+    cloud: { request: async () => answer },
+    services: { support: {}, customerConsole: {} },
+  } as unknown as Parameters<typeof cloudChannels>[0])
+  const request = { method: 'GET', path: `/v1/private-customer${path}` }
+  expect(await channels['dovrel:private-customer-request'](request)).toEqual(expected)
+})
+
 const api = 'https://api.morvia.example'
 const good = 'ref=R-0123456789AB&template=brand'
 

@@ -1,5 +1,5 @@
-import { cloudError } from '#common/cloud/exchange.ts'
-import { validRequest } from '#common/cloud/policies/private-customer-policy.ts'
+import { cloudError, isCloudError } from '#common/cloud/exchange.ts'
+import { consoleRow } from '#common/cloud/policies/private-customer-policy.ts'
 import { webSiteOrigins } from '#common/product.ts'
 import type { DesktopShell } from '#platform/shell/index.ts'
 import type { CloudClient } from '../cloud/index.ts'
@@ -41,10 +41,12 @@ export function cloudChannels({
     'dovrel:open-customer-service': async input => shell.openAddress(support.officialUrl(input?.url)),
     'dovrel:open-promotion': async input => shell.openAddress(promotionURL(input?.url, cloud.origin)),
 
-    'dovrel:private-customer-request': async request =>
-      validRequest(request)
-        ? cloud.request(request)
-        : cloudError(422, '请求参数不符合要求，未发送。请检查表单或更新客户端'),
+    'dovrel:private-customer-request': async request => {
+      const row = consoleRow(request)
+      if (!row) return cloudError(422, '请求参数不符合要求，未发送。请检查表单或更新客户端')
+      const answer = await cloud.request(request)
+      return row.answer && !isCloudError(answer) ? row.answer(answer) : answer
+    },
     'dovrel:private-customer-homepage': customerConsole.openHomepage,
     'dovrel:private-customer-channel-entry': customerConsole.openChannelEntry,
     'dovrel:private-customer-download': customerConsole.download,

@@ -10,7 +10,7 @@ import type {
 } from '../../creation/persons.ts'
 import type { CreationProject } from '../../creation/projects.ts'
 import type { RemixJob } from '../../creation/remix.ts'
-import { checkedRows, flag, listOf, number, optional, recordOf, shaped, text } from './shapes.ts'
+import { checkedRows, flag, listOf, number, optional, recordOf, shaped, text, withoutNulls } from './shapes.ts'
 
 const hasId = recordOf({ id: text })
 const projectShape = recordOf({
@@ -35,7 +35,7 @@ export const readProjects = (rows: unknown): CreationProject[] =>
   checkedRows(rows, row => projectShape(row) && isWhole(row)).map(readProject)
 
 export function readModels(answer: unknown): ModelCatalog {
-  const catalog = shaped<ModelCatalog>(isRecord)(answer)
+  const catalog = withoutNulls(shaped<ModelCatalog>(isRecord)(answer))
   return { ...catalog, models: checkedRows(catalog.models, hasId), scenes: checkedRows(catalog.scenes, hasId) }
 }
 

@@ -33,6 +33,23 @@ export const trusted =
     answer as Answer
 
 /**
+ * Omits null members at any depth. The cloud may write null for what isn't there, and a default value replaces only
+ * undefined. Not for content that is saved back whole: its nulls belong to the cloud.
+ */
+export function withoutNulls<Value>(value: Value): Value {
+  if (Array.isArray(value)) return value.map(withoutNulls) as Value
+  if (!isRecord(value)) return value
+  const filled = Object.entries(value).filter(([, member]) => member !== null)
+  return Object.fromEntries(filled.map(([name, member]) => [name, withoutNulls(member)])) as Value
+}
+
+/** Like `trusted`, with null members omitted. Only for answers whose type has no null. */
+export const sparse =
+  <Answer>(): Reader<Answer> =>
+  answer =>
+    withoutNulls(answer) as Answer
+
+/**
  * Returns the answer if it has this shape. A broken answer is thrown with status 0, like a lost one, so that the
  * outcome of a paid order stays unclear and is looked up by its key.
  */

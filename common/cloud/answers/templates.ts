@@ -5,7 +5,7 @@ import type {
   StaticCoverTemplate,
 } from '../../creation/templates.ts'
 import type { HeartfeltCatalog, HeartfeltEvidence, HeartfeltPreview } from '../../heartfelt/options.ts'
-import { listOf, number, optional, recordOf, shaped, text } from './shapes.ts'
+import { listOf, number, optional, type Reader, recordOf, shaped, text, withoutNulls } from './shapes.ts'
 import { readItems } from './works.ts'
 
 /** The program itself adds `client_supported`. */
@@ -34,6 +34,7 @@ export const readHeartfeltCatalog = shaped<HeartfeltCatalog>(
 export const readHeartfeltPreview = shaped<HeartfeltPreview>(
   recordOf({ pages: listOf(recordOf({ image: text, width: number, height: number })) }),
 )
-export const readHeartfeltEvidence = shaped<HeartfeltEvidence>(
+const evidence = shaped<HeartfeltEvidence>(
   recordOf({ category: text, music: optional(listOf(recordOf({ id: text, music_start: number }))) }),
 )
+export const readHeartfeltEvidence: Reader<HeartfeltEvidence> = answer => withoutNulls(evidence(answer))

@@ -1,7 +1,7 @@
 import { hasOnly, isId } from '../../checks.ts'
 import { consoleRoot } from '../../console/access.ts'
 import type { RequestsOf } from '../contract.ts'
-import { rowFinder, rowsOf } from '../request-rows.ts'
+import { type RequestRule, rowFinder, rowsOf } from '../request-rows.ts'
 import { access } from './private-customer/access.ts'
 import { channels } from './private-customer/channels.ts'
 import { customers } from './private-customer/customers.ts'
@@ -37,14 +37,17 @@ let findRow: ReturnType<typeof rowFinder> | undefined
 
 const readOnly = /^\/v1\/private-customer\/records\/(?:conversation|role|comment)(?:\/|$)/
 
-/** Whether the customer-service console may send this request. It has no access to other parts of the cloud. */
-export function validRequest(input: unknown): boolean {
-  if (!hasOnly(input, ['method', 'path', 'body', 'idempotencyKey', 'workspaceId'])) return false
+/**
+ * The row of a request that the customer-service console may send; undefined for all others. The console has no access
+ * to other parts of the cloud.
+ */
+export function consoleRow(input: unknown): RequestRule | undefined {
+  if (!hasOnly(input, ['method', 'path', 'body', 'idempotencyKey', 'workspaceId'])) return undefined
   const { method, path, workspaceId } = input
-  if (typeof path !== 'string' || !path.startsWith(`${consoleRoot}/`) || /[#\\\0-\x20]/.test(path)) return false
-  if (workspaceId !== undefined && !isId(workspaceId)) return false
+  if (typeof path !== 'string' || !path.startsWith(`${consoleRoot}/`) || /[#\\\0-\x20]/.test(path)) return undefined
+  if (workspaceId !== undefined && !isId(workspaceId)) return undefined
   const [address = '', , more] = path.split('?')
-  if (more !== undefined || (method !== 'GET' && readOnly.test(address))) return false
+  if (more !== undefined || (method !== 'GET' && readOnly.test(address))) return undefined
   findRow ??= rowFinder(
     rowsOf({
       rows: Object.fromEntries(
@@ -52,5 +55,7 @@ export function validRequest(input: unknown): boolean {
       ),
     }),
   )
-  return findRow(input) !== undefined
+  return findRow(input)
 }
+
+export const validRequest = (input: unknown): boolean => consoleRow(input) !== undefined

@@ -20,10 +20,12 @@ test.each<[Partial<AutomationFlowData>, string]>([
   [{ trigger, nodes: [ifNode([], [])] }, '当顾客发送消息时，如果满足指定条件，无动作'],
   [{ trigger: newTrigger('gone'), nodes: [{ id: '1', type: 'dance' } as never] }, '当触发时，执行执行动作'],
   [{}, '当触发时，无动作'],
+  [{ trigger: null, nodes: null } as never, '当触发时，无动作'],
 ])('%j reads %s', (data, expected) => expect(describeAutomationFlow(data, resources)).toBe(expected))
 
 test.each<[Partial<AutomationFlowData>, string]>([
   [{}, '所有渠道生效'],
+  [{ channel_ids: null, schedule: null, execution_limit: null } as never, '所有渠道生效'],
   [
     { channel_ids: ['a'], schedule: [{ day: 0, start: 0, end: 60 }], execution_limit: 3 },
     '指定时间、渠道生效 · 生效 3 次',
@@ -45,6 +47,9 @@ test('a copy doesn’t run, belongs to nobody and leaves the original alone', ()
   expect(targetOfRow({ ...row, data: { enabled: true } })).toMatchObject({ name: '欢迎语', data: newAutomationFlow() })
   // Other missing members are filled in.
   expect(targetOfRow({ ...row, data: { trigger } }).data).toEqual({ ...newAutomationFlow(), trigger })
+  // So is null, except in what only the cloud knows and gets back.
+  const hollow = { trigger, channel_ids: null, nodes: null, own: null } as never
+  expect(targetOfRow({ ...row, data: hollow }).data).toEqual({ ...newAutomationFlow(), trigger, own: null })
 })
 
 test('the end of a day is its last minute', () =>

@@ -1,5 +1,6 @@
 import type { AutomationFlowData, AutomationResources } from '#common/channels/flows/records.ts'
 import { AUTOMATION_NODE_LABELS, UNLIMITED } from '#common/channels/flows/vocabularies.ts'
+import { withoutNulls } from '#common/cloud/answers/shapes.ts'
 
 type Stored = Partial<AutomationFlowData>
 
@@ -7,9 +8,10 @@ const labels: Readonly<Record<string, string>> = AUTOMATION_NODE_LABELS
 
 /** A flow's trigger and actions in one line. */
 export function describeAutomationFlow(
-  { trigger, nodes = [] }: Stored,
+  data: Stored,
   resources: Pick<AutomationResources, 'triggers'> | undefined,
 ): string {
+  const { trigger, nodes = [] } = withoutNulls(data)
   const [first] = nodes
   const actions = first?.type === 'if' ? first.yes : nodes
   const [action] = actions
@@ -21,7 +23,8 @@ export function describeAutomationFlow(
 }
 
 /** A flow's channels, times and limits for the list. */
-export function describeAutomationScope({ channel_ids = [], schedule = [], execution_limit = UNLIMITED }: Stored) {
+export function describeAutomationScope(data: Stored): string {
+  const { channel_ids = [], schedule = [], execution_limit = UNLIMITED } = withoutNulls(data)
   const [byChannel, byTime] = [channel_ids.length > 0, schedule.length > 0]
   const everywhere = byTime ? '指定时间生效' : '所有渠道生效'
   const scope = byChannel ? (byTime ? '指定时间、渠道生效' : '指定渠道生效') : everywhere

@@ -12,11 +12,16 @@ export type AutomationEditorTarget = {
   data: AutomationFlowData
 }
 
-/** A copy for editing. Flows without a trigger can't be edited and start anew. */
-const copyOf = (data: StoredFlow['data']): AutomationFlowData => ({
-  ...newAutomationFlow(),
-  ...(data.trigger && structuredClone(data)),
-})
+/**
+ * A copy for editing. Flows without a trigger can't be edited and start anew. What a new flow has replaces null, too;
+ * the cloud's own members stay as they are.
+ */
+function copyOf(data: StoredFlow['data']): AutomationFlowData {
+  const blank = newAutomationFlow()
+  if (!data.trigger) return blank
+  const stored = Object.entries(structuredClone(data)).filter(([name, value]) => value !== null || !(name in blank))
+  return { ...blank, ...Object.fromEntries(stored) }
+}
 
 export const targetOfRow = (row: StoredFlow): AutomationEditorTarget => ({
   row,

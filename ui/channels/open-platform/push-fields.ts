@@ -5,10 +5,10 @@ import type { PushFieldCatalogItem, PushFieldConfig, PushFieldItem } from '#comm
  * end, switched off.
  */
 export function shownPushFields(
-  { items = [] }: PushFieldConfig,
+  { items }: PushFieldConfig,
   catalog: readonly PushFieldCatalogItem[] | undefined,
 ): PushFieldItem[] {
-  const stored = items.toSorted((one, other) => one.order - other.order)
+  const stored = (items ?? []).toSorted((one, other) => one.order - other.order)
   if (!catalog) return stored
   const isStored = new Set(stored.map(({ key }) => key))
   const known = stored.flatMap(item => {

@@ -20,8 +20,8 @@ const seen = (value: unknown): string =>
     .join('、')
 
 const factsOf = (customer: Customer | undefined) => {
-  const { fields = {}, phone, wechat, remark_name, created_at } = customer?.data ?? {}
-  return [phone ?? fields.tel, wechat ?? fields.weixin, remark_name ?? fields.remark_name, created_at].map(seen)
+  const { fields, phone, wechat, remark_name, created_at } = customer?.data ?? {}
+  return [phone ?? fields?.tel, wechat ?? fields?.weixin, remark_name ?? fields?.remark_name, created_at].map(seen)
 }
 
 /** A large shop has many namesakes, and each name is a search of its own. */

@@ -61,6 +61,13 @@ test('an answer with a hole is refused before a video is made from it', () => {
   expect(() => parseDefaultSettings(answer({ music: { id: '', volume: 5 } }))).toThrow('默认设置不完整，请重新查询')
 })
 
+test('a cover without a number may say so by null, which is never taken for a number', () => {
+  const covers = [{ id: 'style-10', name: '风格 10', legacy_template: null as never }]
+  const data = parseDefaultSettings(answer({ grade: null }, { options: { ...answer().options, covers } }))
+  expect(applyCoverDefaults(data)).not.toHaveProperty('coverStyle')
+  expect(data.settings.grade).toBeNull()
+})
+
 const summaries = (data: DefaultSettings) => DEFAULT_SETTING_KEYS.map(key => defaultSettingSummary(data, key))
 
 test('the summary tells what applies: a template decides the rest', () => {

@@ -56,7 +56,7 @@ export function LibraryPart(props: Props) {
   )
 }
 
-const categoryOf = ({ tags = [] }: LibraryItem) => tags.find(tag => HEARTFELT_CATEGORIES.includes(tag)) ?? '走心文案'
+const categoryOf = ({ tags }: LibraryItem) => tags?.find(tag => HEARTFELT_CATEGORIES.includes(tag)) ?? '走心文案'
 
 function Copies({ search, chosenId, openingId, disabled, onOpen }: Props & { search: CopySearch }) {
   const { items, loading, error, retry } = search

@@ -2,7 +2,7 @@ import type { GenerationRequest } from '../../../creation/jobs.ts'
 import type { photoPresets } from '../../../creation/photo-presets.ts'
 import type { HeartfeltJobOptions } from '../../../heartfelt/options.ts'
 import type { Quote } from '../../answers/creation.ts'
-import { trusted } from '../../answers/shapes.ts'
+import { sparse, trusted } from '../../answers/shapes.ts'
 import {
   type CoverTemplates,
   type PackagingCatalog,
@@ -19,7 +19,7 @@ import { bare, type Family, open } from '../../request-rows.ts'
 type PhotoPreset = Pick<(typeof photoPresets)[number], 'id' | 'name' | 'kind' | 'industries'>
 
 /** Validated by the page, which alone knows the origins that pictures may come from. */
-const covers = { ...bare, answer: trusted<CoverTemplates>() }
+const covers = { ...bare, answer: sparse<CoverTemplates>() }
 
 const isSet = (options: unknown): options is HeartfeltJobOptions => Boolean(options)
 
@@ -29,7 +29,7 @@ export const templates = {
     'GET /v1/packaging-templates': {
       refusesExtras: '包装模板目录查询不接受附加参数',
       // Validated by the page: which template forms are supported depends on the page's version.
-      answer: trusted<PackagingCatalog>(),
+      answer: sparse<PackagingCatalog>(),
     },
     'GET /v1/templates/<slug>/download-info?sha256=<sha>': { answer: trusted<TemplateDownload>() },
     'GET /v1/cover-templates/static': covers,

@@ -6,7 +6,7 @@ import type {
   ChannelCards,
   OperationAnswer,
 } from '../../../channels/accounts.ts'
-import { trusted } from '../../answers/shapes.ts'
+import { sparse, trusted } from '../../answers/shapes.ts'
 import { type Check, exactly, flag, list, oneOf, text } from '../../request-checks.ts'
 import { bare } from '../../request-rows.ts'
 import {
@@ -87,20 +87,20 @@ const cardOperation = either(
   ]),
 )
 
-const operated = { answer: trusted<OperationAnswer>() }
-const authorized = { answer: trusted<ChannelAuthorization>() }
+const operated = { answer: sparse<OperationAnswer>() }
+const authorized = { answer: sparse<ChannelAuthorization>() }
 
 export const channels = {
-  'GET /channels': { ...bare, answer: trusted<ChannelAccounts>() },
-  'PUT /channels/<id>/controls': { ...change(controls), answer: trusted<ChannelAccount>() },
+  'GET /channels': { ...bare, answer: sparse<ChannelAccounts>() },
+  'PUT /channels/<id>/controls': { ...change(controls), answer: sparse<ChannelAccount>() },
   'POST /channels/<id>/revocations': { ...once(exactly({ expected_version: version })), ...operated },
   'POST /channels/<id>/revocations/<key>/query': { ...change('none'), ...operated },
   'GET /channels/<id>/cards': {
     ...withParameters({ type: oneOf('question_card', 'lead_card') }, search),
-    answer: trusted<ChannelCards>(),
+    answer: sparse<ChannelCards>(),
   },
   'GET /channels/<id>/card-definitions/<id>': { ...bare, answer: trusted<ChannelCardContent & { version: number }>() },
-  'GET /channels/<id>/card-operations': { ...bare, answer: trusted<{ items: { key: string }[] }>() },
+  'GET /channels/<id>/card-operations': { ...bare, answer: sparse<{ items: { key: string }[] }>() },
   'GET /channels/<id>/card-operations/<key>': { ...bare, ...operated },
   'POST /channels/<id>/card-operations': { ...once(cardOperation), ...operated },
   'POST /channels/<id>/card-operations/<key>/query': { ...change('none'), ...operated },

@@ -1,6 +1,6 @@
 import type { ExportFile, ExportTask } from '../../../console/customers.ts'
 import type { DashboardData, ReportData, UsageData } from '../../../console/figures.ts'
-import { trusted } from '../../answers/shapes.ts'
+import { sparse } from '../../answers/shapes.ts'
 import { exactly, flag, list, whole } from '../../request-checks.ts'
 import { bare } from '../../request-rows.ts'
 import { both, type ConsoleRows, change, id, once, second, secondNumber } from './forms.ts'
@@ -14,8 +14,8 @@ const isSpan = (value: unknown) => {
 
 /** Dashboard, reports and usage. */
 export const figures = {
-  'GET /dashboard': { ...bare, answer: trusted<DashboardData>() },
-  'GET /reports/resources': { ...bare, answer: trusted<{ items: { id: string; name: string }[] }>() },
+  'GET /dashboard': { ...bare, answer: sparse<DashboardData>() },
+  'GET /reports/resources': { ...bare, answer: sparse<{ items: { id: string; name: string }[] }>() },
   'POST /reports': {
     ...change(
       exactly({
@@ -26,20 +26,20 @@ export const figures = {
         sub_sources: list(id, 0, 100),
       }),
     ),
-    answer: trusted<ReportData>(),
+    answer: sparse<ReportData>(),
   },
 
   'GET /usage': {
     ...bare,
     query: both(exactly({ start: second, end: second }), isSpan),
-    answer: trusted<UsageData>(),
+    answer: sparse<UsageData>(),
   },
   'GET /usage/features': bare,
   'PUT /usage/features': change(exactly({ image_understanding: flag, expected_version: whole(0) })),
-  'GET /usage/exports': { ...bare, answer: trusted<{ items: ExportTask[] }>() },
+  'GET /usage/exports': { ...bare, answer: sparse<{ items: ExportTask[] }>() },
   'POST /usage/exports': {
     ...once(both(exactly({ start: secondNumber, end: secondNumber }), isSpan)),
-    answer: trusted<ExportTask>(),
+    answer: sparse<ExportTask>(),
   },
-  'GET /usage/exports/<id>/download': { ...bare, answer: trusted<ExportFile>() },
+  'GET /usage/exports/<id>/download': { ...bare, answer: sparse<ExportFile>() },
 } as const satisfies ConsoleRows

@@ -11,7 +11,7 @@ import type {
 } from '../../../channels/outreach.ts'
 import type { StoredPicture } from '../../../console/materials.ts'
 import type { RecordPage } from '../../../console/records.ts'
-import { trusted } from '../../answers/shapes.ts'
+import { sparse, trusted } from '../../answers/shapes.ts'
 import { anything, exactly, list, oneOf, text, whole } from '../../request-checks.ts'
 import { bare } from '../../request-rows.ts'
 import {
@@ -35,17 +35,17 @@ import {
 
 const optionalSecond = (value: unknown) => value === null || secondNumber(value)
 
-const receipt = { answer: trusted<CommentReceipt>() }
-const record = { answer: trusted<OutreachRecord>() }
-const medium = { answer: trusted<{ id: string }>() }
+const receipt = { answer: sparse<CommentReceipt>() }
+const record = { answer: sparse<OutreachRecord>() }
+const medium = { answer: sparse<{ id: string }>() }
 
 /** Comments, outreach and automations. */
 export const outreach = {
   'GET /comments/resources/<xiaohongshu|wx_video>': {
     ...bare,
-    answer: trusted<{ items: { id: string; name: string }[] }>(),
+    answer: sparse<{ items: { id: string; name: string }[] }>(),
   },
-  'GET /comments/<id>/customer': { ...bare, answer: trusted<CommentCustomer>() },
+  'GET /comments/<id>/customer': { ...bare, answer: sparse<CommentCustomer>() },
   'POST /comments/search': {
     ...change(
       exactly(
@@ -59,7 +59,7 @@ export const outreach = {
         { start: optionalSecond, end: optionalSecond },
       ),
     ),
-    answer: trusted<CommentPage>(),
+    answer: sparse<CommentPage>(),
   },
   'POST /comments/<id>/query': { ...change('none'), ...receipt },
   'POST /comments/<id>/actions': {
@@ -83,12 +83,12 @@ export const outreach = {
         ...['', 'queued', 'pending', 'active', 'closed', 'running', 'completed', 'failed', 'cancelled', 'unknown'],
       ),
     }),
-    answer: trusted<OutreachPageAnswer>(),
+    answer: sparse<OutreachPageAnswer>(),
   },
-  'GET /outreach/resources': { ...bare, answer: trusted<OutreachResources>() },
-  'GET /outreach/<id>/detail': { ...bare, answer: trusted<OutreachDetail>() },
+  'GET /outreach/resources': { ...bare, answer: sparse<OutreachResources>() },
+  'GET /outreach/<id>/detail': { ...bare, answer: sparse<OutreachDetail>() },
   'GET /outreach/<id>/failures': { ...parameters(paging), answer: trusted<OutreachFailurePage>() },
-  'GET /outreach/media/<id>': { ...bare, answer: trusted<StoredPicture>() },
+  'GET /outreach/media/<id>': { ...bare, answer: sparse<StoredPicture>() },
   'GET /outreach/media/uploads/<key>': { ...bare, ...medium },
   'POST /outreach/media': {
     ...once(
@@ -103,7 +103,7 @@ export const outreach = {
   'POST /outreach/<id>/close': { ...change(exactly({ expected_version: version })), ...record },
   'POST /outreach/contacts': {
     ...change(exactly({ channel_ids: list(id, 1, 100), q: text(0, 100), ...pagingNumbers })),
-    answer: trusted<RecordPage<OutreachContact>>(),
+    answer: sparse<RecordPage<OutreachContact>>(),
   },
   'POST /outreach/estimate': {
     ...change(
@@ -115,14 +115,14 @@ export const outreach = {
         customer_ids: list(id, 0, 10_000),
       }),
     ),
-    answer: trusted<OutreachEstimate>(),
+    answer: sparse<OutreachEstimate>(),
   },
 
   'GET /automations': {
     ...parameters({ ...search, ...paging, enabled: oneOf('true', 'false') }),
     answer: trusted<FlowPage>(),
   },
-  'GET /automations/resources': { ...bare, answer: trusted<AutomationResources>() },
+  'GET /automations/resources': { ...bare, answer: sparse<AutomationResources>() },
   'PUT /automations/order': change(
     exactly({ revision: whole(0, 1_000_000_000), versions: versions(1000, 1_000_000_000) }),
   ),

@@ -8,6 +8,7 @@ import type {
   StoredFlow,
 } from '#common/channels/flows/records.ts'
 import { automationLimits, UNLIMITED, WEEKDAY_LABELS } from '#common/channels/flows/vocabularies.ts'
+import { withoutNulls } from '#common/cloud/answers/shapes.ts'
 import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
 import { useRecordDraft } from '#ui/console/shared/editors/use-record-draft.ts'
 import { accountsApart } from '#ui/console/shared/namesakes.ts'
@@ -76,8 +77,8 @@ function ScopeForm({ scoped, open, channels, busy = false, unclear = false, onCl
     draftOf: () => scoped.data,
   })
   const { value, change } = draft
-  const { execution_limit = UNLIMITED, channel_ids = [], schedule = [] } = value
-  const channelScope = value.channel_scope ?? (channel_ids.length > 0 ? 'selected' : 'all')
+  const { execution_limit = UNLIMITED, channel_ids = [], schedule = [], channel_scope } = withoutNulls(value)
+  const channelScope = channel_scope ?? (channel_ids.length > 0 ? 'selected' : 'all')
   useGuardedEditor({
     dirty: open && scoped.row !== undefined && (draft.dirty || unclear),
     locked: busy,
