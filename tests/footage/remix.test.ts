@@ -109,6 +109,12 @@ hurriedJourney(
     await press(program, '生成文案')
     await Promise.all(lost.map(({ met }) => met))
     await button(program, '查询原文案请求').first().click()
+    // The suggestion comes while the user types, and no slip takes it or loses it.
+    await page.getByRole('dialog', { name: '文案建议' }).waitFor()
+    for (const key of ['Space', 'Enter', 'Escape']) await page.keyboard.press(key)
+    await page.mouse.click(5, 300)
+    await press(program, '关闭弹窗')
+    await press(program, '保留')
     await press(program, '采用文案')
     expect(await script.inputValue()).toContain('第二只半价')
 

@@ -18,6 +18,7 @@ import {
   FailedFace,
   Failure,
   Field,
+  focusWhole,
   LoadingFace,
   MediaCard,
   MediaGrid,
@@ -306,13 +307,28 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
   )
 }
 
-/** The generated script. It stays in the draft, also over a restart, until the user has decided. */
+const askToDropSuggestion = () =>
+  askFirst({
+    title: '放弃这条文案？',
+    text: '放弃后不能再取回，重新生成会另外计费。',
+    confirmLabel: '放弃文案',
+    cancelLabel: '保留',
+    destructive: true,
+  })
+
+/**
+ * The generated script. It stays in the draft, also over a restart, until the user has decided. The dialog opens by
+ * itself, perhaps while the user types: no control in it may have the focus.
+ */
 function SuggestionDialog({ remix, state }: RemixView) {
   const { aiSuggestion } = state.draft
   const shown = useLastShown(aiSuggestion)
+  async function drop() {
+    if (await askToDropSuggestion()) remix.answerSuggestion(false)
+  }
   return (
-    <Dialog open={aiSuggestion !== undefined} onOpenChange={() => remix.answerSuggestion(false)}>
-      <DialogContent>
+    <Dialog open={aiSuggestion !== undefined} onOpenChange={() => void drop()}>
+      <DialogContent holdsWork unsaved={false} onOpenAutoFocus={focusWhole}>
         <DialogHeader>
           <DialogTitle>文案建议</DialogTitle>
           <DialogDescription>采用后可继续编辑朗读文案。</DialogDescription>
