@@ -50,6 +50,9 @@ journey('a topic with a hook becomes a copy that is revised, checked and taken t
   await said(program, '请等待AI违禁检查完成')
   checking.end()
   await page.getByText('违禁词：最好').waitFor()
+  // The report is paid for, and no slip closes it.
+  await page.keyboard.press('Escape')
+  await page.mouse.click(5, 300)
   await press(program, '应用审查后的文案')
   await press(program, '确认使用')
   const script = page.getByRole('region', { name: '配音文案' }).getByRole('textbox')

@@ -100,7 +100,7 @@ export function LegalCheckDialog({ report, onClose, onApply }: CheckProps) {
   const isRisky = issues.length > 0
   return (
     <Dialog open={report !== undefined} onOpenChange={onClose}>
-      <DialogContent className="legal-check" aria-describedby={undefined} onOpenAutoFocus={focusWhole}>
+      <DialogContent className="legal-check" aria-describedby={undefined} holdsWork onOpenAutoFocus={focusWhole}>
         <DialogHeader>
           <DialogTitle>AI法务检查结果</DialogTitle>
         </DialogHeader>
