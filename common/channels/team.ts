@@ -131,7 +131,6 @@ export type TeamMemberPage = RecordPage<TeamMember> & {
   counts: Record<string, number>
   can_manage: boolean
 }
-export const isMobileNumber = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
 
 export type AssignedMember = { id: string; user_id: string; name: string; weight: number }
 export type TeamSettings = {

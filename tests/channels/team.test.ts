@@ -27,7 +27,7 @@ journey('a new role decides what a new colleague finds after signing in', patien
   await press(program, '添加客服')
   const dialog = page.getByRole('dialog', { name: '添加客服' })
   await dialog.getByLabel('姓名 *').fill('小夏')
-  await dialog.getByLabel('手机号 *').fill('139 0000-5678')
+  await dialog.getByLabel('手机号 *').fill('+86 139 0000-5678')
   await dialog.getByLabel('角色').selectOption('前台')
   await dialog.getByRole('button', { name: '添加' }).click()
   await said(program, '添加成功')

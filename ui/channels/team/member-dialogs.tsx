@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { isMobileNumber, OWNER, type Role, type TeamGroup, type TeamMember } from '#common/channels/team.ts'
+import { OWNER, type Role, type TeamGroup, type TeamMember } from '#common/channels/team.ts'
+import { isMobileNumber, typedMobileNumber } from '#common/mobile-number.ts'
 import { Options } from '#ui/console/shared/options.tsx'
 import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { useOpenedRequest } from '#ui/console/shared/requests/use-record-writes.ts'
@@ -67,8 +68,8 @@ export function MemberDialog({ open, member, groups, roles, mutex, onClose, onSa
           placeholder="请输入手机号"
           value={form.phone}
           disabled={member !== null}
-          // Pasted numbers may contain spaces or hyphens, so there is no `maxLength`.
-          onChange={event => change({ phone: event.target.value.replace(/\D/g, '').slice(0, 11) })}
+          // No `maxLength`: it would cut pasted numbers with spaces or a country code.
+          onChange={event => change({ phone: typedMobileNumber(event.target.value) })}
         />
       </Field>
       <Field label="昵称">

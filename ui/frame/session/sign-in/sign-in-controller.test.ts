@@ -37,6 +37,7 @@ async function withCode(options?: { testLogin: boolean }) {
 
 test.each([
   ['+86 138-5712-6027', phone],
+  ['电话：0086 13857126027', phone],
   ['１３８５７１２６０２７', phone],
   ['138571260279', phone],
   ['2385712', '2385712'],

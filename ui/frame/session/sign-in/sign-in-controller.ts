@@ -1,5 +1,6 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { isMobileNumber, typedMobileNumber } from '#common/mobile-number.ts'
 import { createStore } from '#ui/kit/store.ts'
 import { createAgreement, type NoticeStorage } from '../../agreement/agreement-gate.ts'
 import type { SignInTab } from '../session-controller.ts'
@@ -19,21 +20,20 @@ type SignInState = {
   now: number
 }
 
-const isPhone = (phone: string) => /^1[3-9]\d{9}$/.test(phone)
-
-/**
- * The digits of typed or pasted text, including full-width ones, without the prefix +86 that stands beside the field.
- */
-export const digitsOf = (text: string) => text.normalize('NFKC').replace(/^\s*\+86|\D/g, '')
+/** The digits of a typed or pasted code, including full-width ones. */
+export const digitsOf = (text: string) => text.normalize('NFKC').replace(/\D/g, '')
 
 export const secondsToResend = ({ resendAt, now }: SignInState) => Math.max(0, Math.ceil((resendAt - now) / 1000))
 export const isCodeExpired = ({ challenge, now }: SignInState) => challenge !== null && now >= challenge.expiresAt
 export const canEnterCode = (state: SignInState) => !state.busy && state.challenge !== null && !isCodeExpired(state)
-export const canSendCode = (state: SignInState) => !state.busy && secondsToResend(state) === 0 && isPhone(state.phone)
+export const canSendCode = (state: SignInState) =>
+  !state.busy && secondsToResend(state) === 0 && isMobileNumber(state.phone)
 /** Testers sign in with the phone number alone unless they type a code. */
 const isTestSignIn = ({ code, binding }: SignInState, testLogin: boolean) => testLogin && !binding && !code
 export const canSubmit = (state: SignInState, testLogin: boolean) =>
-  isTestSignIn(state, testLogin) ? !state.busy && isPhone(state.phone) : canEnterCode(state) && state.code.length === 6
+  isTestSignIn(state, testLogin)
+    ? !state.busy && isMobileNumber(state.phone)
+    : canEnterCode(state) && state.code.length === 6
 
 export type SignIn = ReturnType<typeof createSignIn>
 
@@ -84,7 +84,7 @@ export function createSignIn({
   function submit() {
     if (!agreement.checkAgreement()) return
     const { phone, code, challenge, binding } = read()
-    if (!isPhone(phone)) return
+    if (!isMobileNumber(phone)) return
     const adopt = adoption()
     if (isTestSignIn(read(), testLogin())) return busily(async () => adopt(await bridge().testLogin({ phone })))
 
@@ -119,7 +119,7 @@ export function createSignIn({
     askForPhone: () => set({ binding: true, ...noCode }),
 
     setPhone(text: string) {
-      const phone = digitsOf(text).slice(0, 11)
+      const phone = typedMobileNumber(text)
       if (phone !== read().phone && !read().busy) set({ phone, message: '', ...noCode })
     },
 
