@@ -122,6 +122,9 @@ test('closing the window would lose what was edited and not published, and a pub
   expect(registry.isUnsaved()).toBe(false)
   dialog.metadataDraft({ summary: '今天六点以后' })
   expect(registry.isUnsaved()).toBe(true)
+  // The user gives it up by emptying the field.
+  dialog.metadataDraft({ summary: '' })
+  expect(registry.isUnsaved()).toBe(false)
   next.push(failure(503))
   await publish(dialog, 'ref0')
   expect(registry.isUnsaved()).toBe(true)

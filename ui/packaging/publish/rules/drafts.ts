@@ -39,6 +39,10 @@ function keepingEdits(draft: MetadataDraft, edited: MetadataDraft | undefined): 
   }
 }
 
+/** Whether it holds text of the user. A field that he has emptied again has nothing to lose. */
+const holdsEdits = ({ title, summary, keywordText, dirty }: MetadataDraft): boolean =>
+  Boolean((dirty.title && title) || (dirty.summary && summary) || (dirty.keywords && keywordText))
+
 type Video = {
   assetId?: string
   /** The title of the cover page, with its topics. */
@@ -89,8 +93,7 @@ export function createDrafts(core: Core) {
     const drafts = pending ? pending.body.platform_metadata.map(draftOf) : structuredClone(record().drafts).map(titled)
     const tab = drafts.find(({ platform }) => platform === contentPlatform) ?? drafts[0]
     if (!pending && video.assetId) {
-      const edited = drafts.filter(({ dirty }) => Object.values(dirty).some(Boolean))
-      registry.edited.set(video.assetId, edited.map(copyMetadata))
+      registry.edited.set(video.assetId, drafts.filter(holdsEdits).map(copyMetadata))
     }
     const isMended = drafts.some(draft => draft.platform === errorAbout && checkPlatformMetadata(draft).length === 0)
     set({
