@@ -435,12 +435,16 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       return typeof job === 'object' && job.status === 'succeeded' ? job : undefined
     },
 
-    /** The matching open order if it is paid: another one would be paid for in vain. */
+    /**
+     * The matching open order if it is paid: another one would be paid for in vain. One that has ended without a result is
+     * removed, so that `keep` can store its successor.
+     */
     async findPaid(kind: GenerationKind, state: WorkflowState): Promise<PaidOrder | undefined> {
       await storage.ready
       const [entry] = openOrders(kind, state, false)
       if (!entry) return undefined
       const job = await lookUp(kind, entry)
+      if (job === 'over') await drop(kind, ({ key }) => key === entry.key)
       return typeof job === 'object' ? { body: entry.body, jobId: job.id } : undefined
     },
 
@@ -477,7 +481,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     /** Removes the order of a job that has definitely ended. */
     settled: (kind: GenerationKind, jobId: string) => drop(kind, entry => entry.jobId === jobId),
 
-    /** Removes the order with this request: the workflow has its result. */
+    /** Removes the order with this request: the workflow has its result, or there is none. */
     settledMatching(kind: GenerationKind, body: GenerationRequest) {
       const serialized = JSON.stringify(body)
       return drop(kind, entry => entry.serialized === serialized)

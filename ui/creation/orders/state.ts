@@ -73,6 +73,8 @@ export type CloudGeneration = {
   leave(kind: GenerationKind): Promise<boolean>
   /** A paid order with these settings that the workflow doesn't wait for. */
   findPaid(kind: GenerationKind, state: WorkflowState): Promise<PaidOrder | undefined>
+  /** Removes a stored order that turned out to have no result, so that a new one can take its place. */
+  dropOrder(kind: GenerationKind, body: GenerationRequest): Promise<unknown>
   /** Stores an order of a one-click video, so that its step finds it, too. `state`: what it was made from. */
   keepOrder(kind: GenerationKind, order: SentOrder, state: WorkflowState): Promise<unknown>
   /** The same for its title. */

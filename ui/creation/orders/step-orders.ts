@@ -294,6 +294,7 @@ export function createGeneration(needs: GenerationNeeds) {
     create,
     leave: kind => results.leave(kind),
     findPaid: async (kind, state) => ledger()?.findPaid(kind, state),
+    dropOrder: async (kind, body) => ledger()?.settledMatching(kind, body),
     keepOrder: async (kind, order, state) => ledger()?.keep(kind, order, state, false, () => order.body),
     keepTitle: async (key, from) => opened?.titles.keep(key, from),
     offerToLeaveQuick: isNew => offerToLeave(store, 'quick', isNew),

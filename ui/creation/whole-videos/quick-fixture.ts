@@ -147,6 +147,7 @@ export function boot(
       return { asset: { ...asset(kind, ''), id }, url: `https://media.example/${id}` }
     }),
     findPaid: async () => undefined,
+    dropOrder: async () => {},
     keepOrder: async () => {},
     keepTitle: async () => {},
     offerToLeave: () => () => {},

@@ -54,6 +54,7 @@ const runnerFor = (
     },
     create: generation.create,
     findPaid: generation.findPaid,
+    dropOrder: generation.dropOrder,
     keepOrder: generation.keepOrder,
     keepTitle: generation.keepTitle,
     offerToLeave: generation.offerToLeaveQuick,

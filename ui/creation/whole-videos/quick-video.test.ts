@@ -254,8 +254,15 @@ async function leaveVoice() {
   const { voiceId, copy } = readyState()
   const body = { kind: 'voice', reference_id: voiceId, text: copy, speed: 1, emotion: '自然.mp3' } as const
   await steps.submit('voice', readyState(), false, () => body)
-  return { world, findPaid: steps.findPaid }
+  return { world, steps, body, findPaid: steps.findPaid }
 }
+
+/** The connection of a whole video with the orders of single steps. */
+const besides = (steps: ReturnType<typeof stepsOf>): Partial<QuickVideoNeeds> => ({
+  findPaid: steps.findPaid,
+  dropOrder: steps.settledMatching,
+  keepOrder: (kind, order, state) => steps.keep(kind, order, state, false, () => order.body),
+})
 
 test.each<[string, 'this one' | 'a new one', Partial<WorkflowState>, Partial<GenerationJob>]>([
   ['was left', 'this one', {}, {}],
@@ -291,6 +298,26 @@ test('as long as a voice that was left is not known to have failed, a video pays
   expect([world.run().status, world.paid()]).toEqual(['completed', everything])
 })
 
+test.each(['before', 'while'])(
+  "the voice that replaces a left one which failed %s the video asked is found by the step's own button",
+  async when => {
+    const { world, steps, body } = await leaveVoice()
+    const { look } = world
+    world.look = id => {
+      const job = look(id)
+      return id === idOf('e0') && job.status === 'succeeded' ? { ...job, status: 'failed' } : job
+    }
+    if (when === 'before') world.look(idOf('e0'))
+    const create: QuickVideoNeeds['create'] = async (...order) => {
+      world.create(...order)
+      throw fail(503)
+    }
+    await make(world, { ...besides(steps), create })
+    const found = await steps.submit('voice', readyState(), false, () => body)
+    expect([found?.jobId, world.paid()]).toEqual([idOf('e1'), ['voice', 'voice']])
+  },
+)
+
 const never = () => new Promise<never>(() => {})
 test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<typeof boot>) => unknown]>([
   ['the user no longer waits for', [], { job: never }, ({ runner }) => runner.leave()],
@@ -299,9 +326,7 @@ test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<type
 ])('a video that %s goes on only at a press, and pays for nothing again', async (_, message, needs, leave) => {
   const world = createWorld()
   const steps = stepsOf(world)
-  const keepOrder: QuickVideoNeeds['keepOrder'] = (kind, order, state) =>
-    steps.keep(kind, order, state, false, () => order.body)
-  const first = boot(world, { ...needs, keepOrder })
+  const first = boot(world, { ...needs, keepOrder: besides(steps).keepOrder })
   void first.runner.start('custom')
   await soon()
   await leave(first)

@@ -1,4 +1,9 @@
-import { type GenerationKind, generationKinds, type JobProgress } from '#common/creation/jobs.ts'
+import {
+  type GenerationKind,
+  type GenerationRequest,
+  generationKinds,
+  type JobProgress,
+} from '#common/creation/jobs.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { atTextRevision, quickVideoFingerprint } from '../model/requests/jobs.ts'
@@ -41,6 +46,8 @@ export type QuickVideoNeeds = QuickSettingsNeeds &
     navigate(path: string): void
     /** A paid order of a single step with these settings that was left. */
     findPaid(kind: GenerationKind, state: WorkflowState): Promise<PaidOrder | undefined>
+    /** Removes such an order once it turns out to have no result: it would stand in the way of `keepOrder`. */
+    dropOrder(kind: GenerationKind, body: GenerationRequest): Promise<unknown>
     /** Keeps the order of a step where the step's own button finds it, too. `state`: what it was made from. */
     keepOrder(kind: GenerationKind, order: SentOrder, state: WorkflowState): Promise<unknown>
     /** The same for the title. */
@@ -185,6 +192,9 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       await makeStage('voice', handle, needs)
     } catch (error) {
       if (!isTaken || error instanceof QuickVideoStopped || error instanceof QuickVideoWaiting) throw error
+      handle.guard()
+      const { voice } = handle.run().requests ?? {}
+      if (voice) await needs.dropOrder('voice', voice)
       await handle.keep({ jobs: {}, requests: {} })
       await makeStage('voice', handle, needs)
     }
