@@ -298,6 +298,15 @@ test('as long as a voice that was left is not known to have failed, a video pays
   expect([world.run().status, world.paid()]).toEqual(['completed', everything])
 })
 
+test.each([
+  [422, ['voice']],
+  [410, ['voice', 'voice']],
+])('a left voice whose file is answered with %i: paid are %j', async (status, paid) => {
+  const { world, findPaid } = await leaveVoice()
+  await make(world, { findPaid, media: rejecting(status) })
+  expect(world.paid()).toEqual(paid)
+})
+
 test.each(['before', 'while'])(
   "the voice that replaces a left one which failed %s the video asked is found by the step's own button",
   async when => {

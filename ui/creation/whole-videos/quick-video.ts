@@ -4,7 +4,7 @@ import {
   generationKinds,
   type JobProgress,
 } from '#common/creation/jobs.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { atTextRevision, quickVideoFingerprint } from '../model/requests/jobs.ts'
 import {
@@ -191,7 +191,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     try {
       await makeStage('voice', handle, needs)
     } catch (error) {
-      if (!isTaken || error instanceof QuickVideoStopped || error instanceof QuickVideoWaiting) throw error
+      if (!isTaken || !(error instanceof QuickVideoConflict || isGone(error))) throw error
       handle.guard()
       const { voice } = handle.run().requests ?? {}
       if (voice) await needs.dropOrder('voice', voice)
