@@ -118,6 +118,11 @@ journey('a one-click video whose effects fail goes on from that step, as it was 
   await doom.met
   await said(program, '生成失败，请重试')
   expect(new URL(page.url()).hash).toBe('#/effects')
+  await goTo(program, '文案确认')
+  await openDialog(program)
+  await said(program, '将从上次失败的步骤继续，仍可用的结果不会重复计费')
+  await press(program, '取消')
+  await goTo(program, '特效包装')
 
   await generateFilm(program)
   const [voice, avatar, failed, again] = orders(program)

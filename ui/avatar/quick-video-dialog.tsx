@@ -78,9 +78,10 @@ function Choices({ onManage, onClose }: { onManage(): void; onClose(): void }) {
   function reason() {
     if (isBlank) return '请先输入文案'
     if (!waiting || busy) return ''
-    return goesOnWith(waiting, mode, state)
-      ? '将继续上次未完成的生成，已提交的步骤不会重复计费'
-      : '文案或配置与上次未完成的生成不同，将从头生成并重新计费'
+    if (!goesOnWith(waiting, mode, state)) return '文案或配置与上次未完成的生成不同，将从头生成并重新计费'
+    return waiting.status === 'failed'
+      ? '将从上次失败的步骤继续，仍可用的结果不会重复计费'
+      : '将继续上次未完成的生成，已提交的步骤不会重复计费'
   }
   async function begin() {
     if (await start(mode)) onClose()

@@ -88,7 +88,11 @@ function OrderProgress({ generation }: { generation: CloudGeneration }) {
   }
 
   // Without this button the user would have to go on step by step.
-  const canGoOn = waiting && goesOnWith(waiting, waiting.input.effectsMode, state) && !isOvertaken(waiting, state)
+  const canGoOn =
+    waiting &&
+    waiting.status !== 'failed' &&
+    goesOnWith(waiting, waiting.input.effectsMode, state) &&
+    !isOvertaken(waiting, state)
   // A new voice would take the finished digital human out of the project: then only its own page offers it.
   const isMade = (kind: GenerationKind) => view.made.includes(kind) && !(kind === 'voice' && state.artifacts.avatar)
   const isOpen = (kind: GenerationKind) =>

@@ -3,7 +3,7 @@ import { isRecord } from '#common/checks.ts'
 import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobProgress } from '#common/creation/jobs.ts'
 import { hasExpired, type MediaLink } from '#common/creation/media.ts'
-import { cleanBridgeError, statusOf } from '#common/failure.ts'
+import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
 import { createSendOnce, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
 import { follow } from '#common/waiting.ts'
 import { avatarJobBody, coverJobBody, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
@@ -30,13 +30,15 @@ export class QuickVideoWaiting extends Error {}
 export class QuickVideoLeft extends QuickVideoWaiting {}
 /** The run has failed: the user has changed its settings, or a step has no result. */
 export class QuickVideoConflict extends Error {}
+/** The user has changed the settings of the run. */
+export class QuickVideoOutdated extends QuickVideoConflict {}
 
 const kinds = [QuickVideoStopped, QuickVideoWaiting, QuickVideoConflict]
 const isQuickVideoStop = (error: unknown) => kinds.some(Kind => error instanceof Kind)
 
 const accountChanged = () => new QuickVideoWaiting('登录状态已变化，请重新登录原账号后继续核对同一请求')
 
-type JobStage = Exclude<GenerationKind, 'outfit'>
+export type JobStage = Exclude<GenerationKind, 'outfit'>
 
 export type QuickStageNeeds = {
   snapshot: SnapshotSource
@@ -76,7 +78,7 @@ function settled<Answer>(outcome: SendOutcome<Answer>): Answer {
     case 'done':
       return outcome.value
     case 'refused':
-      throw new Error(outcome.error.message)
+      throw new Failure(outcome.error.message, { status: outcome.error.status })
     case 'changed':
       throw accountChanged()
     case 'unclear':

@@ -13,7 +13,7 @@ import type { CloudGeneration } from '../orders/state.ts'
 import { recoverPicture, saveCopy } from '../orders/step-orders.ts'
 import { useGeneration, useLatestProject } from '../orders/use-generation.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
-import { createQuickVideoRunner, hasPendingJob, isOpen } from './quick-video.ts'
+import { createQuickVideoRunner, hasPendingJob, isUnfinished } from './quick-video.ts'
 
 type QuickVideo = {
   /** True when a run was started or resumed. `auto`: with the effects of the account's default settings. */
@@ -21,7 +21,7 @@ type QuickVideo = {
   busy: boolean
   /** Stops waiting for the present step. The video goes on only at the next `start`. */
   leave(): void
-  /** An interrupted run that `start` can resume. */
+  /** An interrupted or failed run that `start` can go on with. */
   waiting?: QuickVideoRun
 }
 
@@ -83,7 +83,7 @@ function useWaitingRun(owner: string, busy: boolean) {
       setStored(undefined)
     }
   }, [owner, busy])
-  return stored?.owner === owner && stored.run && isOpen(stored.run) ? stored.run : undefined
+  return stored?.owner === owner && stored.run && isUnfinished(stored.run) ? stored.run : undefined
 }
 
 /** Makes one-click videos for the open project. `CloudGenerationProvider` renders it around its children. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { GenerationJob } from '#common/creation/jobs.ts'
+import type { GenerationJob, GenerationKind } from '#common/creation/jobs.ts'
 import { Failure } from '#common/failure.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { layOver, type QuickVideoRun } from '../model/requests/quick-video-run.ts'
@@ -247,6 +247,16 @@ const stepsOf = (world: World) =>
     job: async id => world.look(id),
   })
 
+/** Has the job that was ordered with this id end in another way. */
+function endJob(world: World, id: string, end: Partial<GenerationJob>) {
+  const { look } = world
+  world.look = asked => {
+    const job = look(asked)
+    return asked === idOf(id) && job.status === 'succeeded' ? { ...job, ...end } : job
+  }
+  return {}
+}
+
 /** A project whose single voice was ordered and left: its job is the first one. */
 async function leaveVoice() {
   const world = createWorld()
@@ -311,11 +321,7 @@ test.each(['before', 'while'])(
   "the voice that replaces a left one which failed %s the video asked is found by the step's own button",
   async when => {
     const { world, steps, body } = await leaveVoice()
-    const { look } = world
-    world.look = id => {
-      const job = look(id)
-      return id === idOf('e0') && job.status === 'succeeded' ? { ...job, status: 'failed' } : job
-    }
+    endJob(world, 'e0', { status: 'failed' })
     if (when === 'before') world.look(idOf('e0'))
     const create: QuickVideoNeeds['create'] = async (...order) => {
       world.create(...order)
@@ -365,6 +371,37 @@ test("a title that the user no longer waits for is left to the title's own butto
   runner.leave()
   await vi.advanceTimersByTimeAsync(0)
   expect(keepTitle).toHaveBeenCalledWith(expect.stringMatching(/-title$/), titleDraftOf(state()))
+})
+
+/** Refuses the orders of a step. */
+const refusing =
+  (kind: GenerationKind, status: number) =>
+  (world: World): Partial<QuickVideoNeeds> => ({
+    create: async (body, key) => (body.kind === kind ? rejecting(status)() : world.create(body, key)),
+  })
+
+type Program = ReturnType<typeof boot>
+test.each<[string, (world: World) => Partial<QuickVideoNeeds>, (world: World, program: Program) => unknown, string[]]>([
+  ['whose digital human was refused', refusing('avatar', 402), () => {}, []],
+  ['whose digital human has failed', world => endJob(world, 'e1', { status: 'failed' }), () => {}, ['avatar']],
+  [
+    'whose effects were refused, and whose digital human is gone since',
+    refusing('effects', 402),
+    world => endJob(world, 'e1', { artifact_id: undefined }),
+    ['avatar'],
+  ],
+  ['whose template has changed', refusing('effects', 409), () => {}, ['avatar', 'voice']],
+  ['that went on by hand', refusing('avatar', 402), (_, { runner }) => runner.giveWay(), ['voice']],
+  ['that is complete', () => ({}), () => {}, everything],
+])('after a video %s, the next start pays again only for what is missing', async (_, trouble, meanwhile, again) => {
+  const world = createWorld()
+  const first = await make(world, trouble(world))
+  const { id } = world.run()
+  await meanwhile(world, first)
+  const { told, state } = await make(world)
+  expect([told, world.run().status, world.paid()]).toEqual([[], 'completed', [...everything, ...again].sort()])
+  expect(Object.keys(state().artifacts).sort()).toEqual(['audio', 'avatar', 'cover', 'video'])
+  expect(world.run().id).not.toBe(id)
 })
 
 test.each<[string, QuickVideoNeeds['title'], QuickVideoNeeds['titleRequest'], string]>([

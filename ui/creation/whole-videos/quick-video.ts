@@ -4,7 +4,7 @@ import {
   generationKinds,
   type JobProgress,
 } from '#common/creation/jobs.ts'
-import { cleanBridgeError, isGone } from '#common/failure.ts'
+import { cleanBridgeError, isGone, statusOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
 import { atTextRevision, quickVideoFingerprint } from '../model/requests/jobs.ts'
 import {
@@ -16,17 +16,19 @@ import {
   runKey,
 } from '../model/requests/quick-video-run.ts'
 import { coverSettings } from '../model/workflow/cover-document.ts'
-import type { WorkflowState } from '../model/workflow/state.ts'
+import { resultKinds, type WorkflowState } from '../model/workflow/state.ts'
 import { type TitleDraft, titleDraftOf } from '../model/workflow/title.ts'
 import type { PaidOrder, SentOrder } from '../orders/ledger.ts'
 import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
 import {
+  type JobStage,
   makeStage,
   makeTitle,
   type QuickStageNeeds,
   type QuickTitleNeeds,
   QuickVideoConflict,
   QuickVideoLeft,
+  QuickVideoOutdated,
   QuickVideoStopped,
   QuickVideoWaiting,
   type RunHandle,
@@ -72,6 +74,9 @@ const pauses: Record<QuickVideoStage, number> = {
 }
 
 export const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
+/** Whether the next start with the same settings uses what the run has made. */
+export const isUnfinished = (run: QuickVideoRun) =>
+  isOpen(run) || (run.status === 'failed' && Boolean(run.jobs.voice) && !run.outdated && !run.overtaken)
 export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
 
 /** The workflow's fingerprint, to be compared with the run's: an edit of the copy that was taken back doesn't count. */
@@ -89,13 +94,24 @@ function withPresentCover(run: QuickVideoRun, state: WorkflowState): QuickVideoR
   return quickVideoFingerprint(input) === fingerprintFor(run, state) ? { ...run, input } : run
 }
 
-/** Whether a start with these settings resumes `run`. Otherwise it starts a new video, which is paid for anew. */
+/** Whether a start with these settings goes on with `run`. Otherwise it starts a new video, which is paid for anew. */
 export const goesOnWith = (run: QuickVideoRun, mode: WorkflowState['effectsMode'], state: WorkflowState) =>
-  isOpen(run) &&
+  isUnfinished(run) &&
   run.input.effectsMode === mode &&
   [quickVideoFingerprint(withPresentCover(run, state).input), run.originalFingerprint].includes(
     fingerprintFor(run, state),
   )
+
+/** What the run has from the stages before this one. Its title stays in any case: that depends on the copy alone. */
+function madeBefore(stage: JobStage, { jobs, requests = {}, artifacts }: QuickVideoRun) {
+  const earlier = quickVideoStages.slice(0, quickVideoStages.indexOf(stage))
+  const results: readonly string[] = generationKinds
+    .filter(kind => earlier.some(each => each === kind))
+    .map(kind => resultKinds[kind])
+  const only = <Values extends object>(values: Values, names: readonly string[]) =>
+    Object.fromEntries(Object.entries(values).filter(([name]) => names.includes(name))) as Values
+  return { jobs: only(jobs, earlier), requests: only(requests, earlier), artifacts: only(artifacts, results) }
+}
 
 /** Whether the user has ordered steps or a title since the run stopped. Resuming unasked would replace that work. */
 export const isOvertaken = (run: QuickVideoRun, { title }: WorkflowState) =>
@@ -131,7 +147,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       const live = fingerprintFor(run, needs.draft())
       if (live === quickVideoFingerprint(run.input)) return
       if (isLaid || live !== run.originalFingerprint)
-        throw new QuickVideoConflict('当前文案或配置已变化，旧的一键流程已停止')
+        throw new QuickVideoOutdated('当前文案或配置已变化，旧的一键流程已停止')
     }
     const stored = (write: Promise<void>) =>
       write.catch(() => {
@@ -186,24 +202,24 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     return paid !== undefined
   }
 
-  /** Orders a voice if the one that was taken over turns out to have no result. */
-  async function makeVoice(handle: RunHandle, isTaken: boolean) {
+  /** Orders a stage anew if the job that was taken over for it turns out to have no result. */
+  async function make(stage: JobStage, handle: RunHandle, isTaken: boolean) {
     try {
-      await makeStage('voice', handle, needs)
+      await makeStage(stage, handle, needs)
     } catch (error) {
       if (!isTaken || !(error instanceof QuickVideoConflict || isGone(error))) throw error
       handle.guard()
-      const { voice } = handle.run().requests ?? {}
-      if (voice) await needs.dropOrder('voice', voice)
-      await handle.keep({ jobs: {}, requests: {} })
-      await makeStage('voice', handle, needs)
+      const body = handle.run().requests?.[stage]
+      if (body) await needs.dropOrder(stage, body)
+      await handle.keep(madeBefore(stage, handle.run()))
+      await makeStage(stage, handle, needs)
     }
   }
 
   /** A failed title or cover is reported and skipped, as long as there is one of the two. */
-  async function finish(stage: 'title' | 'cover', handle: RunHandle) {
+  async function finish(stage: 'title' | 'cover', handle: RunHandle, isTaken: boolean) {
     try {
-      await (stage === 'title' ? makeTitle(handle, needs) : makeStage(stage, handle, needs))
+      await (stage === 'title' ? makeTitle(handle, needs) : make(stage, handle, isTaken))
     } catch (error) {
       if (error instanceof QuickVideoStopped || error instanceof QuickVideoWaiting) throw error
       handle.guard()
@@ -213,22 +229,23 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     }
   }
 
-  async function go(handle: RunHandle, isResumed: boolean) {
+  /** `isRetried`: the jobs of a failed run are taken over. */
+  async function go(handle: RunHandle, isResumed: boolean, isRetried = false) {
     const first = handle.run().stage
     let withdrawOffer = () => {}
 
     async function makeAll() {
       for (const stage of quickVideoStages.slice(quickVideoStages.indexOf(first))) {
         await handle.keep({ stage })
-        const isTaken = stage === 'voice' && (await takePaidVoice(handle))
+        const isTaken =
+          (isRetried && Boolean(handle.run().jobs[stage])) || (stage === 'voice' && (await takePaidVoice(handle)))
         withdrawOffer()
         withdrawOffer = needs.offerToLeave(!isTaken && (!isResumed || stage !== first))
         handle.report(stage === 'publish' ? '正在打开发布步骤' : '正在准备生成任务')
         needs.navigate(quickVideoRoutes[stage])
         await pause(pauses[stage], handle.signal)
-        if (stage === 'voice') await makeVoice(handle, isTaken)
-        else if (stage === 'title' || stage === 'cover') await finish(stage, handle)
-        else if (stage !== 'publish') await makeStage(stage, handle, needs)
+        if (stage === 'title' || stage === 'cover') await finish(stage, handle, isTaken)
+        else if (stage !== 'publish') await make(stage, handle, isTaken)
         if (stage === 'effects') await pause(500, handle.signal)
       }
       await handle.keep({ status: 'completed' })
@@ -246,7 +263,8 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         const status = error instanceof QuickVideoWaiting ? 'waiting' : 'failed'
         if (status === 'waiting') await keepForStep(handle.run())
         const message = left ? error.message : cleanBridgeError(error, '一键生成失败')
-        await interrupt({ ...handle.run(), status, left, error: message })
+        const outdated = error instanceof QuickVideoOutdated || statusOf(error) === 409
+        await interrupt({ ...handle.run(), status, left, outdated, error: message })
       }
     }
     withdrawOffer()
@@ -280,9 +298,12 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         const stored = await needs.load()
         const draft = needs.draft()
         const resumed = stored && goesOnWith(stored, mode, draft) ? withPresentCover(stored, draft) : undefined
-        const handle = handleOf(resumed ?? (await begin(mode)))
+        const isRetried = resumed?.status === 'failed'
+        // A failed run looks at its results again from the first on. What it has to order anew gets new keys.
+        const first = isRetried ? { ...resumed, id: needs.uuid(), stage: 'voice' as const } : resumed
+        const handle = handleOf(first ?? (await begin(mode)))
         await handle.keep({ status: 'running', error: undefined, overtaken: undefined, left: undefined })
-        void go(handle, resumed !== undefined)
+        void go(handle, resumed !== undefined, isRetried)
         return true
       } catch (error) {
         end('voice')
@@ -310,10 +331,13 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       }
     },
 
-    /** The user has ordered a single step: an interrupted run no longer resumes by itself. */
+    /**
+     * The user has ordered a single step: an interrupted run no longer resumes by itself, and the next start doesn't go on
+     * with a failed one.
+     */
     async giveWay(): Promise<void> {
       const run = await needs.load()
-      if (!signal.aborted && !busy && run && isOpen(run)) await needs.save({ ...run, overtaken: true })
+      if (!signal.aborted && !busy && run && isUnfinished(run)) await needs.save({ ...run, overtaken: true })
     },
 
     /** Stops waiting for the present stage, which goes on in the cloud. Only `start` resumes the run. */

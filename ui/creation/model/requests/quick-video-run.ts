@@ -39,6 +39,8 @@ export type QuickVideoRun = {
   overtaken?: boolean
   /** The user has stopped waiting for it, or the cloud refuses to tell about it: it resumes only on request. */
   left?: boolean
+  /** It has failed because its settings had changed, or were out of date in the cloud: the next start begins anew. */
+  outdated?: boolean
 }
 
 /** The idempotency key of a stage's order. */
