@@ -408,22 +408,35 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
 
     /**
      * Finds the job of an order whose answer was lost, unless its result might replace something newer: then the user has
-     * to ask for it. Never orders anything.
+     * to ask for it. Never orders anything. `current` returns undefined once the job wouldn't be followed any more.
      */
-    async findLost(kind: GenerationKind, state: WorkflowState, remix = false): Promise<SubmittedJob | undefined> {
+    async findLost(
+      kind: GenerationKind,
+      current: () => WorkflowState | undefined,
+      remix = false,
+    ): Promise<SubmittedJob | undefined> {
       await storage.ready
-      const [entry] = openOrders(kind, state, remix)
+      const started = current()
+      const [entry] = started ? openOrders(kind, started, remix) : []
       // A one-click video goes on with its own order, at a press.
-      if (!entry || entry.jobId || isRunKey(entry.key, kind) || underWay.has(kind)) return undefined
+      if (!entry || isRunKey(entry.key, kind)) return undefined
       const known = replaceable.get(entry.key) ?? []
-      // New music replaces nothing but the film that it was ordered for.
-      if (!remix && replacedBy(kind, state).some(part => !known.includes(part))) return undefined
+      /** The workflow, if the order still belongs to it. The user may have typed or ordered something meanwhile. */
+      const fitting = (jobId?: string): WorkflowState | undefined => {
+        const state = disposed || underWay.has(kind) ? undefined : current()
+        const isOpen =
+          state && openOrders(kind, state, remix).some(open => open.key === entry.key && open.jobId === jobId)
+        if (!isOpen) return undefined
+        // New music replaces nothing but the film that it was ordered for.
+        const replaced = remix ? [state.pendingJobs[kind]].filter(Boolean) : replacedBy(kind, state)
+        return replaced.every(part => known.includes(part)) ? state : undefined
+      }
+      if (!fitting()) return undefined
       const job = await lookUp(kind, entry)
-      // The user may have retried the order meanwhile.
-      const isOpen = openOrders(kind, state, remix).some(({ key, jobId }) => key === entry.key && !jobId)
-      if (typeof job !== 'object' || !isOpen || underWay.has(kind) || disposed) return undefined
+      if (typeof job !== 'object' || !fitting()) return undefined
       await bind(kind, entry, job.id)
-      return { jobId: job.id, fingerprint: generationFingerprint(state, kind, remix) }
+      const state = fitting(job.id)
+      return state && { jobId: job.id, fingerprint: generationFingerprint(state, kind, remix) }
     },
 
     /** The finished job of a matching order that the workflow doesn't wait for. A one-click video offers its own. */

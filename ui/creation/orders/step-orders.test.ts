@@ -405,12 +405,13 @@ test.each<[GenerationKind, Partial<WorkflowState>, GenerationKind]>([
   later.end()
 })
 
-test('a voice that is ordered while a wake still asks for a lost one is the one that is waited for', async () => {
-  const { cloud, start, state } = setUp({ artifacts: {}, title: '' })
+/** A page that has lost the answer to its order of this step, and whose wake still asks for it until `answer` is called. */
+async function askingFor(kind: GenerationKind, more: Partial<WorkflowState>) {
+  const { cloud, start, state } = setUp(more)
   const { create } = cloud
   const page = start()
   cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
-  await page.generate('voice')
+  await page.generate(kind)
   cloud.create = create
   let answer = () => {}
   cloud.lookup = new Promise(resolve => {
@@ -418,11 +419,48 @@ test('a voice that is ordered while a wake still asks for a lost one is the one 
   })
   const woken = page.wake()
   await vi.advanceTimersByTimeAsync(0)
+  return {
+    page,
+    state,
+    answer() {
+      answer()
+      return woken
+    },
+  }
+}
+
+test('a voice that is ordered while a wake still asks for a lost one is the one that is waited for', async () => {
+  const { page, state, answer } = await askingFor('voice', { artifacts: {}, title: '' })
   page.workflow.update({ voiceId: idOf('c9') })
   await page.generate('voice')
-  answer()
-  await woken
+  await answer()
   expect(state().pendingJobs.voice).toBe(idOf('e1'))
+  page.end()
+})
+
+test('a title that is typed while a wake still asks for a lost film stays, and the film can be asked for', async () => {
+  const { page, state, answer } = await askingFor('effects', { title: '' })
+  page.workflow.update({ title: '我刚写的标题' })
+  await answer()
+  expect([state().title, state().pendingJobs]).toEqual(['我刚写的标题', {}])
+  expect(page.hasPendingOriginal('effects', state())).toBe(true)
+  page.end()
+})
+
+test.each<[GenerationKind, string]>([
+  ['avatar', 'at once'],
+  ['effects', 'once it is taken back'],
+])('%s: a lost order is followed %s if the colour grade is changed while a wake still asks', async (kind, when) => {
+  const { page, state, answer } = await askingFor(kind, { title: '' })
+  const { colorGrade } = state()
+  page.workflow.update({ colorGrade: '达芬奇模版12' })
+  await answer()
+  if (when !== 'at once') {
+    expect(state().pendingJobs).toEqual({})
+    page.workflow.update({ colorGrade })
+    await page.wake()
+  }
+  expect(state().pendingJobs).toEqual({ [kind]: idOf('e0') })
   page.end()
 })
 

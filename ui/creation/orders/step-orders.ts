@@ -323,12 +323,10 @@ export function createGeneration(needs: GenerationNeeds) {
   async function resumeLostOrders({ ledger, titles }: NonNullable<typeof opened>, isStill: () => boolean) {
     for (const kind of generationKinds) {
       for (const remix of kind === 'effects' ? [false, true] : [false]) {
-        const state = workflow().read()
-        const found = state.pendingJobs[kind] ? undefined : await ledger.findLost(kind, state, remix)
+        const current = () => (isStill() ? workflow().read() : undefined)
+        const found = await ledger.findLost(kind, current, remix)
         if (!isStill()) return
-        // What the user has ordered meanwhile is newer.
-        const isNewest = workflow().read().pendingJobs === state.pendingJobs
-        if (found && isNewest) workflow().update(current => bindSubmittedJob(current, state, kind, found, remix))
+        if (found) workflow().update(state => bindSubmittedJob(state, state, kind, found, remix))
       }
     }
     void titles.resume()

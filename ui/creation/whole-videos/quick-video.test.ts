@@ -349,7 +349,7 @@ test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<type
   expect([first.told, first.seen, world.run().status]).toEqual([message, ['/voice', 'end'], 'waiting'])
   first.runner.dispose()
   // The step's own button finds the order, too; a wake from sleep leaves it to the video.
-  expect(await steps.findLost('voice', first.state())).toBeUndefined()
+  expect(await steps.findLost('voice', first.state)).toBeUndefined()
   const body = { kind: 'voice', reference_id: voice.id, text: 'x', speed: 1, emotion: 'x' } as const
   await steps.submit('voice', first.state(), false, () => body)
   expect([...world.jobs.keys()]).toEqual([`${world.run().id}-voice`])
