@@ -69,7 +69,7 @@ function Notice({ toast, onClose }: { toast: Toast; onClose(): void }) {
   const { Icon, look }: { Icon: typeof Info; look?: string } = looks[kind]
   return (
     <Radix.Root
-      className={classes('toast', look)}
+      className={classes('toast', look, action && 'with-action')}
       duration={duration}
       type={kind === 'error' ? 'foreground' : 'background'}
       onOpenChange={open => !open && onClose()}
