@@ -4,13 +4,13 @@ import { openTrial, trialAddress } from '../../../tests/support/trial.ts'
 
 let page: Page
 beforeAll(async () => {
-  page = await openTrial(`${import.meta.dirname}/trial`)
+  page = await openTrial(`${import.meta.dirname}/trial`, { width: 900, height: 1000 })
 })
 beforeEach(() => page.goto(trialAddress))
 afterAll(() => page?.context().browser()?.close())
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const done = () => page.getByRole('status').textContent()
+const done = () => page.locator('output').textContent()
 
 test.each([
   ['开始', '放', 'a button with another meaning'],
@@ -36,6 +36,60 @@ test('what the first press has opened or ticked stays so, and a field takes its 
   await page.getByRole('menuitem', { name: '改名' }).click()
   await page.getByRole('combobox').dblclick()
   await page.getByRole('option', { name: '温柔' }).click()
+})
+
+async function hold(key: string, times = 4) {
+  for (let i = 0; i < times; i++) await page.keyboard.down(key)
+  await page.keyboard.up(key)
+}
+
+test.each([
+  ['Enter', 'button', '下一页', '翻'],
+  ['Enter', 'button', '更多', ''],
+  ['Space', 'button', '更多', ''],
+  ['Enter', 'textbox', '搜索', '搜'],
+] as const)('%s that is held on the %s %s presses once', async (key, role, name, expected) => {
+  await page.getByRole(role, { name, exact: true }).focus()
+  await hold(key)
+  expect(await done()).toBe(expected)
+})
+
+test('Escape that is held closes the list and leaves the dialog around it', async () => {
+  await button('填写').click()
+  await page.getByRole('combobox', { name: '城市' }).click()
+  await page.getByRole('option', { name: '杭州' }).waitFor()
+  await hold('Escape')
+  await page.getByRole('option').waitFor({ state: 'detached' })
+  expect(await page.locator('[role="dialog"][data-state="open"]').count()).toBe(1)
+})
+
+test('a held key writes only where it was pressed', async () => {
+  const text = page.getByLabel('正文')
+  const bold = button('加粗')
+  await bold.focus()
+  await hold('Enter')
+  expect(await text.inputValue()).toBe('面包')
+
+  // The next key often comes before the one on the button is let go.
+  await bold.focus()
+  await page.keyboard.down('Enter')
+  await hold('a')
+  await page.keyboard.up('Enter')
+  await hold('Enter', 3)
+  await hold('ArrowLeft', 2)
+  await hold('Backspace', 2)
+  expect(await text.inputValue()).toBe('aaa\n\n')
+
+  // Pressed in another window, before this one came to the front.
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.dispatchKeyEvent', {
+    type: 'keyDown',
+    autoRepeat: true,
+    key: 'b',
+    code: 'KeyB',
+    text: 'b',
+  })
+  expect(await text.inputValue()).toBe('aaab\n\n')
 })
 
 test('the wheel over a number that is being typed scrolls the page, and typing goes on at the caret', async () => {

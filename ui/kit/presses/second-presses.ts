@@ -1,8 +1,9 @@
+import { dropHeldKeys, isText } from './held-keys.ts'
+
 const controls = [
   'button, a[href], label, summary, select, input',
   '[role="button"], [role="tab"], [role="option"], [role="switch"], [role="checkbox"], [role="radio"], [role^="menuitem"]',
 ].join()
-const written = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])'
 
 /** The control at the press; a label stands for its field. */
 function controlAt(target: Element): Element | null {
@@ -25,7 +26,8 @@ const offerOf = (control: Element | null) =>
 /**
  * Many users double-click everything. The first click may bring something else under the pointer: a dialog, the screen
  * below it, the next row, or the same button with another meaning. The second click wasn't meant for any of these and
- * is dropped, except in text fields, where a double click selects a word. Returns a function that stops it.
+ * is dropped, except in text fields, where a double click selects a word. So are the repeats of a held key. Returns a
+ * function that stops it.
  */
 export function dropSecondPresses(): () => void {
   const life = new AbortController()
@@ -34,7 +36,7 @@ export function dropSecondPresses(): () => void {
   let isMeant = true
 
   function isForFirst(target: Element): boolean {
-    if (!first || target.matches(written) || (target instanceof HTMLElement && target.isContentEditable)) return true
+    if (!first || isText(target)) return true
     const control = controlAt(target)
     if (control !== first.control) return false
     return control ? offerOf(control) === first.offer : first.target.isConnected
@@ -54,5 +56,6 @@ export function dropSecondPresses(): () => void {
   }
   for (const type of ['mousedown', 'click', 'dblclick'] as const)
     window.addEventListener(type, press, { capture: true, signal: life.signal })
+  dropHeldKeys(window, life.signal)
   return () => life.abort()
 }

@@ -5,10 +5,13 @@ import '#ui/kit/look/base.css'
 import '#ui/kit/look/shapes.css'
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { Toaster } from '#ui/kit/parts/index.ts'
+import { dropSecondPresses } from '#ui/kit/presses/second-presses.ts'
 import * as functions from '../document/index.ts'
 import { tellFailure } from '../failure.ts'
 import { createArticleSaving, EditorPanel, EditorToolbar, type LivePreview, useArticleEditor } from '../index.ts'
 import type {} from './held.ts'
+
+dropSecondPresses()
 
 const saved: Window['articleTrial']['saved'] = []
 let revision = 0

@@ -1,10 +1,15 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import '#ui/kit/look/tokens.css'
 import '#ui/kit/look/base.css'
 import '#ui/kit/look/shapes.css'
 import {
   Button,
+  Dialog,
+  DialogContent,
+  DialogHeader,
+  DialogTitle,
+  DialogTrigger,
   Menu,
   MenuContent,
   MenuItem,
@@ -22,13 +27,17 @@ import { keepNumbersFromWheel } from '../wheel.ts'
 dropSecondPresses()
 keepNumbersFromWheel()
 
-/** Buttons that bring something else under the pointer when they are pressed, a log of what was done, and a number. */
+/**
+ * Buttons that bring something else under the pointer when they are pressed, a log of what was done, fields, and a button
+ * that gives the focus back to a text.
+ */
 function Trial() {
   const [done, setDone] = useState<string[]>([])
   const [rows, setRows] = useState(['甲', '乙'])
   const [playing, setPlaying] = useState(false)
   const [writing, setWriting] = useState(false)
   const { busy, alone } = useAlone()
+  const text = useRef<HTMLTextAreaElement>(null)
   const tell = (what: string) => setDone(done => [...done, what])
   return (
     <main className="stack" style={{ width: 300, padding: 24 }}>
@@ -37,7 +46,7 @@ function Trial() {
           <Button>更多</Button>
         </MenuTrigger>
         <MenuContent>
-          <MenuItem>改名</MenuItem>
+          <MenuItem onSelect={() => tell('改')}>改名</MenuItem>
         </MenuContent>
       </Menu>
       <Select defaultValue="a">
@@ -82,6 +91,34 @@ function Trial() {
           删除
         </Button>
       ))}
+      <Dialog>
+        <DialogTrigger asChild>
+          <Button>填写</Button>
+        </DialogTrigger>
+        <DialogContent aria-describedby={undefined}>
+          <DialogHeader>
+            <DialogTitle>资料</DialogTitle>
+          </DialogHeader>
+          <Select>
+            <SelectTrigger aria-label="城市">
+              <SelectValue />
+            </SelectTrigger>
+            <SelectContent>
+              <SelectItem value="a">杭州</SelectItem>
+            </SelectContent>
+          </Select>
+        </DialogContent>
+      </Dialog>
+      <form
+        onSubmit={event => {
+          event.preventDefault()
+          tell('搜')
+        }}
+      >
+        <input aria-label="搜索" />
+      </form>
+      <Button onClick={() => text.current?.select()}>加粗</Button>
+      <textarea ref={text} aria-label="正文" defaultValue="面包" />
       <output>{done.join()}</output>
       <input type="number" aria-label="分钟" style={{ marginBottom: 2000 }} />
     </main>
