@@ -1,6 +1,6 @@
 import type { Materials, Result } from './records.ts'
 import type { Draft } from './scenes.ts'
-import { current, draft, state } from './state.ts'
+import { current, draft, startState, state } from './state.ts'
 
 /** The page's work is only in memory. A download saves it; the cloud keeps the pictures without their texts. */
 
@@ -21,10 +21,13 @@ const layersOf = ({ items }: Result): string[] =>
     ),
   )
 
-const allForms = () => [...Object.values(state.drafts), ...Object.values(state.productDrafts)]
+const formsOf = ({ drafts, productDrafts }: Pick<typeof state, 'drafts' | 'productDrafts'>) => [
+  ...Object.values(drafts),
+  ...Object.values(productDrafts),
+]
 
 /** The texts, pictures and layers that were downloaded as part of a poster, or were there from the start. */
-const saved = new Set(allForms().flatMap(textsOf))
+const saved = new Set(formsOf(startState()).flatMap(textsOf))
 
 /**
  * Call it before a download; the returned function marks the posters as saved, as they were at the call. One that was
@@ -41,7 +44,7 @@ export function savingPosters(): () => void {
 /** Whether the end of the page would lose something that the user has made. */
 export const hasUnsavedWork = (): boolean =>
   [
-    ...allForms().flatMap(textsOf),
+    ...formsOf(state).flatMap(textsOf),
     ...Object.values(state.sceneAssets).flatMap(picturesOf),
     ...Object.values(state.results).flatMap(layersOf),
   ].some(part => part !== '' && !saved.has(part))
