@@ -50,7 +50,11 @@ async function fillInPhoto(program: RunningProgram, name = '小满') {
 async function changeBackground(program: RunningProgram) {
   await press(program, '选择背景')
   await press(program, /^现代办公室/)
+  const lost = program.cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
   await press(program, '替换背景')
+  await lost.met
+  await button(program, '查询本次结果').waitFor()
+  await press(program, '查询本次结果')
   await said(program, '当前为编辑后照片，尚未生成数字人视频')
 }
 

@@ -50,7 +50,7 @@ type PhotoEditDialogProps = { open: boolean; onOpenChange(open: boolean): void }
 /** Changes the clothes or the background of the chosen photo. */
 export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
   const { state, update } = useWorkflow()
-  const { generate, busy } = useCloudGeneration('outfit')
+  const { generate, busy, pendingOriginal } = useCloudGeneration('outfit')
   const { photoEditTarget: target = 'outfit', avatarId } = state
   const { materials, error, reading, add } = useMaterials(open, target)
   const word = targetWords[target]
@@ -60,6 +60,11 @@ export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
   async function submit() {
     onOpenChange(false)
     if (!(await generate())) onOpenChange(true)
+  }
+  function label() {
+    if (reading) return '正在读取…'
+    if (busy) return '正在替换…'
+    return pendingOriginal ? '查询本次结果' : `替换${word}`
   }
   const supplied = materials.map(asset => (
     <PhotoEditMaterialCard
@@ -79,7 +84,7 @@ export function PhotoEditDialog({ open, onOpenChange }: PhotoEditDialogProps) {
       text={target === 'background' && '行业无人场景，留出人物站位，适合口播视频。'}
       view={`${target}:${draft.mode}`}
       failure={error && <Failure title="暂时无法读取已上传的图片" cause={error} />}
-      confirmLabel={reading ? '正在读取…' : busy ? '正在替换…' : `替换${word}`}
+      confirmLabel={label()}
       confirmDisabled={!isComplete(draft) || !avatarId}
       confirmBusy={busy || reading}
       onConfirm={() => void submit()}

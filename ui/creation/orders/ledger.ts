@@ -149,7 +149,9 @@ const steps: readonly GenerationKind[] = ['voice', 'outfit', 'avatar', 'effects'
 /** What a new result of this step would replace or take out of the project: results, jobs under way and the title. */
 function replacedBy(kind: GenerationKind, { artifacts, pendingJobs, title }: WorkflowState): unknown[] {
   const later = steps.slice(steps.indexOf(kind))
-  const results = later.flatMap(step => [artifacts[resultKinds[step]]?.id, pendingJobs[step]])
+  // An edited photo stays with a new voice.
+  const made = later.filter(step => kind !== 'voice' || step !== 'outfit').map(step => artifacts[resultKinds[step]]?.id)
+  const results = [...made, ...later.map(step => pendingJobs[step])]
   return [...results, kind !== 'cover' && title].filter(Boolean)
 }
 

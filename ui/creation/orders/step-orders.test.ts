@@ -405,6 +405,22 @@ test.each<[GenerationKind, Partial<WorkflowState>, GenerationKind]>([
   later.end()
 })
 
+test('a lost first voice is followed after a restart, although the project has an edited photo', async () => {
+  const { cloud, start, restart, state } = setUp({
+    avatarMode: 'image',
+    title: '',
+    artifacts: { outfit: fullState().artifacts.outfit },
+  })
+  const { create } = cloud
+  const page = start()
+  cloud.create = (body, key) => create(body, key).then(() => Promise.reject(failure(503)))
+  await page.generate('voice')
+  const later = restart(page)
+  await later.wake()
+  expect(state().pendingJobs.voice).toBe(idOf('e0'))
+  later.end()
+})
+
 /** A page that has lost the answer to its order of this step, and whose wake still asks for it until `answer` is called. */
 async function askingFor(kind: GenerationKind, more: Partial<WorkflowState>) {
   const { cloud, start, state } = setUp(more)
