@@ -11,7 +11,7 @@ import {
   useVoiceSample,
   VideoAvatarDialog,
 } from '#ui/creation/pieces/index.ts'
-import { goesOnWith } from '#ui/creation/whole-videos/quick-video.ts'
+import { goesOnWith, mayPayForVoice } from '#ui/creation/whole-videos/quick-video.ts'
 import { useQuickVideo } from '#ui/creation/whole-videos/quick-video-provider.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import {
@@ -79,6 +79,7 @@ function Choices({ onManage, onClose }: { onManage(): void; onClose(): void }) {
     if (isBlank) return '请先输入文案'
     if (!waiting || busy) return ''
     if (!goesOnWith(waiting, mode, state)) return '文案或配置与上次未完成的生成不同，将从头生成并重新计费'
+    if (mayPayForVoice(waiting)) return '上次的配音迟迟没有结果，若仍未完成，将重新配音并计费'
     return waiting.status === 'failed'
       ? '将从上次失败的步骤继续，仍可用的结果不会重复计费'
       : '将继续上次未完成的生成，已提交的步骤不会重复计费'

@@ -15,7 +15,7 @@ import { ProgressOverlay } from './orders/progress-overlay.tsx'
 import { activeKind, type CloudGeneration, shownProgress } from './orders/state.ts'
 import { createGeneration } from './orders/step-orders.ts'
 import { CloudGenerationContext, useLatestProject } from './orders/use-generation.ts'
-import { goesOnWith, isOvertaken } from './whole-videos/quick-video.ts'
+import { goesOnWith, isOvertaken, mayPayForVoice } from './whole-videos/quick-video.ts'
 import { QuickVideoProvider, useQuickVideo } from './whole-videos/quick-video-provider.tsx'
 import { useWorkflow } from './workspace/workflow.tsx'
 import './orders/orders.css'
@@ -91,6 +91,7 @@ function OrderProgress({ generation }: { generation: CloudGeneration }) {
   const canGoOn =
     waiting &&
     waiting.status !== 'failed' &&
+    !mayPayForVoice(waiting) &&
     goesOnWith(waiting, waiting.input.effectsMode, state) &&
     !isOvertaken(waiting, state)
   // A new voice would take the finished digital human out of the project: then only its own page offers it.

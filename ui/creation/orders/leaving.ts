@@ -13,7 +13,7 @@ import type { PendingGenerationLedger } from './ledger.ts'
 import type { AwaitedOrder, GenerationState } from './state.ts'
 
 /** How long the user waits until "不再等待" appears: after an order, and after the dialog has come back with it. */
-const ORDERED_MS = 30 * 60_000
+export const ORDERED_MS = 30 * 60_000
 const RETURNED_MS = 60_000
 
 /** Offers the user to stop waiting for an order that takes too long. Returns a function that withdraws the offer. */

@@ -32,7 +32,7 @@ export type PendingGenerationEntry = {
 /** An order of a one-click video; without `jobId` its answer is lost, or still awaited. */
 export type SentOrder = Pick<PendingGenerationEntry, 'key' | 'body' | 'jobId'>
 /** An order whose job runs or has a result. */
-export type PaidOrder = Required<Pick<PendingGenerationEntry, 'body' | 'jobId'>>
+export type PaidOrder = Required<Pick<PendingGenerationEntry, 'body' | 'jobId'>> & { isUnderWay: boolean }
 
 const MOST_ENTRIES = 20
 const MOST_BYTES = 1_048_576
@@ -193,6 +193,7 @@ function checkedRequest(kind: GenerationKind, request: unknown): GenerationReque
   return body
 }
 
+const isUnderWay = ({ status }: GenerationJob) => status === 'queued' || status === 'running'
 const statuses: readonly unknown[] = ['queued', 'running', 'succeeded', 'failed', 'cancelled']
 /** The steps whose open orders the user can look up. */
 export const checkableKinds = ['avatar', 'effects', 'cover'] as const
@@ -327,10 +328,9 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     if (!isId(job.id) || (jobId && job.id !== jobId) || !jobMatchesRequest(job, body, kind))
       throw new Error('上次生成任务回执不匹配，请核对原任务')
     if (!statuses.includes(job.status)) throw new Error('上次生成任务状态不明确，请核对原任务')
-    const isUnderWay = job.status === 'queued' || job.status === 'running'
     // A finished result that the workflow doesn't have yet is taken over: a new order would be paid for again.
     const hasResult = job.status === 'succeeded' && job.artifact_id
-    return isUnderWay || hasResult || isUnclearJobOutcome(kind, job) ? job : 'over'
+    return isUnderWay(job) || hasResult || isUnclearJobOutcome(kind, job) ? job : 'over'
   }
 
   async function findOrOrder(
@@ -460,7 +460,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       if (!entry) return undefined
       const job = await lookUp(kind, entry)
       if (job === 'over') await drop(kind, ({ key }) => key === entry.key)
-      return typeof job === 'object' ? { body: entry.body, jobId: job.id } : undefined
+      return typeof job === 'object' ? { body: entry.body, jobId: job.id, isUnderWay: isUnderWay(job) } : undefined
     },
 
     /**

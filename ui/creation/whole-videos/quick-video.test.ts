@@ -10,7 +10,7 @@ import type { WorkflowState } from '../model/workflow/state.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
 import { createPendingGenerationLedger } from '../orders/ledger.ts'
 import { boot, createWorld, music, readyState, voice, type World } from './quick-fixture.ts'
-import type { QuickVideoNeeds } from './quick-video.ts'
+import { mayPayForVoice, type QuickVideoNeeds } from './quick-video.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -316,6 +316,30 @@ test.each([
   await make(world, { findPaid, media: rejecting(status) })
   expect(world.paid()).toEqual(paid)
 })
+
+test.each([
+  ['still hangs', 'a new one', [...everything, 'voice']],
+  ['is finished at last', 'it', everything],
+])(
+  'when a left voice that was waited for in vain for half an hour %s, a video speaks with %s',
+  async (end, _, paid) => {
+    const { world, steps } = await leaveVoice()
+    let mayEnd = false
+    const { look } = world
+    world.look = id => ({ ...look(id), ...(id === idOf('e0') && !mayEnd && { status: 'running' }) })
+    for (let count = 0; count < 3; count++) {
+      const { runner } = await make(world, besides(steps))
+      await vi.advanceTimersByTimeAsync(10 * 60_000)
+      runner.leave()
+      await vi.advanceTimersByTimeAsync(0)
+      expect(mayPayForVoice(world.run())).toBe(count === 2)
+    }
+    expect(world.paid()).toEqual(['voice'])
+    mayEnd = end !== 'still hangs'
+    await make(world, besides(steps))
+    expect([world.run().status, world.paid()]).toEqual(['completed', paid])
+  },
+)
 
 test.each(['before', 'while'])(
   "the voice that replaces a left one which failed %s the video asked is found by the step's own button",

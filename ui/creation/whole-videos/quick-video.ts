@@ -18,6 +18,7 @@ import {
 import { coverSettings } from '../model/workflow/cover-document.ts'
 import { resultKinds, type WorkflowState } from '../model/workflow/state.ts'
 import { type TitleDraft, titleDraftOf } from '../model/workflow/title.ts'
+import { ORDERED_MS } from '../orders/leaving.ts'
 import type { PaidOrder, SentOrder } from '../orders/ledger.ts'
 import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
 import {
@@ -101,6 +102,12 @@ export const goesOnWith = (run: QuickVideoRun, mode: WorkflowState['effectsMode'
   [quickVideoFingerprint(withPresentCover(run, state).input), run.originalFingerprint].includes(
     fingerprintFor(run, state),
   )
+
+/** Whether a left voice has been waited for in vain for as long as a new one may take. */
+const isInVain = ({ leftVoice }: QuickVideoRun) => leftVoice !== undefined && Date.now() - leftVoice.since >= ORDERED_MS
+/** Whether the run still has no other voice than that: its next start orders one, unless the left one is finished. */
+export const mayPayForVoice = (run: QuickVideoRun) =>
+  isInVain(run) && !run.artifacts.audio && (run.jobs.voice === run.leftVoice?.jobId || !run.requests?.voice)
 
 /** What the run has from the stages before this one. Its title stays in any case: that depends on the copy alone. */
 function madeBefore(stage: JobStage, { jobs, requests = {}, artifacts }: QuickVideoRun) {
@@ -191,15 +198,20 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     if (stage === 'title' && !run.title) await needs.keepTitle(key, titleDraftOf(state)).catch(() => {})
   }
 
-  /** Takes over a paid voice with these settings that was left. Returns whether there is one. */
+  /** Takes over a paid voice with these settings that was left, unless it seems to hang. Returns whether it did. */
   async function takePaidVoice(handle: RunHandle): Promise<boolean> {
-    const { input, jobs, requests } = handle.run()
+    const { input, jobs, requests, leftVoice } = handle.run()
     if (jobs.voice || requests?.voice) return false
     const paid = await needs.findPaid('voice', input).catch(cause => {
       throw new QuickVideoWaiting('上次配音的结果尚未确认，重新打开一键配置可继续核对', { cause })
     })
-    if (paid) await handle.keep({ jobs: { voice: paid.jobId }, requests: { voice: paid.body } })
-    return paid !== undefined
+    if (!paid) return false
+    const { jobId, body, isUnderWay } = paid
+    const isSame = leftVoice?.jobId === jobId
+    if (isSame && isUnderWay && isInVain(handle.run())) return false
+    const waits = isSame ? leftVoice : { jobId, since: Date.now() }
+    await handle.keep({ jobs: { voice: jobId }, requests: { voice: body }, leftVoice: waits })
+    return true
   }
 
   /** Orders a stage anew if the job that was taken over for it turns out to have no result. */
@@ -271,7 +283,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     end(handle.run().stage)
   }
 
-  async function begin(mode: WorkflowState['effectsMode']): Promise<QuickVideoRun> {
+  async function begin(mode: WorkflowState['effectsMode'], last?: QuickVideoRun): Promise<QuickVideoRun> {
     const draft = needs.draft()
     return {
       version: 1,
@@ -284,6 +296,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
       requests: {},
       artifacts: {},
       title: '',
+      leftVoice: last?.leftVoice,
     }
   }
 
@@ -301,7 +314,8 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         const isRetried = resumed?.status === 'failed'
         // A failed run looks at its results again from the first on. What it has to order anew gets new keys.
         const first = isRetried ? { ...resumed, id: needs.uuid(), stage: 'voice' as const } : resumed
-        const handle = handleOf(first ?? (await begin(mode)))
+        const handle = handleOf(first ?? (await begin(mode, stored)))
+        if (mayPayForVoice(handle.run())) await handle.keep({ jobs: {}, requests: {} })
         await handle.keep({ status: 'running', error: undefined, overtaken: undefined, left: undefined })
         void go(handle, resumed !== undefined, isRetried)
         return true

@@ -39,6 +39,8 @@ export type QuickVideoRun = {
   overtaken?: boolean
   /** The user has stopped waiting for it, or the cloud refuses to tell about it: it resumes only on request. */
   left?: boolean
+  /** The job of a left voice that the run has taken over, and when it began to wait for that. */
+  leftVoice?: { jobId: string; since: number }
   /** It has failed because its settings had changed, or were out of date in the cloud: the next start begins anew. */
   outdated?: boolean
 }
