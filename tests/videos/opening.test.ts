@@ -38,4 +38,14 @@ hurriedJourney('a project that can’t be opened is given up, or asked for again
   dead.end()
   await goTo(program, '商品视频')
   await opened('商品视频')
+
+  await goTo(program, '走心视频')
+  await opened('走心视频')
+  const creating = cloud.order({ do: 'delay', method: 'POST', path: '/v1/creation/projects' })
+  await press(program, '新建项目')
+  await creating.met
+  await press(program, '取消')
+  await page.getByRole('button', { name: '取消' }).waitFor({ state: 'detached' })
+  expect(await page.locator('.toast').getByText('取消').count()).toBe(0)
+  creating.end()
 })

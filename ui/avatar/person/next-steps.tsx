@@ -1,13 +1,12 @@
 import { Link, useRouter } from '@tanstack/react-router'
 import { useState } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import { FinishWithOriginalDialog, useWork } from '#ui/creation/pieces/index.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, StepFooter } from '#ui/kit/parts/index.ts'
 import { notOffered, type useImageService } from './image-service.ts'
 import { canGenerate, editingBlockedReason, generateLabel, isProjectSource, missingForVideo } from './rules.ts'
@@ -136,7 +135,7 @@ function Finish({ held }: { held: boolean }) {
       toast.success('项目已完成，可在我的作品下载原视频')
       await router.navigate({ to: '/my-videos' })
     } catch (error) {
-      toast.error(cleanBridgeError(error, '项目结束失败，请重试'))
+      toastFailure(error, '项目结束失败，请重试')
     }
     setFinishing(false)
   }

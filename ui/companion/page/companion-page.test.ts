@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { CompanionTopic, CreationLink, DiagnosisSnapshot } from '#common/companion/state.ts'
+import { Failure, GIVEN_UP } from '#common/failure.ts'
 import { dismissAllToasts, toastStore } from '#ui/kit/notices/toasts.ts'
 import { companionFixture } from '../fixture.ts'
 import { createCompanionPage } from './companion-page.ts'
@@ -236,6 +237,14 @@ test('once its dialog is closed, a work that is being made is told of by notices
   await making
   await expect.poll(told).toEqual(['云端连接中断'])
   expect(state()).toMatchObject({ opening: false, edited, error: '' })
+})
+
+test('a work whose opening the user has given up is not told of as a failure', async () => {
+  const { page, state, needs } = await opened()
+  needs.handOff.start = () => Promise.reject(new Failure('已取消打开', { code: GIVEN_UP }))
+  page.openTopic(topic)
+  await page.create('creative', topic)
+  expect(state()).toMatchObject({ opening: false, selected: topic, error: '' })
 })
 
 test('what fails after the page was left is told to its user, and to nobody who signs in meanwhile', async () => {

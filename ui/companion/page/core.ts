@@ -1,6 +1,6 @@
 import type { SessionScope } from '#common/account.ts'
 import type { CompanionState } from '#common/companion/state.ts'
-import { cleanBridgeError, codeOf } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, GIVEN_UP } from '#common/failure.ts'
 import { type ReadSession, signedIn } from '#ui/creation/cloud/account.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { createStore } from '#ui/kit/store.ts'
@@ -35,9 +35,10 @@ export function createCore({ scope, session, operation }: CoreNeeds) {
 
   /**
    * Shows an error on the page, or as a toast after the page was left, unless another account has signed in. `title`
-   * names the failed work if it wasn't a direct action of the user.
+   * names the failed work if it wasn't a direct action of the user. What the user has given up himself isn't mentioned.
    */
   function fail(error: unknown, title?: string): void {
+    if (codeOf(error) === GIVEN_UP) return
     const cause = cleanBridgeError(error, '操作未完成')
     if (shown) set(title === undefined ? { error: cause } : { trouble: { title, cause, code: codeOf(error) } })
     else

@@ -2,7 +2,6 @@ import { useBlocker } from '@tanstack/react-router'
 import { ArrowRight, Ellipsis, Heart, History, RefreshCw, ShieldCheck, X, Zap } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState } from 'react'
 import { codePointLength } from '#common/checks.ts'
-import { cleanBridgeError } from '#common/failure.ts'
 import { QuickVideoDialog } from '#ui/avatar/index.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { editCopy } from '#ui/creation/model/workflow/changes.ts'
@@ -11,7 +10,7 @@ import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   catchFocus,
@@ -100,7 +99,7 @@ export function CopyConfirmPage() {
       const open = () => navigate({ to: '/heartfelt-make' })
       await beginHeartfeltVideo(copy, { ...workspaceActions, session, open })
     } catch (error) {
-      toast.error(cleanBridgeError(error, '项目创建失败'))
+      toastFailure(error, '项目创建失败')
     }
     setBeginning(false)
   }

@@ -18,7 +18,7 @@ import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, Input, onEnter, Progress, StepFooter } from '#ui/kit/parts/index.ts'
 import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { heartfeltApi, useHeartfeltCatalog } from '../api.ts'
@@ -105,7 +105,7 @@ export function HeartfeltCopyPage() {
     try {
       await leavingProject(() => workspaceActions.selectMode('heartfelt', true))
     } catch (error) {
-      toast.error(cleanBridgeError(error, '新建项目失败，请重试'))
+      toastFailure(error, '新建项目失败，请重试')
     }
   }
 

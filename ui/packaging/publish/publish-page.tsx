@@ -1,14 +1,13 @@
 import { Link } from '@tanstack/react-router'
 import { CircleHelp, Copy, Send } from 'lucide-react'
 import { useState } from 'react'
-import { cleanBridgeError } from '#common/failure.ts'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { narrationForAsset } from '#ui/creation/model/workflow/narration.ts'
 import { ArtifactPreviewPlayer, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, ConfirmDialog, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { WayToSource } from '../way-to-source.tsx'
 import { SocialPublishDialog } from './dialog/social-publish-dialog.tsx'
@@ -126,7 +125,7 @@ function Finish({ disabled }: { disabled: boolean }) {
       await navigate({ to: '/' })
     } catch (error) {
       setAsking(false)
-      toast.error(cleanBridgeError(error, '作品结束失败，请重试'))
+      toastFailure(error, '作品结束失败，请重试')
     }
   }
   return (
