@@ -36,8 +36,7 @@ export function useHeartfeltOutputSync(): void {
     const { text } = heartfeltDraftOf(project)
     if (output.assetId === videoId) {
       // The user has gone back to this video: title and cover are about it again.
-      const { copy, heartfeltOrder } = operations.read()
-      if (copy !== text || heartfeltOrder) operations.update(state => withHeartfeltCopy(state, text))
+      if (operations.read().copy !== text) operations.update(state => withHeartfeltCopy(state, text))
       return
     }
     const stopping = new AbortController()

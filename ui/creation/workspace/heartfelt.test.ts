@@ -7,11 +7,11 @@ import {
   heartfeltFingerprint,
 } from '#common/heartfelt/options.ts'
 import { mergeProjectIntoWorkflow } from '../model/projects/binding.ts'
+import { settleJob } from '../model/requests/jobs.ts'
 import { artifact, fullState, idOf, jobId, projectOf } from '../model/workflow/fixture.ts'
-import { withConfirmedCopy, withHeartfeltCopy, withHeartfeltOrder } from '../model/workflow/heartfelt-words.ts'
+import { withHeartfeltCopy } from '../model/workflow/heartfelt-words.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
-import { titleDraftOf } from '../model/workflow/title.ts'
 import { currentHeartfeltOutput, heartfeltDraftOf, recoverHeartfeltIntent, withHeartfeltVideo } from './heartfelt.ts'
 
 const clip = { id: idOf('ab'), kind: 'live_video', name: '门店.mp4', created_at: 1, duration: 12 }
@@ -108,84 +108,51 @@ test('the workflow keeps video, cover and title until a video of another clip or
   expect(withHeartfeltVideo(waiting, other, '谢谢你').artifacts.cover).toBeUndefined()
 })
 
-const [first, second] = ['价钱会被忘记', '慢一点']
+const [first, second, third] = ['价钱会被忘记', '慢一点', '再慢一点']
 type Step = (state: WorkflowState) => WorkflowState
-const confirm = (copy: string) => (state: WorkflowState) => withConfirmedCopy(state, copy)
-const order = (copy: string) => (state: WorkflowState) => withHeartfeltOrder(state, copy)
-/** The settings are again those of the video that there is. */
-const goBack = (state: WorkflowState) => withHeartfeltCopy(state, first)
+/** The text is confirmed, or a video with it ordered. */
+const goTo = (copy: string) => (state: WorkflowState) => withHeartfeltCopy(state, copy)
+const filmOf = (copy: string) => idOf(copy === first ? 'f1' : 'f2')
 const arrive = (copy: string) => (state: WorkflowState) =>
-  withHeartfeltVideo(state, artifact('video', idOf(copy === first ? 'f1' : 'f2'), { reference_id: clip.id }), copy)
+  withHeartfeltVideo(state, artifact('video', filmOf(copy), { reference_id: clip.id }), copy)
 const write = (change: Partial<WorkflowState>) => (state: WorkflowState) => ({ ...state, ...change })
 const restart = (state: WorkflowState) =>
   normalizeWorkflowState(signedInWorkflowState, JSON.parse(JSON.stringify(state)))
-const drawn = artifact('cover', idOf('c2'), {
-  cover_automatic: true,
-  cover_smart: true,
-  cover_result_request: { cover_content: { headline: '价钱' } },
-})
+const coverOf = (copy: string) => artifact('cover', idOf(copy === first ? 'c1' : 'c2'), { reference_id: filmOf(copy) })
 
-const paid = { title: '用心 #小店', coverContent: { headline: '用心' }, coverAutomatic: false }
-const none = { title: '', coverContent: {}, coverAutomatic: true, coverBrief: undefined }
-const own = { title: '慢慢来', coverContent: { headline: '慢' }, coverAutomatic: false }
-const described = { title: '慢慢来', coverBrief: '面包要慢', coverAutomatic: true }
+const paid = { title: '用心 #小店', coverStyle: 17, coverContent: { headline: '用心' }, coverAutomatic: false }
+const none = { title: '', coverContent: {}, coverAutomatic: true }
+const own = { title: '慢慢来 #面包', coverStyle: 3, coverContent: { headline: '慢' }, coverAutomatic: false }
 const made = fullState({
   ...paid,
   creationMode: 'heartfelt',
   copy: first,
-  coverBrief: undefined,
-  artifacts: {
-    video: artifact('video', idOf('f1'), { reference_id: clip.id }),
-    cover: artifact('cover', idOf('c1'), { reference_id: idOf('f1') }),
-  },
+  artifacts: { video: artifact('video', filmOf(first), { reference_id: clip.id }), cover: coverOf(first) },
   pendingJobs: {},
 })
 
 test.each<[string, steps: Step[], left: Partial<WorkflowState>, from?: WorkflowState]>([
-  ['stay while another text is tried', [confirm(second), confirm(first)], paid],
-  ['stay while a video with another text is made, or fails', [confirm(second), order(second), restart], paid],
-  ['fall when it is there', [confirm(second), write({ title: '用心！' }), order(second), arrive(second)], none],
-  ['come back with their video', [order(second), arrive(second), write(own), restart, arrive(first)], paid],
-  ['stay if they were written since the order', [order(second), write(own), restart, arrive(second)], own],
-  ['… or described', [order(second), write(described), arrive(second)], { ...described, coverContent: {} }],
-  ['… also if it had to be ordered again', [order(second), write(own), order(second), arrive(second)], own],
-  ['… but not for a third text', [order(second), write(own), order('别的'), arrive('别的')], none],
-  ['… nor for the last video again', [order(second), goBack, write(own), arrive(second)], none],
-  [
-    'fall also if the last cover is finished after the order',
-    [
-      order(second),
-      write({ artifacts: { ...made.artifacts, cover: drawn }, coverContent: { headline: '价钱' } }),
-    ].concat(arrive(second)),
-    none,
-  ],
-  // Its `copy` is the confirmed text, and it holds no words of another one.
+  ['come back with their text', [goTo(second), restart, goTo(first)], paid],
+  ['are empty for a new text', [goTo(second), restart, arrive(second)], none],
+  ['stay when their video arrives', [goTo(second), write(own), restart, goTo(second), arrive(second)], own],
+  ['leave those of the last video alone', [goTo(second), write(own), arrive(second), restart, arrive(first)], paid],
+  ['… also before their video is there', [goTo(second), write(own), goTo(first)], paid],
+  ['… and wait for it', [goTo(second), write(own), goTo(first), restart, arrive(second)], own],
+  ['are not for a third text', [goTo(second), write(own), goTo(third)], none],
+  ['stay while the first text is corrected', [goTo(second), arrive(second)], paid, { ...made, artifacts: {} }],
+  // There `copy` is the confirmed text, and what belonged to the last one is gone.
   ['stay in an older project whose video is being made', [write({ ...own, copy: second }), arrive(second)], own],
-  [
-    'are about the text that was confirmed last, if there is no video yet',
-    [confirm(second), write(own), order(second), arrive(second)],
-    own,
-    { ...made, artifacts: {} },
-  ],
-  [
-    'fall with the first video, if it has another text',
-    [confirm(second), arrive(second)],
-    none,
-    { ...made, artifacts: {} },
-  ],
-])('title and cover of a heartfelt video %s', (_, steps, left, from = made) => {
+])('title and cover settings of a heartfelt text %s', (_, steps, left, from = made) => {
   expect(steps.reduce((state, step) => step(state), from)).toMatchObject(left)
 })
 
-test('a title is written for the video that was ordered last', () => {
-  const copies = [confirm(second), order(second), goBack].map(step => titleDraftOf(step(order('别的')(made))).copy)
-  expect(copies).toEqual(['别的', second, first])
-})
-
-test('a cover that is being made comes back with its video, and leaves the next one alone', () => {
-  const waiting = { ...made, pendingJobs: { cover: jobId('cover') } }
-  const next = arrive(second)(waiting)
-  expect(next.pendingJobs).toEqual({})
-  const back = arrive(first)({ ...next, artifacts: { ...next.artifacts, cover: drawn } })
-  expect([back.pendingJobs, back.artifacts.cover]).toEqual([waiting.pendingJobs, made.artifacts.cover])
+test('a cover comes back with its video, also one that was finished after the next video', () => {
+  const next = arrive(second)({ ...made, pendingJobs: { cover: jobId('cover') } })
+  expect(next.artifacts.cover).toEqual(coverOf(first))
+  const newer = { ...coverOf(first), id: idOf('c3') }
+  const settled = restart(settleJob(next, 'cover', jobId('cover'), newer))
+  const covered = { ...settled, artifacts: { ...settled.artifacts, cover: coverOf(second) } }
+  const back = arrive(first)(covered)
+  expect([back, arrive(second)(back)].map(({ artifacts }) => artifacts.cover)).toEqual([newer, coverOf(second)])
+  expect(settled).toMatchObject({ ...none, pendingJobs: {} })
 })

@@ -12,7 +12,7 @@ import {
   heartfeltJobOptions,
   normalizeHeartfeltOptions,
 } from '#common/heartfelt/options.ts'
-import { withHeartfeltCopy } from '../model/workflow/heartfelt-words.ts'
+import { withHeartfeltCopy, withOtherCover } from '../model/workflow/heartfelt-words.ts'
 import { invalidate } from '../model/workflow/invalidation.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 
@@ -118,17 +118,22 @@ export function currentHeartfeltOutput(draft: HeartfeltOptions): HeartfeltOutput
   return [draft.output, ...(draft.earlierOutputs ?? [])].find(output => output?.fingerprint === wanted)
 }
 
-/** The workflow with a finished video to publish. The cover of another clip goes. */
+/**
+ * The workflow with a finished video to publish, and with that video's own cover. Without one, the last cover stays as a
+ * start, unless it shows another clip.
+ */
 export function withHeartfeltVideo(state: WorkflowState, video: WorkflowArtifact, copy: string): WorkflowState {
   const worded = withHeartfeltCopy(state, copy)
-  const before = worded.artifacts.video
+  const { video: before, cover: last } = worded.artifacts
+  const next = last ? withOtherCover(worded, last) : worded
+  const cover = next.otherVideos?.[video.id]?.artifacts?.cover
   const isSameClip = !before || before.snapshot.reference_id === video.snapshot.reference_id
-  const kept = isSameClip ? worded : invalidate(worded, 'heartfeltClipReplaced')
+  const kept = cover || isSameClip ? next : invalidate(next, 'heartfeltClipReplaced')
   return {
     ...kept,
     creationMode: 'heartfelt',
     videoStale: false,
-    artifacts: { ...kept.artifacts, video: { ...video, label: '走心视频' } },
+    artifacts: { ...kept.artifacts, ...(cover && { cover }), video: { ...video, label: '走心视频' } },
   }
 }
 

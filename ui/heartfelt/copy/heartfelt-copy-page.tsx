@@ -10,7 +10,7 @@ import {
 import { confirmHeartfeltText, type HeartfeltOptions } from '#common/heartfelt/options.ts'
 import { PendingCopy, PendingWays, reportNoText, useOpenRequest, useTextWork } from '#ui/copy/requests/index.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { withConfirmedCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
+import { withHeartfeltCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
 import { UnfinishedProjects } from '#ui/creation/switching/unfinished-projects.tsx'
 import { leavingProject } from '#ui/creation/switching/way-back.ts'
@@ -92,7 +92,7 @@ export function HeartfeltCopyPage() {
     const problem = heartfeltTextProblem(text, heartfeltLayoutForText(text).pages)
     if (problem) return void toast.error(problem)
     save(latest => confirmHeartfeltText(latest, latest.text))
-    update(state => ({ ...withConfirmedCopy(state, text.trim()), creationMode: 'heartfelt' }))
+    update(state => ({ ...withHeartfeltCopy(state, text.trim()), creationMode: 'heartfelt' }))
     try {
       await workspaceActions.flush()
       await navigate({ to: '/heartfelt-make' })

@@ -12,7 +12,7 @@ import {
   heartfeltJobOptions,
 } from '#common/heartfelt/options.ts'
 import { boundTo } from '#ui/creation/cloud/account.ts'
-import { withHeartfeltOrder } from '#ui/creation/model/workflow/heartfelt-words.ts'
+import { withHeartfeltCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
 import { artifactFromMedia, timeText, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { pollJob } from '#ui/creation/orders/results.ts'
 import { withHeartfeltVideo } from '#ui/creation/workspace/heartfelt.ts'
@@ -213,7 +213,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       workspace.setFollowing('heartfelt order', true)
       store.set({ status: '准备素材…', error: '' })
       // Before the upload, during which the user may write the title.
-      updateWorkflow(state => withHeartfeltOrder(state, pressed.text))
+      updateWorkflow(state => withHeartfeltCopy(state, pressed.text))
       try {
         await order(pressed, asset.id, layout)
         follow()

@@ -113,7 +113,10 @@ const PublishSettings = ({ disabled }: { disabled: boolean }) => (
 
 /** The generated cover, and what can be done with it. */
 function CoverResult({ name, matches, failure }: { name: string; matches: boolean; failure?: string }) {
-  const { cover } = useWorkflow().state.artifacts
+  const { creationMode, videoStale, artifacts } = useWorkflow().state
+  const { cover } = artifacts
+  /** It shows a video that is about to be replaced: changing it would be paid for in vain, and take its words along. */
+  const isLast = creationMode === 'heartfelt' && videoStale
   const { downloading, download } = useDownload()
   return (
     <section className="sheet cover-result" aria-label="封面预览">
@@ -146,8 +149,8 @@ function CoverResult({ name, matches, failure }: { name: string; matches: boolea
         )}
       </div>
       {failure && <Failure title="本次生成失败：" cause={`${failure}。${cover ? '上次封面已保留。' : ''}`} />}
-      <CoverEditor />
-      <CoverCandidates />
+      {!isLast && <CoverEditor />}
+      {!isLast && <CoverCandidates />}
       {cover && !matches && (
         <p className="small outdated" role="status">
           当前显示上次封面；修改模板或文字后，点击生成更新。

@@ -7,6 +7,7 @@ import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { coverResultFields } from '../workflow/cover-document.ts'
 import { captionRecipeFor, effectsFingerprint, isSilent } from '../workflow/effects.ts'
+import { withOtherCover } from '../workflow/heartfelt-words.ts'
 import { type consequences, invalidate } from '../workflow/invalidation.ts'
 import {
   applyOutfitResult,
@@ -15,7 +16,7 @@ import {
   photoEditFingerprint,
 } from '../workflow/photo-edits.ts'
 import { sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
-import { coverBriefOf, coverJobBody } from './bodies.ts'
+import { coverBriefOf, coverJobBody, coverSubject } from './bodies.ts'
 
 /** What only newer orders of effects have in their fingerprint: their caption recipe, and that the film is silent. */
 export type OrderMarks = Partial<CaptionRecipe> & { sound?: 'silent' }
@@ -235,6 +236,8 @@ export function settleJob(
   }
   if (kind === 'effects')
     return withResult(invalidate(ended, snapshot.remix === true ? 'remixFinished' : 'effectsFinished'))
+  if (kind === 'cover' && state.creationMode === 'heartfelt' && snapshot.reference_id !== coverSubject(state)?.id)
+    return withOtherCover(ended, result)
   if (kind === 'cover') return withResult({ ...ended, ...coverResultFields(snapshot) })
   const revision = kind === 'avatar' ? snapshot.confirmed_source_revision : undefined
   return withResult(typeof revision === 'number' ? { ...ended, sourceRevision: revision } : ended)

@@ -69,11 +69,6 @@ const otherVideosOf = (base: WorkflowState, stored: unknown) =>
       )
     : undefined
 
-const heartfeltOrderOf = (stored: unknown) =>
-  isRecord(stored) && isText(stored.copy) && Array.isArray(stored.words)
-    ? { copy: stored.copy, words: stored.words.filter(isText) }
-    : undefined
-
 const orderErrorsOf = (stored: unknown) =>
   isRecord(stored)
     ? (Object.fromEntries(
@@ -130,6 +125,5 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
     coverSource: hasFramedCover ? normalizeCoverSource(stored.coverSource) : automaticCoverSource(),
     coverInputSchema: parseStoredCoverSchema(stored.coverInputSchema),
     otherVideos: otherVideosOf(base, stored.otherVideos),
-    heartfeltOrder: heartfeltOrderOf(stored.heartfeltOrder),
   }
 }

@@ -192,14 +192,10 @@ export type WorkflowState = CopyOrigin & {
   orderErrors?: Readonly<Partial<Record<GenerationKind, string>>>
   /**
    * The stored packaging of earlier source videos, by their ids (`exchangePackaging`), of videos whose own sound was
-   * switched since (`switchSound`), and of heartfelt videos with other texts (`withHeartfeltCopy`).
+   * switched since (`switchSound`). In a heartfelt project title and cover settings by their texts (`withHeartfeltCopy`),
+   * and covers by their videos (`withOtherCover`).
    */
   otherVideos?: Readonly<Record<string, Partial<WorkflowState>>>
-  /**
-   * The text of an ordered heartfelt video, if it isn't `copy`, and the words that title and cover had when it was
-   * ordered.
-   */
-  heartfeltOrder?: { copy: string; words: readonly string[] }
 }
 
 export const effectsTabs = ['portrait', 'packaging', 'style', 'grade', 'text', 'pip', 'bgm'] as const

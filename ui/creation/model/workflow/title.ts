@@ -5,13 +5,10 @@ import type { WorkflowState } from './state.ts'
 /** The input of a title. A generated title is applied only if all of it is unchanged. */
 export type TitleDraft = Pick<WorkflowState, 'copy' | 'title' | 'textProvider' | 'titleRevision'>
 
-/**
- * A video without a copy, such as a replica, has its title written from what the user says about it for the cover. While a
- * heartfelt video with another text is being made, titles are written for that one.
- */
+/** A video without a copy, such as a replica, has its title written from what the user says about it for the cover. */
 export const titleDraftOf = (state: WorkflowState): TitleDraft => {
   const { coverRecipe, coverBrief, title, textProvider, titleRevision } = state
-  const copy = state.heartfeltOrder?.copy ?? copyOfVideo(state)
+  const copy = copyOfVideo(state)
   const described = coverRecipe && copy.trim() === '' ? coverBrief : undefined
   return { copy: described ?? copy, title, textProvider, titleRevision }
 }
