@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest'
 import { breakHeartfeltLines, heartfeltLayoutForText, heartfeltTextProblem } from './lines.ts'
-import { confirmHeartfeltText, defaultHeartfeltOptions } from './options.ts'
+import {
+  confirmHeartfeltText,
+  defaultHeartfeltOptions,
+  type HeartfeltOptions,
+  heartfeltFingerprint,
+} from './options.ts'
 import { heartfeltAnchorY } from './styles.ts'
+
+const clip = { id: 'clip', kind: 'live_video', name: '门店.mp4', created_at: 1 }
 
 test.each([
   [0, 1, 10],
@@ -39,14 +46,27 @@ test('the same text confirmed again keeps the layout that the user gave it', () 
 })
 
 test('a text that is confirmed again has the layout of its paid video, which would be outdated otherwise', () => {
-  const draft = defaultHeartfeltOptions()
-  const film = (text: string) => ({ heartfelt_options: { ...draft, pages: 2 as const, duration: 12, text } })
-  const video = (text: string) => ({ jobId: '', assetId: '', fingerprint: '', snapshot: film(text) })
+  const draft: HeartfeltOptions = { ...defaultHeartfeltOptions(), asset: clip }
+  const film = (text: string, duration: number, more: Partial<HeartfeltOptions> = {}) => {
+    const options = { ...draft, pages: 2 as const, text, duration, ...more }
+    const fingerprint = heartfeltFingerprint(options)
+    return { jobId: '', assetId: '', fingerprint, snapshot: { heartfelt_options: options } }
+  }
   const order = { kind: 'effects', project_id: '', source_revision: 1, reference_id: '', mute_source: true } as const
-  const intent = { key: 'k', body: { ...order, ...film('新') } }
-  const made = { ...draft, output: video('长'), earlierOutputs: [video('短')], intent }
-  const layouts = ['长', '短', '新', '别的'].map(text => confirmHeartfeltText(made, text).duration)
-  expect(layouts).toEqual([12, 12, 12, 10])
+  const { fingerprint, snapshot } = film('新', 13)
+  const made = {
+    ...draft,
+    intent: { key: 'k', body: { ...order, ...snapshot }, fingerprint },
+    output: film('长', 12),
+    // The draft would make another video than these.
+    earlierOutputs: [
+      film('短', 15, { asset: { ...clip, id: 'other' } }),
+      film('短', 14, { style: 'note' }),
+      film('短', 11),
+    ],
+  }
+  const layouts = ['新', '长', '短', '别的'].map(text => confirmHeartfeltText(made, text).duration)
+  expect(layouts).toEqual([13, 12, 11, 10])
 })
 
 test('each style says where the top is', () => {

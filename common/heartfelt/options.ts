@@ -103,14 +103,13 @@ export const normalizeHeartfeltOptions = (options: HeartfeltOptions): HeartfeltO
   clip_start: 0,
 })
 
-/** The screens and the duration of the last video that has this text, or is being made with it. */
-function layoutOfVideo({ intent, output, earlierOutputs = [] }: HeartfeltOptions, text: string) {
-  const ordered = intent && !intent.terminal ? [intent.body] : []
-  const made = output ? [output, ...earlierOutputs].map(({ snapshot }) => snapshot) : []
-  const options = [...ordered, ...made]
-    .map(({ heartfelt_options: used }) => used as HeartfeltJobOptions | undefined)
-    .find(used => used?.text === text)
-  return options && { pages: options.pages, duration: options.duration }
+/** The screens and the duration with which the draft would have a video of this text, made or being made. */
+function layoutOfVideo(draft: HeartfeltOptions, text: string) {
+  const { intent, output, earlierOutputs = [] } = draft
+  const films = [intent?.terminal ? undefined : intent, output, ...earlierOutputs]
+  const layouts = ([1, 2] as const).flatMap(pages => HEARTFELT_DURATIONS.map(duration => ({ pages, duration })))
+  const found = new Map(layouts.map(layout => [heartfeltFingerprint({ ...draft, text, ...layout }), layout]))
+  return films.map(film => found.get(film?.fingerprint ?? '')).find(Boolean)
 }
 
 /** Confirms the text. A changed text also gets the screens and the duration of its video, or else suitable ones. */
