@@ -50,10 +50,11 @@ export function draftForNewProject(project: Pick<CreationProject, 'mode' | 'draf
 
 const isMode = (value: unknown): value is CreationMode => typeof value === 'string' && value in creationModeLabels
 
-/** Whether a remix was taken on to packaging, and no other script was written since. */
+/** Whether a remix was taken on to packaging, and no other script was written since, nor paid for and not yet adopted. */
 function isRemixed({ remixConfirmed, intelligentRemix }: PlainRecord): boolean {
-  const { script = '' } = recordOf(intelligentRemix)
-  return isRecord(remixConfirmed) && ['', remixConfirmed.text].includes(String(script).trim())
+  const { script = '', aiSuggestion, transcriptText } = recordOf(intelligentRemix)
+  const isNewest = isRecord(remixConfirmed) && ['', remixConfirmed.text].includes(String(script).trim())
+  return isNewest && !aiSuggestion && !transcriptText
 }
 
 /** Whether the text has become a film: who deletes that deletes no work in progress. */

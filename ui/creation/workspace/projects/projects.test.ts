@@ -547,9 +547,9 @@ test('what was written in a deleted project isn’t lost while no new one can be
 
 const spoken = { audio: artifact('audio', idOf('c'), { text: '今天的面包' }), avatar: artifact('avatar', idOf('f')) }
 const visited = { workflow: { creationMode: 'store_visit' }, form: { intent: '小店' } }
-const remixed = (script: string) => ({
+const remixed = (script: string, waiting = {}) => ({
   workflow: { creationMode: 'live' },
-  intelligentRemix: { script, jobId: idOf('b') },
+  intelligentRemix: { script, jobId: idOf('b'), ...waiting },
   remixConfirmed: { assetId: idOf('f'), text: '今天的面包' },
 })
 test.each<[string, draft: object, notices: string[]]>([
@@ -563,6 +563,8 @@ test.each<[string, draft: object, notices: string[]]>([
   ['stays deleted while its order waits', { ...visited, videoIntent: { key: 'k', jobId: idOf('f') } }, []],
   ['stays deleted when it is a remix', remixed('今天的面包'), []],
   ['leaves the script that was written after the remix', remixed('明天的面包'), ['moved']],
+  ['leaves a suggested script', remixed('今天的面包', { aiSuggestion: '明天的面包' }), ['moved']],
+  ['leaves a transcript', remixed('今天的面包', { transcriptText: '明天的面包' }), ['moved']],
 ])('a film that was deleted elsewhere %s', async (_, stored, said) => {
   const records = { ...drafted, [draftKey(mine)]: draftText({ ...stored }) }
   const { workspace, notices } = workspaceWith([live], { records })
