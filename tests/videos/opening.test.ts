@@ -39,6 +39,25 @@ hurriedJourney('a project that can’t be opened is given up, or asked for again
   await goTo(program, '商品视频')
   await opened('商品视频')
 
+  // The back button leads to a step of another project: giving that up leads to the present one, also from elsewhere.
+  for (const elsewhere of [false, true]) {
+    await goTo(program, '数字人视频')
+    await page.waitForURL(/#\/industry/)
+    await goTo(program, '商品视频')
+    await opened('商品视频')
+    const lost = cloud.order({ do: 'delay', path, times: 'all' })
+    await page.goBack()
+    await lost.met
+    await page.getByRole('button', { name: '取消' }).waitFor()
+    if (elsewhere) await page.getByRole('link', { name: '我的作品', exact: true }).click()
+    await press(program, '取消')
+    if (elsewhere) await page.waitForURL(/#\/my-videos/)
+    else await opened('商品视频')
+    await page.getByRole('button', { name: '取消' }).waitFor({ state: 'detached' })
+    expect(await page.getByText('项目未能读取').count()).toBe(0)
+    lost.end()
+  }
+
   await goTo(program, '走心视频')
   await opened('走心视频')
   const creating = cloud.order({ do: 'delay', method: 'POST', path: '/v1/creation/projects' })

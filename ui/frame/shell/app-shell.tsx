@@ -2,6 +2,7 @@ import './shell.css'
 import { Link, useLocation, useRouter } from '@tanstack/react-router'
 import { Clapperboard } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { reopenRouteFor } from '#ui/creation/model/projects/routes.ts'
 import { useCreationBusy, useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { useProjectChange } from '#ui/creation/switching/project-change.ts'
 import { NewProjectBar } from '#ui/creation/switching/unfinished-projects.tsx'
@@ -12,6 +13,7 @@ import {
 } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useHeartfeltOutputSync } from '#ui/creation/workspace/heartfelt-output.ts'
 import { useOnboardingTour } from '#ui/helper/tour/onboarding-tour.ts'
+import { navigate } from '#ui/kit/navigation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
@@ -31,6 +33,7 @@ import {
   TooltipProvider,
 } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { usePicked } from '#ui/kit/store.ts'
 import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
 import { NavLink } from './nav-link.tsx'
 import {
@@ -124,7 +127,7 @@ export function AppShell({ children }: { children: ReactNode }) {
         <main ref={work} className="work" aria-label="工作区" data-onboarding-background inert={isHeld}>
           <SyncBanner path={path} isWhole={projectChange === 'unread'} />
           <NewProjectBar />
-          {projectChange === 'awaited' && <LoadingFace label="正在打开项目…" />}
+          {projectChange === 'awaited' && <AwaitedSign />}
           {(projectChange === null || projectChange === 'leaving') && children}
         </main>
         {projectChange === 'leaving' && <OpeningSign />}
@@ -152,6 +155,20 @@ function OpeningSign() {
   const { giveUpOpening } = useWorkspaceStore().operations
   const entry = videoModeEntries.find(each => mode && entryHasMode(each.mode, mode))
   return <LoadingFace label={`正在打开${entry?.label ?? '项目'}…`} onCancel={loading ? giveUpOpening : undefined} />
+}
+
+/** Stands in for a step whose project is being opened. On a dead line the user can go back to the project that is open. */
+function AwaitedSign() {
+  const { store, operations } = useWorkspaceStore()
+  const hasOther = usePicked(store, ({ loading, active }) => loading && active !== null)
+  async function goBack() {
+    const { active } = store.read()
+    const to = active && reopenRouteFor(active.id, [active])
+    // First, because the step would be shown with a project that isn't its own.
+    if (to) await navigate({ to, replace: true })
+    operations.giveUpOpening()
+  }
+  return <LoadingFace label="正在打开项目…" onCancel={hasOther ? () => void goBack() : undefined} />
 }
 
 const label = '我的作品'

@@ -4,7 +4,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
-import { cleanBridgeError, Failure, GIVEN_UP, isGone, statusOf } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, Failure, GIVEN_UP, isGone, statusOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { whenState } from '#ui/kit/store.ts'
 import { drainProjectCleanup, forgetLocalProject } from '../../model/projects/cleanup.ts'
@@ -466,7 +466,7 @@ export function createWorkspace(needs: WorkspaceNeeds) {
       try {
         await operations.selectMode('digital')
       } catch (error) {
-        store.set({ error: cleanBridgeError(error, '数字人项目加载失败') })
+        if (codeOf(error) !== GIVEN_UP) store.set({ error: cleanBridgeError(error, '数字人项目加载失败') })
       }
     },
   }
