@@ -50,6 +50,12 @@ function hashOf(content: readonly ContentPart[]): string {
 export const draftRequestId = (draftId: string, content: readonly ContentPart[]) =>
   `draft:${draftId}:${hashOf(content)}`
 
+/** Whether one of these requests has sent exactly this stored draft. */
+export function isDraftSent(stored: string, requestIds: ReadonlySet<string>): boolean {
+  const draft = readDraft(stored)
+  return draft.id !== undefined && requestIds.has(draftRequestId(draft.id, contentOf(draft)))
+}
+
 /** The id of the draft that was sent with this request id; undefined for messages of older pages and other callers. */
 export const draftIdOf = (requestId: string): string | undefined => /^draft:([^:]+):/.exec(requestId)?.[1]
 

@@ -362,6 +362,20 @@ test.each<[string, string, ContentPart[], string]>([
   await host.settled('talk')
 })
 
+test('a draft that arrives after its message is not offered again, and leaves a later one alone', async () => {
+  const { host } = await hostWith(() => '好')
+  const content: ContentPart[] = [{ type: 'text', text: '做一条视频' }]
+  const draft = (id: string, text: string) => writeDraft({ text, skill: '', parts: [], id })
+  const arrives = async (draft: string) => (await host.call('session/draft', { sessionId: 'talk', draft })).draft
+  await arrives(draft('one', '做一条'))
+  await host.say('talk', '做一条视频', draftRequestId('one', content))
+  expect(await arrives(draft('one', '做一条视频'))).toBe('')
+  const next = draft('two', '再做一条')
+  await arrives(next)
+  expect(await arrives(draft('one', '做一条视频'))).toBe(next)
+  await host.settled('talk')
+})
+
 test('of a draft that is too long, the beginning is kept', async () => {
   const { host } = await hostWith(() => '好')
   const draft = writeDraft({ text: '蛋'.repeat(1_000_001), skill: '', parts: [goods], id: 'long' })

@@ -2,7 +2,7 @@ import { gzipSync } from 'node:zlib'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import writeWorkbook from 'write-excel-file/node'
-import { readDraft } from '#common/agent/draft.ts'
+import { draftRequestId, readDraft } from '#common/agent/draft.ts'
 import type { RemoteMethods } from '#common/agent/wire.ts'
 import { pictureSize } from '#platform/node/index.ts'
 import { findChromium } from '#platform/shell/chromium/browser/launch.ts'
@@ -212,6 +212,32 @@ test('a task that a phone has sent without a connection is there again after its
   await page.reload()
   await shown('好的').waitFor()
   expect([await shown('写一条朋友圈').count(), await shown('还没有送到电脑').count()]).toEqual([1, 0])
+})
+
+test('what a phone has left in its composer isn’t offered there again once the computer has sent it', async () => {
+  const talk = host.talk('session-left', { title: '端午礼盒', blank: false })
+  talk.log(begins(1), asked('u1', '你好'), ends(1))
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '端午礼盒', exact: true }).click()
+  await shown('你好').waitFor()
+  await page.route('**/api/session/draft', async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await composer().fill('再做一条')
+  await expect.poll(() => draftOf('session-left')).toBe('再做一条')
+  await discard('再做一条')
+  await page.unroute('**/api/session/draft')
+
+  const { id = '' } = readDraft(host.drafts.get('session-left') ?? '')
+  const sent = '再做一条，改成红色'
+  host.drafts.set('session-left', '')
+  talk.log(begins(2), asked(draftRequestId(id, said(sent)), sent), answered('a2', '做好了'), ends(2))
+  const cleared = page.waitForRequest(request => request.postDataJSON()?.payload?.args.request?.draft === '')
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '端午礼盒', exact: true }).click()
+  await cleared
+  expect(await composer().inputValue()).toBe('')
 })
 
 test('a task whose answer was lost is found in the log, however much has happened since', async () => {

@@ -1,4 +1,4 @@
-import { isDraftOf } from '#common/agent/draft.ts'
+import { isDraftOf, isDraftSent, readDraft } from '#common/agent/draft.ts'
 import { isRecord } from '#common/checks.ts'
 import type { HostServices } from '../contract.ts'
 import type { Agents } from '../loop/agents.ts'
@@ -65,7 +65,12 @@ export function ownMethods({
     },
     async 'session/draft'({ sessionId, draft }) {
       if (!isSessionId(sessionId)) throw new RemoteError('gateway/bad-request', '对话编号无效')
-      if (typeof draft === 'string') await memory.setDraft(sessionId, draft)
+      if (typeof draft === 'string') {
+        const isSent = isDraftSent(draft, store.loaded(sessionId)?.state.requestIds ?? new Set())
+        // On a slow connection a draft may arrive after its message, and even after a later draft.
+        if (!isSent) await memory.setDraft(sessionId, draft)
+        else if (readDraft(memory.draft(sessionId)).id === readDraft(draft).id) await memory.setDraft(sessionId, '')
+      }
       return { draft: memory.draft(sessionId) }
     },
     async 'session/permission'({ sessionId, preset }) {

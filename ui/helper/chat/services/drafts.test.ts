@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readDraft, writeDraft } from '#common/agent/draft.ts'
+import { draftRequestId, isDraftSent, readDraft, writeDraft } from '#common/agent/draft.ts'
+import type { ContentPart } from '#common/agent/events.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
 import { createUnsent } from '../talk/unsent.ts'
 import { createRemote } from '../wire/remote.ts'
@@ -17,18 +18,30 @@ afterEach(() => {
 type Storages = Parameters<typeof createUnsent>[0]
 /** The drafts of a page, and a host that keeps one of them while it can be reached. */
 function draftsWith(first: { draft: string; reachable: boolean; busy?: Promise<void> }, open?: Storages) {
-  const host = { ...first, calls: 0, text: () => readDraft(host.draft).text }
+  const host = { ...first, calls: 0, requestIds: new Set<string>(), text: () => readDraft(host.draft).text }
   const unsent = createUnsent(open)
   const remote = createRemote(async (_, options) => {
     host.calls++
     if (!host.reachable) throw new TypeError('Failed to fetch')
     await host.busy
     const { draft = host.draft } = JSON.parse(String(options?.body)).payload.args.request
-    host.draft = draft
-    return Response.json({ result: { ok: true, value: { draft } } })
+    host.draft = isDraftSent(draft, host.requestIds) ? '' : draft
+    return Response.json({ result: { ok: true, value: { draft: host.draft } } })
   })
   return { host, unsent, drafts: createDrafts(remote, unsent) }
 }
+/** What a phone's browser keeps from one page to the next. */
+function phoneStorages() {
+  const storages = new Map<string, ReturnType<typeof memoryStorage>>()
+  const open = (prefix: string) => {
+    const storage = storages.get(prefix) ?? memoryStorage()
+    storages.set(prefix, storage)
+    return storage
+  }
+  return { open, keys: () => [...storages.values()].flatMap(storage => storage.keys()) }
+}
+const draftOne = (text: string) => writeDraft({ text, skill: '', parts: [], id: 'one' })
+const said = (text: string): ContentPart[] => [{ type: 'text', text }]
 const soon = () => vi.advanceTimersByTimeAsync(5000)
 const later = () => vi.advanceTimersByTimeAsync(60_000)
 
@@ -133,14 +146,8 @@ test.each([
   ['nothing, as another device has sent it', '', '端午礼盒'],
   ['what another device has made of it', '端午打折', '端午打折\n端午礼盒'],
 ])('what a phone’s discarded page held without a connection is there again; the host has %s', async (_, text, all) => {
-  const storages = new Map<string, ReturnType<typeof memoryStorage>>()
-  const open = (prefix: string) => {
-    const storage = storages.get(prefix) ?? memoryStorage()
-    storages.set(prefix, storage)
-    return storage
-  }
-  const draft = (text: string) => writeDraft({ text, skill: '', parts: [], id: 'one' })
-  const first = draftsWith({ draft: draft('中秋礼盒'), reachable: true }, open)
+  const { open, keys } = phoneStorages()
+  const first = draftsWith({ draft: draftOne('中秋礼盒'), reachable: true }, open)
   first.drafts.of('session-1')
   await soon()
   first.host.reachable = false
@@ -149,12 +156,43 @@ test.each([
   // A discarded page does nothing more.
   vi.clearAllTimers()
 
-  const next = draftsWith({ draft: draft(text), reachable: false }, open)
+  const next = draftsWith({ draft: draftOne(text), reachable: false }, open)
   next.drafts.of('session-1')
   await soon()
   expect(next.drafts.of('session-1').read().text).toBe('端午礼盒')
   next.host.reachable = true
   await soon()
   expect([next.drafts.of('session-1').read(), next.host.text()]).toMatchObject([{ id: 'one', text: all }, all])
-  expect([...storages.values()].flatMap(storage => storage.keys())).toEqual([])
+  expect(keys()).toEqual([])
+})
+
+test.each([
+  ['shows it as sent', 'one', '再做一条', ''],
+  ['shows that it was typed further and sent', 'one', '再做一条，改成红色', ''],
+  ['shows only a part of it as sent', 'one', '再做', '再做一条'],
+  ['shows the same words from an earlier draft', 'earlier', '再做一条', '再做一条'],
+])('a draft is offered unless the log %s', async (_, id, sent, left) => {
+  const { host, drafts } = draftsWith({ draft: draftOne('再做一条'), reachable: false })
+  void drafts.logLoaded('session-1', () => [{ key: draftRequestId(id, said(sent)), content: said(sent) }])
+  await soon()
+  host.reachable = true
+  await later()
+  expect([drafts.of('session-1').read().text, host.text()]).toEqual([left, left])
+})
+
+test('what a phone’s page has left isn’t offered if it was sent longer ago than the loaded log reaches', async () => {
+  const { open, keys } = phoneStorages()
+  const first = draftsWith({ draft: draftOne('再做'), reachable: true }, open)
+  first.drafts.of('session-1')
+  await soon()
+  first.host.reachable = false
+  first.drafts.change('session-1', { text: '再做一条' })
+  await soon()
+  vi.clearAllTimers()
+
+  const next = draftsWith({ draft: '', reachable: true }, open)
+  next.host.requestIds.add(draftRequestId('one', said('再做一条')))
+  next.drafts.of('session-1')
+  await soon()
+  expect([next.drafts.of('session-1').read().text, keys()]).toEqual(['', []])
 })

@@ -1,6 +1,7 @@
 import {
   contentOf,
   type DraftContent,
+  draftIdOf,
   type FileOrImage,
   isDraftOf,
   mayBeDraft,
@@ -8,7 +9,7 @@ import {
   writeDraft,
 } from '#common/agent/draft.ts'
 import type { ContentPart } from '#common/agent/events.ts'
-import { createStore, type Store } from '#ui/kit/store.ts'
+import { createStore, type Store, whenState } from '#ui/kit/store.ts'
 import type { PageServices } from '../contract.ts'
 import type { Unsent } from '../talk/unsent.ts'
 import { type Remote, randomId, unreachable } from '../wire/remote.ts'
@@ -89,6 +90,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   const answering = new Map<string, Draft>()
   /** The draft that the host has of each conversation, as far as the page knows. */
   const held = new Map<string, string | undefined>()
+  /** Conversations whose draft an earlier page has left, until the host has seen it. */
+  const restored = new Set<string>()
   /** How many saves in a row haven't reached the host. */
   let lost = 0
 
@@ -131,6 +134,9 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     if (isLost) return saveLater(sessionId, Math.min(longestPauseMs, retryAfterMs * 2 ** (lost - 1)))
     if (!result.ok) return
     held.set(sessionId, draft)
+    const isRefused = restored.delete(sessionId) && draft !== '' && result.value.draft === ''
+    // Another device has sent it since, maybe too far back in the log for the page to see.
+    if (isRefused && draft === writeDraft(uploadedOf(store.read()))) return change(sessionId, leftOf(store.read()))
     keep(sessionId)
     // On a slow connection this draft may have arrived after a later one.
     if (draft !== writeDraft(uploadedOf(store.read()))) saveLater(sessionId, retryAfterMs)
@@ -156,6 +162,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     const kept = unsent.typed(sessionId)
     const later = readDraft(kept?.draft ?? '')
     if (kept) {
+      restored.add(sessionId)
       await composed
       store.set(joined(later, store.read()))
     }
@@ -240,6 +247,19 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     sentElsewhere(sessionId: string, content: readonly ContentPart[]) {
       const draft = drafts.get(sessionId)?.read()
       if (draft && isDraftOf(writeDraft(uploadedOf(draft)), content)) change(sessionId, leftOf(draft))
+    },
+    /**
+     * Clears the composer if the log that the page has just loaded shows its draft, or a version typed further, as sent:
+     * another device may have sent what an earlier page has left, or what this one has loaded before the log.
+     */
+    async logLoaded(sessionId: string, messages: () => readonly { key: string; content: readonly ContentPart[] }[]) {
+      const store = of(sessionId)
+      await whenState(store, ({ phase }) => phase === 'ready')
+      const draft = store.read()
+      const isSent = messages().some(
+        ({ key, content }) => draftIdOf(key) === draft.id && isBeginningOf(uploadedOf(draft), content),
+      )
+      if (isSent) change(sessionId, leftOf(draft))
     },
     /** Saves at once what has waited for the connection. */
     connected() {

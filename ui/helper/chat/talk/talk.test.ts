@@ -40,7 +40,11 @@ async function openTalk() {
     })
   })
   const takenBack: unknown[] = []
-  const drafts = { sentElsewhere() {}, takeBack: (_: string, content: unknown) => void takenBack.push(content) }
+  const drafts = {
+    async logLoaded() {},
+    sentElsewhere() {},
+    takeBack: (_: string, content: unknown) => void takenBack.push(content),
+  }
   const take = (event: LogEvent) => talk.take([{ kind: 'event', sessionId: 'session-1', event }])
   const talk = createTalk('session-1', { remote, unsent: createUnsent(), drafts, isBlank: () => true })
   await talk.load()

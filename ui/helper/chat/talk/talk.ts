@@ -29,7 +29,7 @@ type TalkState = {
 type Parts = {
   remote: Remote
   unsent: Unsent
-  drafts: Pick<Drafts, 'sentElsewhere' | 'takeBack'>
+  drafts: Pick<Drafts, 'logLoaded' | 'sentElsewhere' | 'takeBack'>
   isBlank(): boolean
 }
 
@@ -142,6 +142,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       sending = [...left.map(prompt => ({ ...prompt, failure: undelivered })), ...sending]
       events = part
       show({ phase: 'ready', hasOlder: hasMore, workspaceId: workspaceOf(events) })
+      void drafts.logLoaded(sessionId, () => store.read().items.filter(item => item.kind === 'user'))
     } catch (failure) {
       store.set({ phase: 'failed', failure: messageOf(failure) })
     }
