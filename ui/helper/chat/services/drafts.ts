@@ -243,10 +243,13 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
         keep(sessionId)
       }
     },
-    /** Clears the composer if it holds this message: another device has offered the same draft, and has sent it. */
-    sentElsewhere(sessionId: string, content: readonly ContentPart[]) {
+    /**
+     * Clears the composer if it holds this message: another device has offered the same draft, and has sent it. Answers
+     * to questions have no request id, and are known by their text alone.
+     */
+    sentElsewhere(sessionId: string, content: readonly ContentPart[], requestId?: string) {
       const draft = drafts.get(sessionId)?.read()
-      if (draft && isDraftOf(writeDraft(uploadedOf(draft)), content)) change(sessionId, leftOf(draft))
+      if (draft && isDraftOf(writeDraft(uploadedOf(draft)), content, requestId)) change(sessionId, leftOf(draft))
     },
     /**
      * Clears the composer if the log that the page has just loaded shows its draft, or a version typed further, as sent:

@@ -70,21 +70,22 @@ test.each(['broken', 'silent', 'diverted'] as const)(
   },
 )
 
-test('a task that waits for a connection isn’t sent once the log shows that another device has sent it', async () => {
-  const { host, talk, take, shown } = await openTalk()
-  host.line = 'broken'
-  void talk.send(task)
-  await soon()
-  take({
-    type: 'user/message',
-    data: { id: 'm1', content: task, source: { kind: 'user', rpcId: 'desk' } },
-    seq: 1,
-    time: 0,
-  })
-  host.line = 'open'
-  await soon()
-  expect([shown().map(({ key }) => key), host.log]).toEqual([['desk'], []])
-})
+test.each([
+  ['has sent it', 'desk', []],
+  ['has sent the same words, typed anew', draftRequestId('anew', task), ['还没有送到电脑']],
+])(
+  'a task that waits for a connection isn’t sent once the log shows that another device %s',
+  async (_, rpcId, left) => {
+    const { host, talk, take, shown } = await openTalk()
+    host.line = 'broken'
+    void talk.send(task)
+    await soon()
+    take({ type: 'user/message', data: { id: 'm1', content: task, source: { kind: 'user', rpcId } }, seq: 1, time: 0 })
+    host.line = 'open'
+    await soon()
+    expect([shown().map(({ failure }) => failure), host.log]).toEqual([[undefined, ...left], []])
+  },
+)
 
 test.each([
   ['has arrived is shown as sent', 'deaf', 'open', { shown: ['sending'], takenBack: [] }],

@@ -1,4 +1,4 @@
-import { draftIdOf, draftRequestId, isOtherVersionKnown, otherVersionSent } from '#common/agent/draft.ts'
+import { draftIdOf, draftRequestId, isOtherVersionKnown, mayBeDraft, otherVersionSent } from '#common/agent/draft.ts'
 import type { ContentPart, InteractionAnswer, LogEvent } from '#common/agent/events.ts'
 import type { SocketItem } from '#common/agent/wire.ts'
 import { deepEqual } from '#common/deep-equal.ts'
@@ -177,11 +177,14 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
   }
 
   /** The host offers the text of an unsent prompt on other devices, too. What was sent there mustn't be sent again. */
-  function sentElsewhere(content: readonly ContentPart[]) {
-    drafts.sentElsewhere(sessionId, content)
+  function sentElsewhere(requestId: string, content: readonly ContentPart[]) {
+    drafts.sentElsewhere(sessionId, content, requestId)
     const { known } = folded.logged
     const copy = sending.find(each => !known.has(each.requestId) && deepEqual(each.content, content))
-    if (copy) drop(copy.requestId)
+    if (!copy) return
+    if (mayBeDraft(draftIdOf(copy.requestId), requestId)) drop(copy.requestId)
+    // The same words were typed anew there: only the user knows whether both shall run.
+    else setSending(copy.requestId, { ...copy, failure: copy.failure ?? undelivered })
   }
 
   /** Sends a prompt with retries. The host deduplicates by `requestId`. */
@@ -225,7 +228,7 @@ export function createTalk(sessionId: string, { remote, unsent, drafts, isBlank 
       show()
       for (const item of store.read().items) {
         const isNew = item.kind === 'user' && !known.has(item.key)
-        if (isNew && !sendingOf(item.key)) sentElsewhere(item.content)
+        if (isNew && !sendingOf(item.key)) sentElsewhere(item.key, item.content)
       }
     },
 
