@@ -814,6 +814,40 @@ test('an open file follows the helper’s changes, and leaves the user where he 
   expect(await table.evaluate(element => element.scrollTop)).toBe(900)
 })
 
+test('an open file arrives on a slow line, though turns end faster', async () => {
+  const path = '/店/价目.txt'
+  host.files.set(path, { body: '可颂 12 元' })
+  const talk = host.talk('session-slow', { title: '调价', blank: false })
+  talk.log(begins(1), asked('u1', '看看价目'), {
+    type: 'file/granted',
+    data: { path, name: '价目.txt', presented: true },
+  })
+  talk.log(ends(1))
+  const requests: string[] = []
+  page.on('request', request => requests.push(request.url().replace(/.*\./, '')))
+  const reads = (of: string) => requests.filter(each => each === of).length
+  let arrive = () => {}
+  const arrived = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  await page.route(/\.txt$/, async route => {
+    await arrived
+    await route.continue()
+  })
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '调价', exact: true }).click()
+  await page.getByRole('button', { name: /价目.txt/ }).click()
+  await expect.poll(() => reads('txt')).toBe(1)
+  for (const at of [2, 3]) {
+    talk.log(begins(at), asked(`u${at}`, '再改改'), answered(`a${at}`, `改好了${at}`), ends(at))
+    await shown(`改好了${at}`).waitFor()
+  }
+  arrive()
+  await shown('可颂 12 元').waitFor()
+  await expect.poll(() => reads('txt?mark')).toBe(2)
+  expect(reads('txt')).toBe(1)
+})
+
 test('a picture that the helper hands over again is shown as it is now', async () => {
   const path = '/店/海报.png'
   const draw = (width: number) =>

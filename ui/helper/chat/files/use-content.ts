@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { markOnly } from '#common/agent/wire.ts'
 import { messageOf } from '#common/failure.ts'
+import { serialQueue } from '#common/queues.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { extensionOf, fileAddress, fileKind } from '../file-addresses.ts'
 import type { OpenFile } from '../services/page.ts'
@@ -19,7 +20,8 @@ const lastEndedTurn = ({ items }: ReturnType<Talk['store']['read']>) =>
 
 /**
  * The content of an open file. The helper may change the file, so it is read again after each turn and whenever the user
- * opens it once more. What was shown stays until then, and also when the file can't be read any longer.
+ * opens it once more. What was shown stays until then, and also when the file can't be read any longer. Another file needs
+ * a component of its own.
  */
 export function useContent(file: OpenFile, talk: Talk) {
   const { readFile } = usePage()
@@ -29,13 +31,21 @@ export function useContent(file: OpenFile, talk: Talk) {
   const [content, setContent] = useState<Content | null>(null)
   const [failure, setFailure] = useState('')
   const shownMark = useRef<string | null>(null)
+  const [inOrder] = useState(serialQueue)
+  const newest = useRef<object>(null)
+  const closing = useRef(new AbortController())
+
+  useEffect(() => {
+    const controller = new AbortController()
+    closing.current = controller
+    return () => controller.abort()
+  }, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: opening it again, a turn and a retry each read the file
   useEffect(() => {
     const kind = fileKind(path)
     if (kind === 'other') return
-    const controller = new AbortController()
-    const { signal } = controller
+    const { signal } = closing.current
     const address = fileAddress(sessionId, path)
 
     async function bytesOf(from: string) {
@@ -58,12 +68,15 @@ export function useContent(file: OpenFile, talk: Talk) {
       if (changed) setContent(changed)
       setFailure('')
     }
-    read().catch(cause => {
-      if (signal.aborted) return
+    const wish = {}
+    newest.current = wish
+    const isWanted = () => newest.current === wish && !signal.aborted
+    // A running read is finished first: on a slow line, turns may end faster than the file arrives.
+    inOrder(async () => isWanted() && (await read())).catch(cause => {
+      if (!isWanted()) return
       console.error('A file could not be shown:', cause)
       setFailure(/[\u4e00-\u9fff]/.test(messageOf(cause)) ? messageOf(cause) : '文件内容读不出来，可以保存后打开')
     })
-    return () => controller.abort()
   }, [readFile, file, turn, attempts])
 
   const retry = () => {
