@@ -10,6 +10,7 @@ import { exportComplete, exportErrorMessage, exportResult } from './export.ts'
 import { localCoverOverride, parseThumbnailCandidates } from './thumbnails.ts'
 import {
   allFilesExpired,
+  downloadChoices,
   downloadFileName,
   downloadKindsOf,
   firstPreviewableFile,
@@ -78,16 +79,17 @@ test.each([
   expect(downloadFileName({ kind: 'video', createdAt: '?' }, title, new Date(2026, 9, 14, 9, 5, 3))).toBe(name)
 })
 
-/** The files that stand for a work of these, each a second after the one before, as far as this draft tells. */
-function standing(ids: string, workflow?: unknown, mode?: WorksItem['mode']) {
+/** A work of these files, each a second after the one before, with what this draft tells. */
+function told(ids: string, workflow?: unknown, mode?: WorksItem['mode']) {
   const kinds = { a: 'avatar', e: 'video', c: 'cover' } as const
   const files = ids.split(' ').map((id, at) => file(kinds[id[0] as 'a'], id, { created_at: at }))
   const text = JSON.stringify({ schema: 2, draft: { workflow } })
   const getItem = (key: string) => (key === storageKeys.projectDraft('u', idOf('d0')) ? text : null)
-  const known = localCoverOverride(work(files, { mode }), 'u', { getItem })
-  const shown = preferredFiles(known).map(({ id }) => id.slice(0, 2))
-  return shown.join(' ')
+  return localCoverOverride(work(files, { mode }), 'u', { getItem })
 }
+const named = (files: readonly WorksFile[]) => files.map(({ id }) => id.slice(0, 2)).join(' ')
+/** The files that stand for such a work. */
+const standing = (...of: Parameters<typeof told>) => named(preferredFiles(told(...of)))
 const made = (kind: ArtifactKind, id: string, from?: string) => ({
   [kind]: artifact(kind, idOf(id), { project_id: idOf('d0'), ...(from && { reference_id: idOf(from) }) }),
 })
@@ -136,6 +138,16 @@ test('covers of one film are never taken for those of another', () => {
   const left = { artifacts: made('source', 'a2'), otherVideos: { [idOf('a1')]: { artifacts: packaging } } }
   for (const files of ['a1 a2 e1 c1 c2 c3', 'a1 a2 c1 c2 c3', 'a1 a2 e3 e1 c2', 'a1 e1 a2 c1 c3 c2'])
     expect(standing(files, left, 'creative')).toBe('a2')
+})
+
+test('each heartfelt film is downloaded with its own covers, whenever they were finished', () => {
+  const choices = (ids: string, draft: object) =>
+    downloadChoices(told(ids, draft, 'heartfelt'), { saved: new Map(), now: 0 }).map(({ files }) => named(files))
+  const present = { ...made('source', 'a1'), ...made('video', 'e2', 'a1') }
+  // The draft only knows the last cover.
+  expect(choices('a1 e1 c1 e2 c2', { artifacts: { ...present, ...made('cover', 'c2', 'e2') } })).toContain('e1 c1')
+  const late = { otherVideos: { [idOf('e1')]: { artifacts: made('cover', 'c1', 'e1') } } }
+  expect(choices('a1 e1 e2 c1', { artifacts: present, ...late })).toEqual(['a1 e2', 'a1', 'e2', 'c1', 'e1 c1'])
 })
 
 test('pictures of works come from secure addresses only', () => {

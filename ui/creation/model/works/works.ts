@@ -87,7 +87,8 @@ function filmsByFile(work: WorksItem): ReadonlyMap<string, string> {
     else if (madeFrom[id]) film = madeFrom[id]
     else if (isFirstResult) {
       const next = files.slice(at).find(file => file.kind === first || madeFrom[file.id])
-      film = (next && madeFrom[next.id]) ?? film
+      // What the next film was made from, its clip, says nothing about the results before it.
+      film = (next && next.kind !== first && madeFrom[next.id]) || film
     }
     film ??= id
     films.set(id, film)
