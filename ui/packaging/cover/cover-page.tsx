@@ -115,7 +115,7 @@ const PublishSettings = ({ disabled }: { disabled: boolean }) => (
 function CoverResult({ name, matches, failure }: { name: string; matches: boolean; failure?: string }) {
   const { creationMode, videoStale, artifacts } = useWorkflow().state
   const { cover } = artifacts
-  /** It shows a video that is about to be replaced: changing it would be paid for in vain, and take its words along. */
+  /** Its video is about to be replaced: a changed cover would be paid in vain, and its words end up on the next one. */
   const isLast = creationMode === 'heartfelt' && videoStale
   const { downloading, download } = useDownload()
   return (

@@ -1,6 +1,6 @@
 import { coverSettings } from './cover-document.ts'
 import { invalidate } from './invalidation.ts'
-import type { WorkflowState } from './state.ts'
+import type { WorkflowArtifact, WorkflowState } from './state.ts'
 
 const wordsOf = (state: Partial<WorkflowState>): Partial<WorkflowState> =>
   Object.fromEntries(['title' as const, ...coverSettings].map(name => [name, state[name]]))
@@ -19,12 +19,13 @@ export function withHeartfeltCopy(state: WorkflowState, copy: string): WorkflowS
     ...(found && wordsOf(found)),
     copy,
     otherVideos: { ...others, [state.copy]: wordsOf(state) },
+    // A cover that is being made is waited for, and then filed under its video.
     pendingJobs,
   }
 }
 
-/** The workflow with a finished cover put away for its video, which isn't the present one. */
-export const withOtherCover = (state: WorkflowState, cover: NonNullable<WorkflowState['artifacts']['cover']>) => ({
+/** The workflow with a cover put away for the video that it was made from. */
+export const withOtherCover = (state: WorkflowState, cover: WorkflowArtifact): WorkflowState => ({
   ...state,
   otherVideos: { ...state.otherVideos, [String(cover.snapshot.reference_id)]: { artifacts: { cover } } },
 })
