@@ -14,7 +14,7 @@ export const webSettings: WebSettings = {
   enabled: true,
   // Unsigned releases must never run: without a public key there is no feed.
   ...(publicKey && { feedURL: `${base}current.json`, publicKey }),
-  contract: { target: 'desktop', epoch: 1, bridge: 1, api: 1, data: 1, capabilities: [], artifactBase: base },
+  contract: { target: 'desktop', epoch: 1, bridge: 2, api: 1, data: 1, capabilities: [], artifactBase: base },
 }
 
 /**

@@ -48,12 +48,12 @@ export async function startRemote() {
   const program = await startProgram({ cloud, codes, env: { MORVIA_WEB_CANDIDATE_CONFIG: config } })
   await program.signIn()
 
-  const { platforms, minShell } = shipped
+  const { platforms, minShell, epoch, bridge, api, data } = shipped
   return {
     program,
     withText,
     publish(revision: string, entries: readonly Entry[], signer = key) {
-      const change = { revision, sequence: Date.now(), platforms, minShell }
+      const change = { revision, sequence: Date.now(), platforms, minShell, epoch, bridge, api, data }
       publishInterface(cloud, signer, { entries, as: 'objects', change })
     },
     /** Has the program check for a published release. */
