@@ -200,6 +200,11 @@ journey('a filmed person speaks; the next project borrows that', patient, async 
   expect(await button(program, '重新生成').isDisabled()).toBe(true)
 
   await press(program, '不用包装与封面')
+  const dead = program.cloud.order({ do: 'delay', method: 'POST', path: '/v1/creation/projects' })
+  await press(program, '确认完成')
+  await dead.met
+  await press(program, '取消')
+  dead.end()
   await press(program, '确认完成')
   await said(program, '项目已完成，可在我的作品下载原视频')
   await page.getByText(/共 \d+ 个作品/).waitFor()

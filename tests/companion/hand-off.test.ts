@@ -53,6 +53,15 @@ hurriedJourney('one topic becomes two videos and an article, each once', patient
   await press(program, '去打开')
   await press(program, '不保存，继续')
   await button(program, '创意视频：去生成').waitFor()
+
+  // On a dead line the user can give the opening up, and is back at the topic.
+  const dead = cloud.order({ do: 'delay', method: 'GET', path: '/v1/creation/projects/<id>', times: 'all' })
+  await press(program, '创意视频：去生成')
+  await dead.met
+  await press(program, '取消')
+  await button(program, '创意视频：去生成').waitFor()
+  expect(await page.getByText('已取消打开').count()).toBe(0)
+  dead.end()
   await page.keyboard.press('Escape')
 
   // Opening a project discards what is typed, so nothing can be typed meanwhile.

@@ -143,6 +143,8 @@ function useOutputSync(view: string) {
 
 /** The dialogs of the calendar. */
 function CompanionDialogs() {
+  // They would cover the sign of the project that is being opened, with its "取消".
+  const isOpening = useWorkspaceValue('opening') !== null
   const page = useCompanionPage()
   const edited = useCompanion(state => state.edited)
   const isManaging = useCompanion(state => state.managing)
@@ -150,7 +152,7 @@ function CompanionDialogs() {
   const error = useCompanion(state => state.error)
   return (
     <>
-      <Overview />
+      {!isOpening && <Overview />}
       {edited && (
         <TopicBriefEditor
           initial={edited}
@@ -161,7 +163,7 @@ function CompanionDialogs() {
         />
       )}
       {isManaging && <ManageDialog />}
-      <CopyVariantDialog />
+      {!isOpening && <CopyVariantDialog />}
     </>
   )
 }

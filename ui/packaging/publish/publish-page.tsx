@@ -116,7 +116,7 @@ const Help = () => (
 )
 
 function Finish({ disabled }: { disabled: boolean }) {
-  const { mode, busy, complete } = useCreationWorkspace()
+  const { mode, busy, loading, complete } = useCreationWorkspace()
   const [asking, setAsking] = useState(false)
   async function finish() {
     try {
@@ -134,7 +134,8 @@ function Finish({ disabled }: { disabled: boolean }) {
         完成作品
       </Button>
       <ConfirmDialog
-        open={asking}
+        // It would cover the sign of the next project, with its "取消".
+        open={asking && !loading}
         title="完成当前作品？"
         text={
           mode === 'digital'

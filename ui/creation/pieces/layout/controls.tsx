@@ -11,6 +11,7 @@ import {
   Tabs,
   Tool,
 } from '#ui/kit/parts/index.ts'
+import { useWorkspaceValue } from '../../workspace/creation-workspace.tsx'
 import './layout.css'
 
 /** A button that is only an icon; `label` is its name and its tip. */
@@ -130,19 +131,23 @@ type Props = {
 }
 
 /** Asks before a project is finished with the plain video, without packaging and cover. */
-export const FinishWithOriginalDialog = ({ open, onOpenChange, preserveProject = false, busy, onConfirm }: Props) => (
-  <ConfirmDialog
-    open={open}
-    title="以原视频完成项目？"
-    text={
-      preserveProject
-        ? '将跳过特效包装、封面设计和发布。原视频和工程都会保留在“我的作品”，之后仍可重新编辑；配音和预览会保存在本机。'
-        : '将跳过特效包装、封面设计和发布。原视频会显示在“我的作品”，当前设备的工程草稿将清空。请在有效期内下载。'
-    }
-    confirmLabel="确认完成"
-    cancelLabel="再想想"
-    busy={busy}
-    onConfirm={onConfirm}
-    onCancel={() => onOpenChange(false)}
-  />
-)
+export function FinishWithOriginalDialog({ open, onOpenChange, preserveProject = false, busy, onConfirm }: Props) {
+  const isOpeningNext = useWorkspaceValue('loading')
+  return (
+    <ConfirmDialog
+      // It would cover the sign of the next project, with its "取消".
+      open={open && !isOpeningNext}
+      title="以原视频完成项目？"
+      text={
+        preserveProject
+          ? '将跳过特效包装、封面设计和发布。原视频和工程都会保留在“我的作品”，之后仍可重新编辑；配音和预览会保存在本机。'
+          : '将跳过特效包装、封面设计和发布。原视频会显示在“我的作品”，当前设备的工程草稿将清空。请在有效期内下载。'
+      }
+      confirmLabel="确认完成"
+      cancelLabel="再想想"
+      busy={busy}
+      onConfirm={onConfirm}
+      onCancel={() => onOpenChange(false)}
+    />
+  )
+}
