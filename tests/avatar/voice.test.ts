@@ -118,6 +118,9 @@ journey('a marked script is heard, dubbed and still there after a restart', asyn
   await button(program, '暂停配音').waitFor()
   await program.page.getByText('更多声音调整').click()
   await press(program, '个人读音')
+  await button(program, '删除好读音').waitFor()
+  // The list comes after a wait: a key that was meant for something else deletes nothing.
+  await program.page.keyboard.press('Space')
   await press(program, '删除好读音')
   await program.page.getByText('还没有保存的读音').waitFor()
   expect(cloud.counts.charges).toBe(2)

@@ -149,6 +149,8 @@ journey('a rewrite that is paid for is not left behind', async ({ program }) => 
   await said(program, '请等待当前文案生成完成')
   slow.end()
   await button(program, '确认使用').waitFor()
+  // The dialog opens by itself while the user types: no slip takes the text.
+  for (const key of ['Space', 'Enter', 'Escape']) await page.keyboard.press(key)
   await page.evaluate(() => history.back())
   await press(program, '关闭，重新选择')
   await said(program, '生成结果已保留在历史中，当前文案保持不变')

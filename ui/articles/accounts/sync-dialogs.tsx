@@ -34,6 +34,7 @@ export function TargetDialog() {
   return (
     <GrowthModal
       title={title}
+      opensItself
       onClose={() => page.set({ dialog: null, syncBase: null })}
       footer={canSend ? [bind, send] : [send, bind]}
     >

@@ -60,6 +60,7 @@ function ArticleCoverDialog({ articleId, cover, title, busy, onClose, onRegenera
     <GrowthModal
       title="文章封面"
       className="cover-dialog"
+      opensItself
       // The wish is stored.
       holdsWork={false}
       onClose={onClose}

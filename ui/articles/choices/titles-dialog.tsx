@@ -20,6 +20,7 @@ export function TitlesDialog() {
   return (
     <GrowthModal
       title="选择爆款标题"
+      opensItself
       onClose={close}
       footer={
         <>

@@ -9,6 +9,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  focusWhole,
 } from '#ui/kit/parts/index.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import './growth-modal.css'
@@ -23,6 +24,8 @@ type GrowthModalProps = {
   className?: string
   /** The dialog holds unsaved input: only its buttons close it, not Escape or a click outside. */
   holdsWork?: boolean
+  /** The dialog may open by itself while the user types, so none of its controls gets the focus. */
+  opensItself?: boolean
   /** The scrolling body. */
   children?: ReactNode
   /** The buttons, the main one last. */
@@ -45,7 +48,17 @@ function returnFocus(event: Event) {
 const reachable = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
 
 /** The frame of all dialogs of the articles. Escape and Tab also work while a preview iframe has the focus. */
-export function GrowthModal({ title, text, onClose, wide, className, holdsWork, children, footer }: GrowthModalProps) {
+export function GrowthModal({
+  title,
+  text,
+  onClose,
+  wide,
+  className,
+  holdsWork,
+  opensItself,
+  children,
+  footer,
+}: GrowthModalProps) {
   // Runs before the first render, since a control with `autoFocus` takes the focus at once.
   useState(rememberOpener)
   const close = useLatest(onClose)
@@ -77,6 +90,7 @@ export function GrowthModal({ title, text, onClose, wide, className, holdsWork, 
         closeLabel="关闭"
         onLoadCapture={hearFrame}
         holdsWork={holdsWork}
+        onOpenAutoFocus={opensItself ? focusWhole : undefined}
         onCloseAutoFocus={returnFocus}
         {...(!text && { 'aria-describedby': undefined })}
       >

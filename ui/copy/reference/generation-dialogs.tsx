@@ -9,6 +9,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  focusWhole,
   LoadingFace,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
@@ -25,6 +26,7 @@ export function StructureDialog({ screen, state, busy }: View) {
     <ChoiceDialog
       open={structureSource !== null}
       className="structure-dialog"
+      onOpenAutoFocus={focusWhole}
       topic="选个写法 · ORIGINAL"
       title="挑一种写法，结合我的上下文创作"
       text={source?.title}
@@ -67,8 +69,14 @@ export function ResultDialog({ screen, state: { result, handingOver } }: View) {
   const { text, action, source } = shown.generation
   return (
     <Dialog open={result !== null} onOpenChange={screen.leaveGeneratedCopy}>
-      {/* It is paid for: an accidental click outside must not close it. The copy's history has it, too. */}
-      <DialogContent className="copy-dialog" closeDisabled={handingOver} holdsWork unsaved={false}>
+      {/* It is paid for and opens by itself: no slip may take or close it. The copy's history has it, too. */}
+      <DialogContent
+        className="copy-dialog"
+        closeDisabled={handingOver}
+        holdsWork
+        unsaved={false}
+        onOpenAutoFocus={focusWhole}
+      >
         <DialogHeader>
           <p className="small quiet">
             {shown.kind === 'benchmark'
@@ -97,7 +105,7 @@ export function ResultDialog({ screen, state: { result, handingOver } }: View) {
           <Button variant="outline" disabled={handingOver} onClick={screen.leaveGeneratedCopy}>
             关闭，重新选择
           </Button>
-          <Button autoFocus busy={handingOver} onClick={screen.confirmGeneratedCopy}>
+          <Button busy={handingOver} onClick={screen.confirmGeneratedCopy}>
             确认使用
           </Button>
         </DialogFooter>

@@ -12,6 +12,7 @@ import {
   AlertDialogHeader,
   AlertDialogTitle,
   Button,
+  focusWhole,
 } from '#ui/kit/parts/index.ts'
 import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
@@ -103,7 +104,7 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
 function CopyReplacementDialog({ text, onAnswer }: { text: string | null; onAnswer(accepted: boolean): void }) {
   return (
     <AlertDialog open={text !== null} onOpenChange={open => !open && onAnswer(false)}>
-      <AlertDialogContent>
+      <AlertDialogContent onOpenAutoFocus={focusWhole}>
         <AlertDialogHeader>
           <AlertDialogTitle>使用这篇文案？</AlertDialogTitle>
           <AlertDialogDescription>

@@ -9,6 +9,7 @@ import {
   AlertDialogFooter,
   AlertDialogTitle,
   Button,
+  focusWhole,
   leaveField,
   ProductLogo,
   Progress,
@@ -109,6 +110,7 @@ function UpdateFace({ view, onDismiss, children }: FaceProps) {
         aria-label="版本更新"
         aria-labelledby={`${id} ${heading}`}
         aria-describedby={undefined}
+        onOpenAutoFocus={focusWhole}
       >
         <ProductLogo size={80} />
         <AlertDialogTitle id={heading} aria-live="polite">

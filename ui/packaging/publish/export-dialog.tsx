@@ -22,6 +22,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  focusWhole,
 } from '#ui/kit/parts/index.ts'
 
 /** "复制信息去发布": copies the text, and saves cover and video to disk. */
@@ -100,7 +101,7 @@ export function ExportDialog({ open, result, onClose }: { open: boolean; result:
   const path = video.status === 'saved' ? video.path : undefined
   return (
     <Dialog open={open} onOpenChange={onClose}>
-      <DialogContent className="export-result">
+      <DialogContent className="export-result" onOpenAutoFocus={focusWhole}>
         <DialogHeader>
           <DialogTitle>复制信息去发布</DialogTitle>
           <DialogDescription>
@@ -139,9 +140,7 @@ export function ExportDialog({ open, result, onClose }: { open: boolean; result:
           <p>{isComplete ? '现在可以前往对应平台发布。' : '请确认所需素材已保存后，再前往对应平台发布。'}</p>
         </DialogBody>
         <DialogFooter>
-          <Button autoFocus onClick={onClose}>
-            知道了
-          </Button>
+          <Button onClick={onClose}>知道了</Button>
         </DialogFooter>
       </DialogContent>
     </Dialog>

@@ -13,6 +13,7 @@ import {
   DialogContent,
   DialogFooter,
   DialogTitle,
+  focusWhole,
   Input,
   onEnter,
   Tool,
@@ -113,7 +114,7 @@ export function PronunciationList() {
         个人读音
       </Button>
       <Dialog open={items !== null} onOpenChange={isOpen => !isOpen && setItems(null)}>
-        <DialogContent aria-describedby={undefined}>
+        <DialogContent aria-describedby={undefined} onOpenAutoFocus={focusWhole}>
           <DialogTitle>个人读音</DialogTitle>
           <DialogBody>
             {items?.length === 0 && <p className="quiet">还没有保存的读音</p>}

@@ -13,6 +13,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  focusWhole,
   Textarea,
   useLastShown,
 } from '#ui/kit/parts/index.ts'
@@ -157,7 +158,13 @@ export function LinkFailureDialog({ failure, dismiss, pasteAgain, start }: LinkI
   const shown = useLastShown(failure)
   return (
     <Dialog open={Boolean(failure)} onOpenChange={next => next || dismiss()}>
-      <DialogContent role="alertdialog" aria-label="视频获取失败" aria-labelledby={undefined} closeLabel="关闭">
+      <DialogContent
+        role="alertdialog"
+        aria-label="视频获取失败"
+        aria-labelledby={undefined}
+        closeLabel="关闭"
+        onOpenAutoFocus={focusWhole}
+      >
         <DialogHeader>
           <DialogTitle>暂时无法获取视频</DialogTitle>
           <DialogDescription>{shown}</DialogDescription>

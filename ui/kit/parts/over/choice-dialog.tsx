@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
 import {
@@ -38,6 +38,8 @@ export type ChoiceDialogProps = {
   confirmBusy?: boolean
   /** Passed to `DialogContent`. */
   holdsWork?: boolean
+  /** Passed to `DialogContent`. Unless given, the current choice gets the focus. */
+  onOpenAutoFocus?: ComponentProps<typeof DialogContent>['onOpenAutoFocus']
   /** Left out while there is nothing to confirm. */
   onConfirm?(): void
   onClose(): void
@@ -51,7 +53,7 @@ export function ChoiceDialog({ open = true, busy = false, cancelLabel = '取消'
     <Dialog open={open} onOpenChange={() => !busy && onClose()}>
       <DialogContent
         className={classes('choice-dialog', props.className)}
-        onOpenAutoFocus={focusChosen}
+        onOpenAutoFocus={props.onOpenAutoFocus ?? focusChosen}
         holdsWork={props.holdsWork}
         {...(!text && { 'aria-describedby': undefined })}
       >

@@ -51,7 +51,8 @@ export function catchFocus(place: Element | null): void {
 }
 
 /**
- * For `onOpenAutoFocus` of a dialog that is read from the top: focuses the whole dialog instead of its first control.
+ * For `onOpenAutoFocus` of a dialog that is read from the top, or that opens by itself while the user may be typing:
+ * focuses the whole dialog instead of its first control.
  */
 export function focusWhole(event: Event): void {
   event.preventDefault()
