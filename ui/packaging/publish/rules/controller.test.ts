@@ -250,6 +250,22 @@ test('what the user edits outlasts the AI and another narration; what the AI wro
   expect(dialog.snapshot().narration).toBe('新的口播')
 })
 
+test('a field that the user has emptied is filled again by the next AI drafts, unless he empties it meanwhile', async () => {
+  const { dialog } = await setUp()
+  await dialog.generateMetadata()
+  dialog.metadataDraft({ title: '', summary: '' })
+  dialog.metadataDraft({ keywords: ['我的'] })
+  expect(dialog.snapshot()).toMatchObject({ title: '', description: '' })
+  await dialog.generateMetadata()
+  const filled = { title: '新品上市', summary: 'AI 摘要', keywordText: '我的' }
+  expect(dialog.snapshot().metadataDrafts[0]).toMatchObject(filled)
+
+  const writing = dialog.generateMetadata()
+  dialog.metadataDraft({ summary: '' })
+  await writing
+  expect(dialog.snapshot().description).toBe('')
+})
+
 test('a title follows the cover page until it is edited here, and the AI writes one only where that one is refused', async () => {
   const { dialog } = await setUp()
   const titles = () => dialog.snapshot().metadataDrafts.map(({ title }) => title)

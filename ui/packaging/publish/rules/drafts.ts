@@ -39,9 +39,13 @@ function keepingEdits(draft: MetadataDraft, edited: MetadataDraft | undefined): 
   }
 }
 
-/** Whether it holds text of the user. A field that he has emptied again has nothing to lose. */
-const holdsEdits = ({ title, summary, keywordText, dirty }: MetadataDraft): boolean =>
-  Boolean((dirty.title && title) || (dirty.summary && summary) || (dirty.keywords && keywordText))
+/** The fields that hold text of the user. One that he has emptied again has nothing to lose. */
+const editedFields = ({ title, summary, keywordText, dirty }: MetadataDraft): MetadataDraft['dirty'] => ({
+  ...(dirty.title && title && { title: true }),
+  ...(dirty.summary && summary && { summary: true }),
+  ...(dirty.keywords && keywordText && { keywords: true }),
+})
+const holdsEdits = (draft: MetadataDraft): boolean => Object.keys(editedFields(draft)).length > 0
 
 type Video = {
   assetId?: string
@@ -276,7 +280,9 @@ export async function generateMetadata(core: Core, drafts: Drafts): Promise<void
     return filledWith(await client.metadata(body, key))
   }
 
-  core.set({ metadataStatus: 'loading', metadataError: '' })
+  // Not when the answer comes: by then the user may have emptied a field to write it himself.
+  for (const draft of record.drafts) draft.dirty = editedFields(draft)
+  drafts.show({ metadataStatus: 'loading', metadataError: '' })
   const change = await (record.key && record.status === 'unknown' ? lookUp(record.key) : ask()).catch(afterFailure)
   if (!isWanted()) return
   Object.assign(record, change)
