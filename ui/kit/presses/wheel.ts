@@ -11,6 +11,7 @@ export function keepNumbersFromWheel(): () => void {
     held = null
   }
   function hold({ target }: Event) {
+    release()
     if (!(target instanceof HTMLInputElement) || target.type !== 'number') return
     if (target.readOnly || target !== document.activeElement) return
     held = target
