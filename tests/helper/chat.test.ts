@@ -871,6 +871,13 @@ test('a picture that the helper hands over again is shown as it is now', async (
   draw(30)
   hand()
   await expect.poll(widths).toEqual([20, 30])
+  // Also within an answer's text.
+  const inText = page.locator('.markdown img')
+  for (const width of [40, 50]) {
+    draw(width)
+    talk.log(answered(`a${width}`, `![](${path})`))
+    await expect.poll(() => inText.last().evaluate(one => (one as HTMLImageElement).naturalWidth)).toBe(width)
+  }
 })
 
 test('an answer can neither load from strangers nor run anything', async () => {

@@ -132,11 +132,11 @@ function Shown({ content, kind, name }: { content: Content; kind: FileKind; name
     // biome-ignore lint/a11y/useMediaCaption: the user's own recordings have no captions
     return <audio src={address} controls />
   }
-  const { text } = content
+  const { text, mark } = content
   // Inside an `img` element an SVG can neither run scripts nor load external resources.
   if (kind === 'drawing')
     return <img className="shown-picture" src={`data:image/svg+xml,${encodeURIComponent(text)}`} alt={name} />
   // The empty sandbox disables scripts and gives the document an opaque origin.
   if (kind === 'html') return <iframe className="shown-page" sandbox="" srcDoc={withoutServers(text)} title={name} />
-  return kind === 'markdown' ? <MarkdownText text={text} /> : <pre className="shown-text">{text}</pre>
+  return kind === 'markdown' ? <MarkdownText text={text} version={mark} /> : <pre className="shown-text">{text}</pre>
 }

@@ -10,7 +10,7 @@ import type { Talk } from '../talk/talk.ts'
 import { decodeText, readTable, type TableSheet } from './table-view.tsx'
 
 /** Media are loaded by the browser: their address changes with the file. */
-export type Content = { address: string } | { text: string } | { sheets: readonly TableSheet[] }
+export type Content = { address: string } | { text: string; mark: string } | { sheets: readonly TableSheet[] }
 
 const longestText = 400_000
 const byAddress = new Set(['picture', 'video', 'sound'])
@@ -57,7 +57,7 @@ export function useContent(file: OpenFile, talk: Talk) {
       if (byAddress.has(kind)) return { address: `${address}?${encodeURIComponent(mark)}` }
       const data = await bytesOf(address)
       if (kind === 'table') return { sheets: await readTable(data, extensionOf(path)) }
-      return { text: decodeText(data).slice(0, longestText) }
+      return { text: decodeText(data).slice(0, longestText), mark }
     }
     async function read() {
       // Asked for first: a write in between is then noticed the next time.

@@ -9,9 +9,9 @@ import { Step } from './step.tsx'
 import { UserMessage } from './user-message.tsx'
 
 /** An answer, both while it streams in and when finished, so that it isn't remounted at the end. */
-export const Answer = memo(({ item: { text, live } }: { item: ItemOf<'answer'> }) => {
+export const Answer = memo(({ item: { key, text, live } }: { item: ItemOf<'answer'> }) => {
   const shown = useRevealed(text)
-  return <MarkdownText text={shown} growing={live || shown.length < text.length} />
+  return <MarkdownText text={shown} version={key} growing={live || shown.length < text.length} />
 })
 
 const words = { open: '待办', doing: '进行中', done: '已完成' }

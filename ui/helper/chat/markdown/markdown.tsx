@@ -1,5 +1,5 @@
 import { Copy } from 'lucide-react'
-import { type ComponentProps, memo, useMemo, useRef } from 'react'
+import { type ComponentProps, createContext, memo, useContext, useMemo, useRef } from 'react'
 import Markdown, { type Components } from 'react-markdown'
 import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
@@ -69,15 +69,19 @@ function Link({ href = '', children }: Pick<ComponentProps<'a'>, 'href' | 'child
   )
 }
 
+/** What tells this text's pictures from earlier ones of the same path, which the browser would show again. */
+const Version = createContext('')
+
 /** External pictures become links: loading them would reveal to a third party that the answer was read. */
 function Picture({ src = '', alt = '' }: ComponentProps<'img'>) {
   const page = usePage()
   const sessionId = useSessionId()
+  const version = useContext(Version)
   const path = localPath(String(src))
   if (!path) return <Link href={String(src)}>{alt || '查看图片'}</Link>
   return (
     <button type="button" className="answer-picture" onClick={() => page.openFile(sessionId, path, nameOf(path))}>
-      <LazyPicture src={fileAddress(sessionId, path)} alt={alt || nameOf(path)} />
+      <LazyPicture src={`${fileAddress(sessionId, path)}?${encodeURIComponent(version)}`} alt={alt || nameOf(path)} />
     </button>
   )
 }
@@ -107,15 +111,24 @@ const Block = memo(({ text }: { text: string }) => (
   </Markdown>
 ))
 
+type Props = {
+  text: string
+  /** Changes whenever the text's pictures may have changed. */
+  version: string
+  growing?: boolean
+}
+
 /** Renders Markdown in memoised blocks, so that only the last one renders while the text grows. */
-export function DrawnMarkdown({ text, growing = false }: { text: string; growing?: boolean }) {
+export function DrawnMarkdown({ text, version, growing = false }: Props) {
   const blocks = useMemo(() => blocksOf(text), [text])
   return (
-    <div className="markdown">
-      {blocks.map((block, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
-        <Block key={at} text={growing && at === blocks.length - 1 ? settled(block) : block} />
-      ))}
-    </div>
+    <Version value={version}>
+      <div className="markdown">
+        {blocks.map((block, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
+          <Block key={at} text={growing && at === blocks.length - 1 ? settled(block) : block} />
+        ))}
+      </div>
+    </Version>
   )
 }
