@@ -92,6 +92,8 @@ hurriedJourney(
     await press(program, '查询原提取请求')
     await page.getByLabel('提取的文案').press('End')
     await page.keyboard.type('！')
+    await press(program, '重新选择视频')
+    await press(program, '保留')
     await page.keyboard.press('Escape')
     await goTo(program, '工作台')
     await openRemix(program)

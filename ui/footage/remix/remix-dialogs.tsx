@@ -29,7 +29,15 @@ import {
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { RemixAssetThumbnail, useRemixAssetUrl } from './asset-thumbnail.tsx'
 import { withAsset } from './flows/imports.ts'
-import { isExpired, isSilent, LONGEST_SCRIPT, MOST_MATERIALS, type RemixAsset, remixAsset } from './model/draft.ts'
+import {
+  isExpired,
+  isSilent,
+  isTranscriptEdited,
+  LONGEST_SCRIPT,
+  MOST_MATERIALS,
+  type RemixAsset,
+  remixAsset,
+} from './model/draft.ts'
 import { remixFailureText } from './model/job.ts'
 import { choiceState, isPicture, type LibraryKind, lengthText, libraries } from './model/words.ts'
 import { ShotEditor } from './shot-editor.tsx'
@@ -192,10 +200,12 @@ const troubleOf = (asset: RemixAsset) => {
   return isExpired(asset) ? { mark: ' · 已过期', text: '视频已过期，请重新添加。' } : undefined
 }
 
-const askToLeaveTranscript = () =>
+const askToLeaveTranscript = (isEdited: boolean) =>
   askFirst({
     title: '重新选择视频？',
-    text: '原视频的文案可能还在提取，放弃后不能再取回，重新提取会另外计费。',
+    text: isEdited
+      ? '提取的文案和你的修改会丢失，重新提取会另外计费。'
+      : '原视频的文案可能还在提取，放弃后不能再取回，重新提取会另外计费。',
     confirmLabel: '重新选择视频',
     cancelLabel: '保留',
     destructive: true,
@@ -218,8 +228,14 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
     remix.adoptTranscript()
     onClose()
   }
-  async function chooseOther() {
-    if (finished || (await askToLeaveTranscript())) remix.transcribeOther()
+  /** `isOver`: no request for a transcript is open. */
+  async function leaveTranscript(isOver: boolean, leave: () => void) {
+    const isEdited = isTranscriptEdited(draft)
+    if ((isOver && !isEdited) || (await askToLeaveTranscript(isEdited))) leave()
+  }
+  function chooseSource(id: string) {
+    const asset = offered.find(each => each.id === id)
+    void leaveTranscript(true, () => remix.chooseTranscriptSource(asset))
   }
   return (
     <Dialog open onOpenChange={() => !busy && onClose()}>
@@ -234,7 +250,7 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
               <NativeSelect
                 value={source?.id ?? ''}
                 disabled={busy || intent !== undefined}
-                onChange={event => remix.chooseTranscriptSource(offered.find(({ id }) => id === event.target.value))}
+                onChange={event => chooseSource(event.target.value)}
               >
                 <option value="">从素材库选择视频</option>
                 {offered.map(asset => (
@@ -258,7 +274,7 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
               onChange={event => {
                 const [file] = event.target.files ?? []
                 event.target.value = ''
-                if (file) void remix.importTranscriptSource(file)
+                if (file) void leaveTranscript(true, () => void remix.importTranscriptSource(file))
               }}
             />
           </div>
@@ -284,7 +300,7 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
             关闭
           </Button>
           {intent && (finished || status !== '') && !busy && (
-            <Button variant="outline" onClick={() => void chooseOther()}>
+            <Button variant="outline" onClick={() => void leaveTranscript(finished, remix.transcribeOther)}>
               重新选择视频
             </Button>
           )}

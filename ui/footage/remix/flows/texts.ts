@@ -115,7 +115,7 @@ export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof
         async signal => {
           tellTranscript({ status: '' })
           const transcriptText = await spoken(signal)
-          update({ transcriptText })
+          update({ transcriptText, transcribed: transcriptText })
           tellTranscript({ status: '' })
         },
         error => tellTranscript({ status: cleanBridgeError(error, '请求未完成，请查询原提取请求') }),

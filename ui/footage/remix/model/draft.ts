@@ -51,6 +51,8 @@ export type RemixDraft = {
   transcriptIntent?: { key: string; sourceId: string; jobId?: string }
   /** The transcript as the user has edited it, until it is adopted. */
   transcriptText?: string
+  /** The last transcript as the cloud has made it. */
+  transcribed?: string
 }
 
 export const MOST_MATERIALS = 20
@@ -123,6 +125,10 @@ export function remixJobBody(draft: RemixDraft, projectId: string, sourceRevisio
     trim_pauses: mode === 'oral' && trim,
   }
 }
+
+/** Whether the transcript holds corrections of the user, which would be lost with it. */
+export const isTranscriptEdited = ({ transcriptText = '', transcribed }: RemixDraft): boolean =>
+  transcriptText.trim() !== '' && transcriptText !== transcribed
 
 /** Whether the form has changed since the shown job was ordered. */
 export function hasChangedSince({ submitted, ...draft }: RemixDraft): boolean {
