@@ -108,7 +108,7 @@ test('the workflow keeps video, cover and title until a video of another clip or
   expect(withHeartfeltVideo(waiting, other, '谢谢你').artifacts.cover).toBeUndefined()
 })
 
-const [first, second, third] = ['价钱会被忘记', '慢一点', '再慢一点']
+const [first, corrected, second, third] = ['价钱会被忘记', '价格会被忘记', '慢一点', '再慢一点']
 type Step = (state: WorkflowState) => WorkflowState
 /** The text is confirmed, or a video with it ordered. */
 const goTo = (copy: string) => (state: WorkflowState) => withHeartfeltCopy(state, copy)
@@ -130,6 +130,9 @@ const made = fullState({
   artifacts: { video: artifact('video', filmOf(first), { reference_id: clip.id }), cover: coverOf(first) },
   pendingJobs: {},
 })
+/** The first video is being made, or has failed. */
+const waiting = { ...made, artifacts: {} }
+const untitled = { ...waiting, ...none }
 
 test.each<[string, steps: Step[], left: Partial<WorkflowState>, from?: WorkflowState]>([
   ['come back with their text', [goTo(second), restart, goTo(first)], paid],
@@ -139,7 +142,12 @@ test.each<[string, steps: Step[], left: Partial<WorkflowState>, from?: WorkflowS
   ['… also before their video is there', [goTo(second), write(own), goTo(first)], paid],
   ['… and wait for it', [goTo(second), write(own), goTo(first), restart, arrive(second)], own],
   ['are not for a third text', [goTo(second), write(own), goTo(third)], none],
-  ['stay while the first text is corrected', [goTo(second), arrive(second)], paid, { ...made, artifacts: {} }],
+  ['come along to a corrected text before the first video', [goTo(corrected), arrive(corrected)], paid, waiting],
+  ['… and back, if they were written there', [goTo(corrected), write(own), goTo(first)], own, untitled],
+  ['… which may get its own', [goTo(corrected), write(own), goTo(first)], paid, waiting],
+  ['… and to the first text', [goTo(first)], paid, { ...waiting, copy: '' }],
+  ['… but not to another one', [goTo(second)], none, waiting],
+  ['wait for the first video, too', [goTo(second), write(own), restart, goTo(first), arrive(first)], paid, waiting],
   // There `copy` is the confirmed text, and what belonged to the last one is gone.
   ['stay in an older project whose video is being made', [write({ ...own, copy: second }), arrive(second)], own],
 ])('title and cover settings of a heartfelt text %s', (_, steps, left, from = made) => {
