@@ -12,7 +12,13 @@ import { artifact, fullState, idOf, jobId, projectOf } from '../model/workflow/f
 import { withHeartfeltCopy } from '../model/workflow/heartfelt-words.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
-import { currentHeartfeltOutput, heartfeltDraftOf, recoverHeartfeltIntent, withHeartfeltVideo } from './heartfelt.ts'
+import {
+  currentHeartfeltOutput,
+  heartfeltDraftOf,
+  isHeartfeltUnderWay,
+  recoverHeartfeltIntent,
+  withHeartfeltVideo,
+} from './heartfelt.ts'
 
 const clip = { id: idOf('ab'), kind: 'live_video', name: '门店.mp4', created_at: 1, duration: 12 }
 const options = {
@@ -80,6 +86,14 @@ test('a finished video counts for the clip and the settings that it was made of,
   expect(currentHeartfeltOutput({ ...options, output, intent: refused })).toEqual(output)
   expect(currentHeartfeltOutput({ ...options, output, asset: { ...clip, id: idOf('ac') } })).toBeUndefined()
   expect(currentHeartfeltOutput({ ...options, output, keepSound: true })).toBeUndefined()
+})
+
+test('a video is being made while its order runs and the settings are still those of the order', () => {
+  const intent = { ...ordered.intent, key: 'first-key', body, terminal: false }
+  const isUnderWay = (change: Partial<HeartfeltOptions>) => isHeartfeltUnderWay(projectWith({ ...ordered, ...change }))
+  expect(isUnderWay({ intent })).toBe(true)
+  const others = [{ intent, text: '别的' }, { intent: { ...intent, jobId: undefined } }, {}, { intent: undefined }]
+  expect(others.map(isUnderWay)).toEqual([false, false, false, false])
 })
 
 test('the workflow keeps video, cover and title until a video of another clip or with another text takes their place', () => {

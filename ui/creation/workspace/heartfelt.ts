@@ -118,6 +118,13 @@ export function currentHeartfeltOutput(draft: HeartfeltOptions): HeartfeltOutput
   return [draft.output, ...(draft.earlierOutputs ?? [])].find(output => output?.fingerprint === wanted)
 }
 
+/** Whether the video that the draft describes is being made. */
+export function isHeartfeltUnderWay(project: Pick<CreationProject, 'draft'>): boolean {
+  const draft = heartfeltDraftOf(project)
+  const { jobId, terminal, fingerprint } = draft.intent ?? {}
+  return jobId !== undefined && !terminal && fingerprint === heartfeltFingerprint(draft)
+}
+
 /**
  * The workflow with a finished video to publish, and with that video's own cover. Without one, the last cover stays as a
  * start, unless it shows another clip.

@@ -5,8 +5,9 @@ import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-
 import { ArtifactPreviewPlayer, WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { isHeartfeltUnderWay } from '#ui/creation/workspace/heartfelt.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { Button, Failure, StepFooter } from '#ui/kit/parts/index.ts'
+import { Button, Failure, Spinner, StepFooter } from '#ui/kit/parts/index.ts'
 import { WayToSource } from '../way-to-source.tsx'
 import { CoverTexts } from './cover-texts.tsx'
 import { FeaturedCovers } from './featured-covers.tsx'
@@ -24,7 +25,7 @@ import { CoverEditor } from './editor/cover-editor.tsx'
 /** The step "封面设计": the title that the video is published with, and its cover. */
 export function CoverPage() {
   const { state, hydrated, read, update } = useWorkflow()
-  const { mode } = useCreationWorkspace()
+  const { mode, active } = useCreationWorkspace()
   const catalog = useCoverChoices()
   const defaults = useDefaultSettings()
   const { generate, busy: making, pendingOriginal, failure } = useCloudGeneration('cover')
@@ -39,6 +40,7 @@ export function CoverPage() {
   }, [defaults.data, hydrated, state.projectId])
 
   const { videoStale, artifacts } = state
+  const isUnderWay = mode === 'heartfelt' && active !== null && isHeartfeltUnderWay(active)
   const { matches, missing } = coverStanding(state)
   const isDone = matches && !videoStale && !making
   // Publishing needs a title, and would only lead back here.
@@ -55,7 +57,13 @@ export function CoverPage() {
         title="发布素材，标题与封面"
         action={mode === 'heartfelt' && <PublishSettings disabled={videoStale || !artifacts.video} />}
       />
-      {videoStale && (
+      {videoStale && isUnderWay && (
+        <p className="beside" role="status">
+          <Spinner />
+          新的走心视频正在生成，完成后即可制作封面。
+        </p>
+      )}
+      {videoStale && !isUnderWay && (
         <Failure
           role="status"
           title={

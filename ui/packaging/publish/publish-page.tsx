@@ -5,6 +5,7 @@ import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { narrationForAsset } from '#ui/creation/model/workflow/narration.ts'
 import { ArtifactPreviewPlayer, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
+import { isHeartfeltUnderWay } from '#ui/creation/workspace/heartfelt.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -18,9 +19,10 @@ import './publish.css'
 export function PublishPage() {
   const { state, hydrated } = useWorkflow()
   const { title, artifacts, videoStale } = state
-  const { mode } = useCreationWorkspace()
+  const { mode, active } = useCreationWorkspace()
   const exporting = useExport()
   const { video } = artifacts
+  const isUnderWay = mode === 'heartfelt' && active !== null && isHeartfeltUnderWay(active)
   const hasTitle = title.trim() !== ''
   return (
     <WorkflowPage>
@@ -67,7 +69,11 @@ export function PublishPage() {
             {video && <Way to="/cover">前往封面设计</Way>}
           </div>
         )}
-        {videoStale ? (
+        {videoStale && isUnderWay ? (
+          <p className="quiet" role="status">
+            新的走心视频正在生成，完成后即可发布。
+          </p>
+        ) : videoStale ? (
           <p className="trouble" role="status">
             {mode === 'heartfelt'
               ? '当前走心视频设置已更改，请回到视频制作重新生成。'
