@@ -173,6 +173,7 @@ test('a cover comes back with its video, also one that was finished after the ne
   expect(next.artifacts.cover).toEqual(coverOf(first))
   const newer = { ...coverOf(first), id: idOf('c3') }
   const settled = restart(settleJob(next, 'cover', jobId('cover'), newer))
+  expect(arrive(first)(settled).artifacts.cover).toEqual(newer)
   const covered = { ...settled, artifacts: { ...settled.artifacts, cover: coverOf(second) } }
   const back = arrive(first)(covered)
   expect([back, arrive(second)(back)].map(({ artifacts }) => artifacts.cover)).toEqual([newer, coverOf(second)])

@@ -12,7 +12,7 @@ import {
   heartfeltJobOptions,
   normalizeHeartfeltOptions,
 } from '#common/heartfelt/options.ts'
-import { withHeartfeltCopy, withOtherCover } from '../model/workflow/heartfelt-words.ts'
+import { withHeartfeltCopy, withLastCover } from '../model/workflow/heartfelt-words.ts'
 import { invalidate } from '../model/workflow/invalidation.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
 
@@ -130,9 +130,8 @@ export function isHeartfeltUnderWay(project: Pick<CreationProject, 'draft'>): bo
  * start, unless it shows another clip.
  */
 export function withHeartfeltVideo(state: WorkflowState, video: WorkflowArtifact, copy: string): WorkflowState {
-  const worded = withHeartfeltCopy(state, copy)
-  const { video: before, cover: last } = worded.artifacts
-  const next = last ? withOtherCover(worded, last) : worded
+  const next = withLastCover(withHeartfeltCopy(state, copy))
+  const { video: before } = state.artifacts
   const cover = next.otherVideos?.[video.id]?.artifacts?.cover
   const isSameClip = !before || before.snapshot.reference_id === video.snapshot.reference_id
   const kept = cover || isSameClip ? next : invalidate(next, 'heartfeltClipReplaced')

@@ -35,3 +35,12 @@ export const withOtherCover = (state: WorkflowState, cover: WorkflowArtifact): W
   ...state,
   otherVideos: { ...state.otherVideos, [String(cover.snapshot.reference_id)]: { artifacts: { cover } } },
 })
+
+/** The workflow with its cover put away before another video comes. A newer one of the same video stays. */
+export function withLastCover(state: WorkflowState): WorkflowState {
+  const { cover, video } = state.artifacts
+  if (!cover) return state
+  const { reference_id: videoId } = cover.snapshot
+  const found = state.otherVideos?.[String(videoId)]?.artifacts?.cover
+  return found && videoId !== video?.id ? state : withOtherCover(state, cover)
+}
