@@ -38,7 +38,7 @@ const values: SettingValues = {
   sound: true,
   music: { id: music.id, volume: 40 },
 }
-const defaults: DefaultSettings = {
+export const defaults: DefaultSettings = {
   revision: 1,
   global_revision: 1,
   settings: values,
@@ -49,7 +49,7 @@ const defaults: DefaultSettings = {
     packaging: [],
     music: [music],
     custom_styles: [],
-    covers: [{ id: 'style-12', name: '风格 12', legacy_template: 12 }],
+    covers: [12, 14].map(style => ({ id: `style-${style}`, name: `风格 ${style}`, legacy_template: style })),
   },
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SettingValues } from '#common/creation/default-settings.ts'
 import type { GenerationJob, GenerationKind } from '#common/creation/jobs.ts'
 import { Failure } from '#common/failure.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
@@ -9,7 +10,7 @@ import { fullState, idOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
 import { createPendingGenerationLedger } from '../orders/ledger.ts'
-import { boot, createWorld, music, readyState, voice, type World } from './quick-fixture.ts'
+import { boot, createWorld, defaults, music, readyState, voice, type World } from './quick-fixture.ts'
 import { mayPayForVoice, type QuickVideoNeeds } from './quick-video.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -427,6 +428,24 @@ test.each<[string, (world: World) => Partial<QuickVideoNeeds>, (world: World, pr
   expect(Object.keys(state().artifacts).sort()).toEqual(['audio', 'avatar', 'cover', 'video'])
   expect(world.run().id).not.toBe(id)
 })
+
+test.each<[string, Partial<SettingValues>, string[], object]>([
+  ['nothing', {}, [], {}],
+  ['the music', { music: { id: music.id, volume: 10 } }, ['effects'], { effects: { bgm_volume: 0.1 } }],
+  ['the cover', { cover: 'style-14' }, [], { cover: { template: 14 } }],
+])(
+  'when %s has changed in the default settings since a video failed, its next start follows them',
+  async (_, changed, again, ordered) => {
+    const world = createWorld()
+    // The cover needs a title.
+    await make(world, { title: rejecting(422), titleRequest: rejecting(404) }, 'auto')
+    expect([world.run().status, world.paid()]).toEqual(['failed', ['avatar', 'effects', 'voice']])
+    const settings = { ...defaults.settings, ...changed }
+    const { told } = await make(world, { defaultSettings: async () => ({ ...defaults, settings }) }, 'auto')
+    expect([told, world.run().status, world.paid()]).toEqual([[], 'completed', [...everything, ...again].sort()])
+    expect(world.run().requests).toMatchObject(ordered)
+  },
+)
 
 test.each<[string, QuickVideoNeeds['title'], QuickVideoNeeds['titleRequest'], string]>([
   ['refused', rejecting(422, '标题内容有误'), rejecting(404), '标题内容有误'],

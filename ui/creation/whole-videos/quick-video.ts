@@ -6,7 +6,7 @@ import {
 } from '#common/creation/jobs.ts'
 import { cleanBridgeError, isGone, statusOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
-import { atTextRevision, quickVideoFingerprint } from '../model/requests/jobs.ts'
+import { atTextRevision, generationFingerprint, quickVideoFingerprint } from '../model/requests/jobs.ts'
 import {
   mergeQuickVideoRun,
   type QuickVideoRun,
@@ -300,6 +300,21 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     }
   }
 
+  /**
+   * A failed run looks at its results again from the first on. What it has to order anew gets new keys. "全自动" follows the
+   * account's default settings, which may have changed since, or may be what the run has failed at.
+   */
+  async function beginAgain(failed: QuickVideoRun): Promise<QuickVideoRun> {
+    const again = { ...failed, id: needs.uuid(), stage: 'voice' as const }
+    if (failed.input.effectsMode !== 'auto') return again
+    const originalFingerprint = fingerprintFor(failed, needs.draft())
+    const input = await quickVideoSettings(failed.input, 'auto', needs)
+    const isChanged = (kind: JobStage) =>
+      generationFingerprint(input, kind) !== generationFingerprint(failed.input, kind)
+    const changed = (['effects', 'cover'] as const).find(isChanged)
+    return { ...again, originalFingerprint, input, ...(changed && madeBefore(changed, failed)) }
+  }
+
   return {
     /** True when a run was started, or an interrupted one resumed. */
     async start(mode: WorkflowState['effectsMode']): Promise<boolean> {
@@ -312,8 +327,7 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         const draft = needs.draft()
         const resumed = stored && goesOnWith(stored, mode, draft) ? withPresentCover(stored, draft) : undefined
         const isRetried = resumed?.status === 'failed'
-        // A failed run looks at its results again from the first on. What it has to order anew gets new keys.
-        const first = isRetried ? { ...resumed, id: needs.uuid(), stage: 'voice' as const } : resumed
+        const first = isRetried ? await beginAgain(resumed) : resumed
         const handle = handleOf(first ?? (await begin(mode, stored)))
         if (mayPayForVoice(handle.run())) await handle.keep({ jobs: {}, requests: {} })
         await handle.keep({ status: 'running', error: undefined, overtaken: undefined, left: undefined })
