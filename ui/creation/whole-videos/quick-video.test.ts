@@ -137,10 +137,10 @@ test('a cover that was made and lost on its way is fetched again', async () => {
   expect([told, state().artifacts.cover?.kind, world.paid()]).toEqual([[], 'cover', everything])
 })
 
-test.each<[string, (program: ReturnType<typeof boot>) => unknown]>([
-  ['ordered a step', ({ runner }) => runner.giveWay()],
-  ['written a title', ({ change }) => change({ title: '自己写的' })],
-])('a waiting run goes on only at a press once the user has %s', async (_, byHand) => {
+test.each<[string, (program: ReturnType<typeof boot>) => unknown, string[]]>([
+  ['ordered a step', ({ runner }) => runner.giveWay(), everything],
+  ['written a title', ({ change }) => change({ title: '自己写的' }), ['avatar', 'cover', 'effects', 'voice']],
+])('a waiting run goes on only at a press once the user has %s', async (_, byHand, paid) => {
   const world = createWorld()
   const first = await make(world, { create: rejecting(503) })
   const { id } = world.run()
@@ -150,7 +150,7 @@ test.each<[string, (program: ReturnType<typeof boot>) => unknown]>([
   await soon()
   expect([second.seen, second.state().title, world.paid()]).toEqual([[], first.state().title, []])
   await make(world)
-  expect([world.run().id, world.paid()]).toEqual([id, everything])
+  expect([world.run().id, world.paid()]).toEqual([id, paid])
 })
 
 test('trouble with the connection is waited out', async () => {
@@ -427,6 +427,23 @@ test.each<[string, (world: World) => Partial<QuickVideoNeeds>, (world: World, pr
   expect([told, world.run().status, world.paid()]).toEqual([[], 'completed', [...everything, ...again].sort()])
   expect(Object.keys(state().artifacts).sort()).toEqual(['audio', 'avatar', 'cover', 'video'])
   expect(world.run().id).not.toBe(id)
+})
+
+test.each<[string, Partial<WorkflowState>[], string]>([
+  ['a title of its text', [{ title: '自己写的' }], '自己写的'],
+  [
+    'a title of another text',
+    [{ copy: '换一个话题。' }, { title: '自己写的' }, { copy: readyState().copy }],
+    '厨房 #清洁',
+  ],
+])('a video that goes on after a failure and finds %s has the right one', async (_, changes, title) => {
+  for (const mode of ['auto', 'custom'] as const) {
+    const world = createWorld(readyState({ voiceDesign: defaultVoiceDesign() }))
+    const { change } = await make(world, refusing('avatar', 402)(world), mode)
+    for (const each of changes) change(each)
+    const { told, state } = await make(world, {}, mode)
+    expect([told, state().title, world.titles.size]).toEqual([[], title, title === '自己写的' ? 0 : 1])
+  }
 })
 
 test.each<[string, Partial<SettingValues>, string[], object]>([

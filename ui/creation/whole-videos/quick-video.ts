@@ -84,15 +84,20 @@ export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(p
 const fingerprintFor = ({ input }: QuickVideoRun, state: WorkflowState) =>
   quickVideoFingerprint(atTextRevision(state, input.voiceDesign?.text_revision))
 
+const textRevisionOf = ({ voiceDesign }: WorkflowState) => voiceDesign?.text_revision ?? 0
+
 /**
- * The run with the workflow's present cover settings. A cover that is ordered is still taken over as it was ordered. Before
- * its first order a run may not have reached the workflow, which then still has the last video's cover.
+ * The run with the workflow's present title and cover settings. A cover that is ordered is still taken over as it was
+ * ordered. Before its first order a run may not have reached the workflow, which then still has those of the last video.
  */
 function withPresentCover(run: QuickVideoRun, state: WorkflowState): QuickVideoRun {
   if (!run.requests?.voice) return run
   const present = Object.fromEntries(coverSettings.map(name => [name, state[name]]))
   const input = { ...run.input, ...present }
-  return quickVideoFingerprint(input) === fingerprintFor(run, state) ? { ...run, input } : run
+  if (quickVideoFingerprint(input) !== fingerprintFor(run, state)) return run
+  // With a voice design a title outlives edits of the copy. Once one was taken back, the title may be that of another text.
+  const isOfThisText = textRevisionOf(state) === textRevisionOf(run.input)
+  return { ...run, input, title: (isOfThisText && state.title) || run.title }
 }
 
 /** Whether a start with these settings goes on with `run`. Otherwise it starts a new video, which is paid for anew. */
