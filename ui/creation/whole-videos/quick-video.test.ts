@@ -417,6 +417,15 @@ test.each<[string, (world: World) => Partial<QuickVideoNeeds>, (world: World, pr
   ],
   ['whose template has changed', refusing('effects', 409), () => {}, ['avatar', 'voice']],
   ['that went on by hand', refusing('avatar', 402), (_, { runner }) => runner.giveWay(), ['voice']],
+  [
+    'that failed in an earlier version, which stored no `outdated`',
+    refusing('avatar', 402),
+    ({ disk, run }) => {
+      const [key = ''] = [...disk.keys()].filter(key => key !== 'workflow')
+      disk.set(key, JSON.stringify({ ...run(), outdated: undefined }))
+    },
+    ['voice'],
+  ],
   ['that is complete', () => ({}), () => {}, everything],
 ])('after a video %s, the next start pays again only for what is missing', async (_, trouble, meanwhile, again) => {
   const world = createWorld()

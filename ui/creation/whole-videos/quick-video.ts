@@ -75,9 +75,12 @@ const pauses: Record<QuickVideoStage, number> = {
 }
 
 export const isOpen = ({ status }: QuickVideoRun) => status === 'running' || status === 'waiting'
-/** Whether the next start with the same settings uses what the run has made. */
+/**
+ * Whether the next start with the same settings uses what the run has made. Earlier versions stored neither `outdated` nor,
+ * after a failure, `overtaken`: the user may have finished their failed videos by hand.
+ */
 export const isUnfinished = (run: QuickVideoRun) =>
-  isOpen(run) || (run.status === 'failed' && Boolean(run.jobs.voice) && !run.outdated && !run.overtaken)
+  isOpen(run) || (run.status === 'failed' && Boolean(run.jobs.voice) && run.outdated === false && !run.overtaken)
 export const hasPendingJob = ({ pendingJobs }: WorkflowState) => Object.values(pendingJobs).some(Boolean)
 
 /** The workflow's fingerprint, to be compared with the run's: an edit of the copy that was taken back doesn't count. */
