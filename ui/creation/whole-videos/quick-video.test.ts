@@ -438,6 +438,18 @@ test.each<[string, (world: World) => Partial<QuickVideoNeeds>, (world: World, pr
   expect(world.run().id).not.toBe(id)
 })
 
+test('a program that is closed right after the next start goes on past what had failed, too', async () => {
+  const world = createWorld()
+  await make(world, endJob(world, 'e1', { status: 'failed' }))
+  const second = boot(world)
+  expect(await second.runner.start('custom')).toBe(true)
+  second.runner.dispose()
+  const third = boot(world)
+  void third.runner.resume()
+  await soon()
+  expect([third.told, world.run().status, world.paid()]).toEqual([[], 'completed', [...everything, 'avatar'].sort()])
+})
+
 test.each<[string, Partial<WorkflowState>[], string]>([
   ['a title of its text', [{ title: '自己写的' }], '自己写的'],
   [

@@ -257,8 +257,10 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
     async function makeAll() {
       for (const stage of quickVideoStages.slice(quickVideoStages.indexOf(first))) {
         await handle.keep({ stage })
+        // A job of a later stage than the first was taken over before the run was interrupted.
         const isTaken =
-          (isRetried && Boolean(handle.run().jobs[stage])) || (stage === 'voice' && (await takePaidVoice(handle)))
+          ((isRetried || stage !== first) && Boolean(handle.run().jobs[stage])) ||
+          (stage === 'voice' && (await takePaidVoice(handle)))
         withdrawOffer()
         withdrawOffer = needs.offerToLeave(!isTaken && (!isResumed || stage !== first))
         handle.report(stage === 'publish' ? '正在打开发布步骤' : '正在准备生成任务')
