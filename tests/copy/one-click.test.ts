@@ -99,6 +99,7 @@ journey('the dialog opens as the run that waits, and confirming goes on with it'
   await goTo(program, '文案确认')
   await openDialog(program)
   expect(await isChosen(program, '全自动')).toBe('true')
+  await said(program, '将从头生成并重新计费')
   expect(await page.getByText('查询本次结果').count()).toBe(0)
 })
 

@@ -40,6 +40,10 @@ import { currentDesign, withDesign } from './voice/rules.ts'
 import { SpeechProfilePicker } from './voice/speech-profile-picker.tsx'
 import './quick-video.css'
 
+/** Whether the copy has a voice or a later result, which a new one-click video replaces. */
+const isBegun = ({ artifacts }: WorkflowState) =>
+  (['audio', 'avatar', 'video', 'cover'] as const).some(kind => artifacts[kind])
+
 type QuickVideoDialogProps = { open: boolean; onOpenChange(open: boolean): void }
 
 /**
@@ -77,7 +81,8 @@ function Choices({ onManage, onClose }: { onManage(): void; onClose(): void }) {
   const mode = chosen ?? waiting?.input.effectsMode ?? 'auto'
   function reason() {
     if (isBlank) return '请先输入文案'
-    if (!waiting || busy) return ''
+    if (busy) return ''
+    if (!waiting) return isBegun(state) ? '将从头生成并重新计费' : ''
     if (!goesOnWith(waiting, mode, state)) return '文案或配置与上次未完成的生成不同，将从头生成并重新计费'
     if (mayPayForVoice(waiting)) return '上次的配音迟迟没有结果，若仍未完成，将重新配音并计费'
     return waiting.status === 'failed'
