@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import type { CreationProject } from '#common/creation/projects.ts'
 import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import { untilDraftsKept } from '../support/drafts.ts'
 import { filmed } from '../support/films.ts'
@@ -269,5 +270,17 @@ hurriedJourney(
     await page.keyboard.press('Escape')
     await hasAll()
     expect(cloud.counts.chargesByKind).toEqual({ effects: 2, cover: 1 })
+
+    // The cloud has deleted the second film since: the first one can't be published in its place.
+    const projects = await program.call('cloudRequest', { method: 'GET', path: '/v1/creation/projects' })
+    const films = (projects as CreationProject[])
+      .flatMap(({ outputs }) => outputs.filter(({ role }) => role === 'video'))
+      .sort((one, other) => other.asset.created_at - one.asset.created_at)
+    cloud.order({ do: 'expire', id: films[0]?.asset.id ?? '' })
+    await goTo(program, '文案')
+    await film(second)
+    await button(program, '生成视频').waitFor()
+    await goTo(program, '发布')
+    await said(program, '当前走心视频设置已更改，请回到视频制作重新生成。')
   },
 )

@@ -7,7 +7,7 @@ import { cloudApi } from '../cloud/cloud-api.ts'
 import { withHeartfeltCopy } from '../model/workflow/heartfelt-words.ts'
 import { artifactFromMedia } from '../model/workflow/state.ts'
 import { useWorkspaceStore } from './creation-workspace.tsx'
-import { currentHeartfeltOutput, heartfeltDraftOf, withHeartfeltVideo } from './heartfelt.ts'
+import { currentHeartfeltOutput, heartfeltDraftOf, withHeartfeltVideo, withoutHeartfeltOutput } from './heartfelt.ts'
 import { useWorkflowStore } from './workflow.tsx'
 
 const RETRY_MS = 5000
@@ -17,17 +17,19 @@ const outputOf = (project: CreationProject | null) =>
 
 /** Copies the finished heartfelt video into the workflow, where cover and publishing read it. */
 export function useHeartfeltOutputSync(): void {
-  const workspace = useWorkspaceStore().store
+  const { store: workspace, operations: projects } = useWorkspaceStore()
   const { store, operations } = useWorkflowStore()
   const projectId = usePicked(workspace, ({ active }) => (active?.mode === 'heartfelt' ? active.id : undefined))
   const jobId = usePicked(workspace, ({ active }) => outputOf(active)?.jobId)
+  const assetId = usePicked(workspace, ({ active }) => outputOf(active)?.assetId)
   const videoId = usePicked(store, ({ state }) => state.artifacts.video?.id)
   const isStale = usePicked(store, ({ state }) => state.videoStale)
 
   useEffect(() => {
-    const shouldBe = videoId !== undefined && jobId === undefined
+    // Also until the video of restored settings has been fetched: the one that is there has other words.
+    const shouldBe = videoId !== undefined && videoId !== assetId
     if (projectId !== undefined && isStale !== shouldBe) operations.update({ videoStale: shouldBe })
-  }, [projectId, jobId, videoId, isStale, operations])
+  }, [projectId, assetId, videoId, isStale, operations])
 
   useEffect(() => {
     const project = workspace.read().active
@@ -48,9 +50,21 @@ export function useHeartfeltOutputSync(): void {
       const video = artifactFromMedia('video', media, job.snapshot)
       operations.update(state => withHeartfeltVideo(state, video, text))
     }
+    const forget = () => {
+      const { active } = workspace.read()
+      if (signal.aborted || active?.id !== project.id) return
+      projects.patchDraft({ heartfelt: withoutHeartfeltOutput(heartfeltDraftOf(active), output.jobId) }, project.id)
+    }
     // Retried until the video is there or deleted: a paid video couldn't be published otherwise.
-    const isOver = () => take().then(() => true, isGone)
+    const isOver = () =>
+      take().then(
+        () => true,
+        error => {
+          if (isGone(error)) forget()
+          return isGone(error)
+        },
+      )
     follow({ read: isOver, ended: Boolean, everyMs: RETRY_MS, signal }).catch(() => {})
     return () => stopping.abort()
-  }, [jobId, videoId, workspace, operations])
+  }, [jobId, videoId, workspace, projects, operations])
 }

@@ -125,6 +125,16 @@ export function isHeartfeltUnderWay(project: Pick<CreationProject, 'draft'>): bo
   return jobId !== undefined && !terminal && fingerprint === heartfeltFingerprint(draft)
 }
 
+/** The draft without a finished video that the cloud has deleted, so that it can be ordered again. */
+export function withoutHeartfeltOutput(draft: HeartfeltOptions, jobId: string): HeartfeltOptions {
+  const { output, earlierOutputs } = draft
+  return {
+    ...draft,
+    output: output?.jobId === jobId ? undefined : output,
+    earlierOutputs: earlierOutputs?.filter(earlier => earlier.jobId !== jobId),
+  }
+}
+
 /**
  * The workflow with a finished video to publish, and with that video's own cover. Without one, the last cover stays as a
  * start, unless it shows another clip.

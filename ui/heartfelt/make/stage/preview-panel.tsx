@@ -55,7 +55,7 @@ export function PreviewPanel({ make }: { make: Make }) {
     playback.stop()
     update(before => {
       const state = withHeartfeltCopy(before, draft.text)
-      return { ...state, title: state.title || titleOf(draft.text), videoStale: false }
+      return { ...state, title: state.title || titleOf(draft.text) }
     })
     await navigate({ to: '/cover' })
   }
