@@ -118,7 +118,10 @@ hurriedJourney(
     await press(program, '关闭弹窗')
     await press(program, '保留')
     await press(program, '采用文案')
-    expect(await script.inputValue()).toContain('第二只半价')
+    await press(program, '保留当前文案')
+    await press(program, '采用文案')
+    await press(program, '确认使用')
+    await expect.poll(() => script.inputValue()).toContain('第二只半价')
 
     await page.getByRole('combobox', { name: '配音声音' }).selectOption('老板的声音')
     const failing = cloud.order({ do: 'fail-job', kind: 'remix_2', code: 'GENERATION_FAILED' })

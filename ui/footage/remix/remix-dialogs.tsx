@@ -37,6 +37,7 @@ import {
   MOST_MATERIALS,
   type RemixAsset,
   remixAsset,
+  replacesOwnScript,
 } from './model/draft.ts'
 import { remixFailureText } from './model/job.ts'
 import { choiceState, isPicture, type LibraryKind, lengthText, libraries } from './model/words.ts'
@@ -200,6 +201,15 @@ const troubleOf = (asset: RemixAsset) => {
   return isExpired(asset) ? { mark: ' · 已过期', text: '视频已过期，请重新添加。' } : undefined
 }
 
+const askToReplaceScript = () =>
+  askFirst({
+    title: '使用这篇文案？',
+    text: '将替换当前的朗读文案，替换后不能再取回。',
+    confirmLabel: '确认使用',
+    cancelLabel: '保留当前文案',
+    destructive: true,
+  })
+
 const askToLeaveTranscript = (isEdited: boolean) =>
   askFirst({
     title: '重新选择视频？',
@@ -224,7 +234,8 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
   const isLong = text.length > LONGEST_SCRIPT
   const counter = `${text.length} / ${LONGEST_SCRIPT}${isLong ? ' · 请缩短后采用' : ''}`
 
-  function adopt() {
+  async function adopt() {
+    if (replacesOwnScript(draft, 'transcript') && !(await askToReplaceScript())) return
     remix.adoptTranscript()
     onClose()
   }
@@ -313,7 +324,7 @@ function TranscriptDialog({ remix, state, onClose }: RemixView & { onClose(): vo
               {intent ? '查询原提取请求' : '提取文案'}
             </Button>
           ) : (
-            <Button disabled={busy || text.trim() === '' || isLong} onClick={adopt}>
+            <Button disabled={busy || text.trim() === '' || isLong} onClick={() => void adopt()}>
               采用提取文案
             </Button>
           )}
@@ -339,6 +350,9 @@ const askToDropSuggestion = () =>
 function SuggestionDialog({ remix, state }: RemixView) {
   const { aiSuggestion } = state.draft
   const shown = useLastShown(aiSuggestion)
+  async function adopt() {
+    if (!replacesOwnScript(state.draft, 'suggestion') || (await askToReplaceScript())) remix.answerSuggestion(true)
+  }
   async function drop() {
     if (await askToDropSuggestion()) remix.answerSuggestion(false)
   }
@@ -353,7 +367,7 @@ function SuggestionDialog({ remix, state }: RemixView) {
           <p className="remix-suggestion">{shown}</p>
         </DialogBody>
         <DialogFooter>
-          <Button onClick={() => remix.answerSuggestion(true)}>采用文案</Button>
+          <Button onClick={() => void adopt()}>采用文案</Button>
         </DialogFooter>
       </DialogContent>
     </Dialog>

@@ -105,7 +105,8 @@ export function createScriptFlows(remix: RemixStore, requests: ReturnType<typeof
     /** Adopts the suggested script, or discards it. */
     answerSuggestion(adopt: boolean) {
       const { aiSuggestion: script = '' } = draft()
-      update({ aiSuggestion: undefined, ...(adopt && { script, scriptTab: 'manual' }) })
+      const taken = { script, scriptTab: 'manual', adoptedSuggestion: script } as const
+      update({ aiSuggestion: undefined, ...(adopt && taken) })
     },
 
     /** Transcribes a video, or resumes the pending request. */

@@ -46,6 +46,8 @@ export type RemixDraft = {
   submittedAssets?: readonly RemixAsset[]
   aiIntent?: ScriptIntent
   aiSuggestion?: string
+  /** The last suggestion that was adopted. */
+  adoptedSuggestion?: string
   derivedIntent?: DerivedIntent
   transcriptSource?: RemixAsset
   transcriptIntent?: { key: string; sourceId: string; jobId?: string }
@@ -129,6 +131,16 @@ export function remixJobBody(draft: RemixDraft, projectId: string, sourceRevisio
 /** Whether the transcript holds corrections of the user, which would be lost with it. */
 export const isTranscriptEdited = ({ transcriptText = '', transcribed }: RemixDraft): boolean =>
   transcriptText.trim() !== '' && transcriptText !== transcribed
+
+/**
+ * Whether adopting a text would replace a script that the user has written, edited or taken from elsewhere. An unedited one
+ * of the same source makes way.
+ */
+export function replacesOwnScript(draft: RemixDraft, by: 'suggestion' | 'transcript'): boolean {
+  const { script, aiSuggestion, adoptedSuggestion, transcriptText, transcribed } = draft
+  const known = by === 'suggestion' ? [aiSuggestion, adoptedSuggestion] : [transcriptText, transcribed]
+  return script.trim() !== '' && !known.includes(script)
+}
 
 /** Whether the form has changed since the shown job was ordered. */
 export function hasChangedSince({ submitted, ...draft }: RemixDraft): boolean {

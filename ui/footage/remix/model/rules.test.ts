@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RemixJob, RemixShot } from '#common/creation/remix.ts'
 import { type ImportPlace, importProblem } from '../flows/imports.ts'
-import { type RemixAsset, type RemixDraft, remixDraftDefaults, validateRemix } from './draft.ts'
+import { type RemixAsset, type RemixDraft, remixDraftDefaults, replacesOwnScript, validateRemix } from './draft.ts'
 import { isOutOfRange, latestStart, showing } from './job.ts'
 import { choiceState, outputFace } from './words.ts'
 
@@ -31,6 +31,17 @@ test.each<[string | undefined, Partial<RemixDraft>]>([
   [undefined, { oral: asset('a') }],
 ])('what keeps a remix from being ordered: %s', (problem, more) => {
   expect(validateRemix(draftOf(more))).toBe(problem)
+})
+
+test.each<[boolean, string, 'suggestion' | 'transcript', Partial<RemixDraft>]>([
+  [false, '', 'suggestion', { aiSuggestion: '新' }],
+  [true, '自己写的', 'suggestion', { aiSuggestion: '新' }],
+  [false, '旧', 'suggestion', { aiSuggestion: '新', adoptedSuggestion: '旧' }],
+  [true, '旧，改过', 'suggestion', { aiSuggestion: '新', adoptedSuggestion: '旧' }],
+  [true, '旧', 'transcript', { transcriptText: '听到的', transcribed: '听到的', adoptedSuggestion: '旧' }],
+  [false, '听到的', 'transcript', { transcriptText: '听到的，改过', transcribed: '听到的' }],
+])('whether the user is asked (%s) before the script “%s” makes way for a %s', (asks, script, by, more) => {
+  expect(replacesOwnScript(draftOf({ script, ...more }), by)).toBe(asks)
 })
 
 const full = Array.from({ length: 20 }, (_, index) => asset(String(index)))
