@@ -198,10 +198,10 @@ hurriedJourney(
     await program.startAgain()
     await goTo(program, '走心视频')
     await goTo(program, '发布')
-    await said(program, '新的走心视频正在生成，完成后即可制作封面。')
+    await said(program, '走心视频正在准备，完成后即可制作封面。')
     held.end()
     await said(program, '走心视频已生成，可直接下载')
-    await program.page.getByText('新的走心视频正在生成').waitFor({ state: 'hidden' })
+    await program.page.getByText('走心视频正在准备').waitFor({ state: 'hidden' })
 
     // The first clip is picked again, and has its video.
     await goTo(program, '视频制作')

@@ -88,10 +88,11 @@ test('a finished video counts for the clip and the settings that it was made of,
   expect(currentHeartfeltOutput({ ...options, output, keepSound: true })).toBeUndefined()
 })
 
-test('a video is being made while its order runs and the settings are still those of the order', () => {
+test('a video is under way while its order runs for the present settings, and until it has arrived', () => {
   const intent = { ...ordered.intent, key: 'first-key', body, terminal: false }
   const isUnderWay = (change: Partial<HeartfeltOptions>) => isHeartfeltUnderWay(projectWith({ ...ordered, ...change }))
-  expect(isUnderWay({ intent })).toBe(true)
+  const output = { jobId: job.id, assetId: idOf('f1'), fingerprint: heartfeltFingerprint(options), snapshot: {} }
+  expect([{ intent }, { output }].map(isUnderWay)).toEqual([true, true])
   const others = [{ intent, text: '别的' }, { intent: { ...intent, jobId: undefined } }, {}, { intent: undefined }]
   expect(others.map(isUnderWay)).toEqual([false, false, false, false])
 })

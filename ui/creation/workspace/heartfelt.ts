@@ -118,11 +118,12 @@ export function currentHeartfeltOutput(draft: HeartfeltOptions): HeartfeltOutput
   return [draft.output, ...(draft.earlierOutputs ?? [])].find(output => output?.fingerprint === wanted)
 }
 
-/** Whether the video that the draft describes is being made. */
+/** Whether the video that the draft describes is being made, or is made and has yet to arrive here: it needs no other order. */
 export function isHeartfeltUnderWay(project: Pick<CreationProject, 'draft'>): boolean {
   const draft = heartfeltDraftOf(project)
   const { jobId, terminal, fingerprint } = draft.intent ?? {}
-  return jobId !== undefined && !terminal && fingerprint === heartfeltFingerprint(draft)
+  const isMade = currentHeartfeltOutput(draft) !== undefined
+  return isMade || (jobId !== undefined && !terminal && fingerprint === heartfeltFingerprint(draft))
 }
 
 /** The draft without a finished video that the cloud has deleted, so that it can be ordered again. */

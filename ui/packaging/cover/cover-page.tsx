@@ -60,7 +60,7 @@ export function CoverPage() {
       {videoStale && isUnderWay && (
         <p className="beside" role="status">
           <Spinner />
-          新的走心视频正在生成，完成后即可制作封面。
+          走心视频正在准备，完成后即可制作封面。
         </p>
       )}
       {videoStale && !isUnderWay && (

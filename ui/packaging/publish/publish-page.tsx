@@ -71,7 +71,7 @@ export function PublishPage() {
         )}
         {videoStale && isUnderWay ? (
           <p className="quiet" role="status">
-            新的走心视频正在生成，完成后即可发布。
+            走心视频正在准备，完成后即可发布。
           </p>
         ) : videoStale ? (
           <p className="trouble" role="status">
