@@ -197,13 +197,16 @@ test('what a phone’s page has left isn’t offered if it was sent longer ago t
   expect([next.drafts.of('session-1').read().text, keys()]).toEqual(['', []])
 })
 
-test('another device’s message clears the composer that holds its draft, not one with the same words', async () => {
-  const { drafts } = draftsWith({ draft: draftOne('继续'), reachable: true })
-  const draft = drafts.of('session-1')
-  await soon()
-  const arrives = (id: string) => drafts.sentElsewhere('session-1', said('继续'), draftRequestId(id, said('继续')))
-  arrives('another')
-  expect(draft.read().text).toBe('继续')
-  arrives('one')
-  expect(draft.read().text).toBe('')
-})
+test.each(['继续', '继续，写三条'])(
+  'another device’s message (%s) clears the composer that holds its draft, not one with the same words',
+  async sent => {
+    const { drafts } = draftsWith({ draft: draftOne('继续'), reachable: true })
+    const draft = drafts.of('session-1')
+    await soon()
+    const arrives = (id: string) => drafts.sentElsewhere('session-1', said(sent), draftRequestId(id, said(sent)))
+    arrives('another')
+    expect(draft.read().text).toBe('继续')
+    arrives('one')
+    expect(draft.read().text).toBe('')
+  },
+)

@@ -74,6 +74,10 @@ function isBeginningOf(draft: DraftContent, message: readonly ContentPart[]): bo
   return parts.length > 0 && parts.every(isIn)
 }
 
+/** Whether another device has sent this very draft, as it stands here or typed further. */
+const isSentAs = (draft: Draft, requestId: string, content: readonly ContentPart[]): boolean =>
+  draftIdOf(requestId) === draft.id && isBeginningOf(uploadedOf(draft), content)
+
 const saveAfterMs = 400
 const retryAfterMs = 2000
 /** Each attempt sends the whole text, maybe over a phone's data. */
@@ -244,12 +248,14 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       }
     },
     /**
-     * Clears the composer if it holds this message: another device has offered the same draft, and has sent it. Answers
-     * to questions have no request id, and are known by their text alone.
+     * Clears the composer if it holds this message, or its beginning: another device has offered the same draft, and has
+     * sent it. Answers to questions have no request id, and are known by their text alone.
      */
-    sentElsewhere(sessionId: string, content: readonly ContentPart[], requestId?: string) {
+    sentElsewhere(sessionId: string, content: readonly ContentPart[], requestId = '') {
       const draft = drafts.get(sessionId)?.read()
-      if (draft && isDraftOf(writeDraft(uploadedOf(draft)), content, requestId)) change(sessionId, leftOf(draft))
+      if (!draft) return
+      const isSent = isDraftOf(writeDraft(uploadedOf(draft)), content, requestId) || isSentAs(draft, requestId, content)
+      if (isSent) change(sessionId, leftOf(draft))
     },
     /**
      * Clears the composer if the log that the page has just loaded shows its draft, or a version typed further, as sent:
@@ -259,10 +265,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       const store = of(sessionId)
       await whenState(store, ({ phase }) => phase === 'ready')
       const draft = store.read()
-      const isSent = messages().some(
-        ({ key, content }) => draftIdOf(key) === draft.id && isBeginningOf(uploadedOf(draft), content),
-      )
-      if (isSent) change(sessionId, leftOf(draft))
+      if (messages().some(({ key, content }) => isSentAs(draft, key, content))) change(sessionId, leftOf(draft))
     },
     /** Saves at once what has waited for the connection. */
     connected() {
