@@ -180,6 +180,28 @@ test.each([
   expect([drafts.of('session-1').read().text, host.text()]).toEqual([left, left])
 })
 
+test('what a phone’s page has left and the computer has sent isn’t put behind the text that was begun there since', async () => {
+  const { open } = phoneStorages()
+  const first = draftsWith({ draft: '', reachable: true }, open)
+  first.drafts.of('session-1')
+  await soon()
+  first.host.reachable = false
+  first.drafts.change('session-1', { text: '再做一条' })
+  const { id } = first.drafts.of('session-1').read()
+  await soon()
+  vi.clearAllTimers()
+
+  const next = draftsWith(
+    { draft: writeDraft({ text: '另外一件', skill: '', parts: [], id: 'two' }), reachable: true },
+    open,
+  )
+  void next.drafts.logLoaded('session-1', () => [
+    { key: draftRequestId(id, said('再做一条')), content: said('再做一条') },
+  ])
+  await soon()
+  expect([next.drafts.of('session-1').read().text, next.host.text()]).toEqual(['另外一件', '另外一件'])
+})
+
 test('what a phone’s page has left isn’t offered if it was sent longer ago than the loaded log reaches', async () => {
   const { open, keys } = phoneStorages()
   const first = draftsWith({ draft: draftOne('再做'), reachable: true }, open)

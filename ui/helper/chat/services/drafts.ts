@@ -75,8 +75,16 @@ function isBeginningOf(draft: DraftContent, message: readonly ContentPart[]): bo
 }
 
 /** Whether another device has sent this very draft, as it stands here or typed further. */
-const isSentAs = (draft: Draft, requestId: string, content: readonly ContentPart[]): boolean =>
-  draftIdOf(requestId) === draft.id && isBeginningOf(uploadedOf(draft), content)
+const isSentAs = (draft: DraftContent, requestId: string, content: readonly ContentPart[]): boolean =>
+  draft.id !== undefined && draftIdOf(requestId) === draft.id && isBeginningOf(draft, content)
+
+/** Takes the later of two joined drafts out again, unless it was typed further. */
+function withoutLater(draft: Draft, { text, parts }: DraftContent): Partial<Draft> {
+  const end = `\n${text}`
+  if (!draft.text.endsWith(end)) return {}
+  const attachments = draft.attachments.filter(({ part }) => !parts.some(({ path }) => path === part?.path))
+  return { text: draft.text.slice(0, -end.length), attachments }
+}
 
 const saveAfterMs = 400
 const retryAfterMs = 2000
@@ -94,8 +102,8 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
   const answering = new Map<string, Draft>()
   /** The draft that the host has of each conversation, as far as the page knows. */
   const held = new Map<string, string | undefined>()
-  /** Conversations whose draft an earlier page has left, until the host has seen it. */
-  const restored = new Set<string>()
+  /** The drafts that an earlier page has left. */
+  const restored = new Map<string, DraftContent>()
   /** How many saves in a row haven't reached the host. */
   let lost = 0
 
@@ -138,7 +146,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     if (isLost) return saveLater(sessionId, Math.min(longestPauseMs, retryAfterMs * 2 ** (lost - 1)))
     if (!result.ok) return
     held.set(sessionId, draft)
-    const isRefused = restored.delete(sessionId) && draft !== '' && result.value.draft === ''
+    const isRefused = restored.has(sessionId) && draft !== '' && result.value.draft === ''
     // Another device has sent it since, maybe too far back in the log for the page to see.
     if (isRefused && draft === writeDraft(uploadedOf(store.read()))) return change(sessionId, leftOf(store.read()))
     keep(sessionId)
@@ -166,7 +174,7 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     const kept = unsent.typed(sessionId)
     const later = readDraft(kept?.draft ?? '')
     if (kept) {
-      restored.add(sessionId)
+      restored.set(sessionId, later)
       await composed
       store.set(joined(later, store.read()))
     }
@@ -254,18 +262,23 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     sentElsewhere(sessionId: string, content: readonly ContentPart[], requestId = '') {
       const draft = drafts.get(sessionId)?.read()
       if (!draft) return
-      const isSent = isDraftOf(writeDraft(uploadedOf(draft)), content, requestId) || isSentAs(draft, requestId, content)
+      const isSent =
+        isDraftOf(writeDraft(uploadedOf(draft)), content, requestId) || isSentAs(uploadedOf(draft), requestId, content)
       if (isSent) change(sessionId, leftOf(draft))
     },
     /**
      * Clears the composer if the log that the page has just loaded shows its draft, or a version typed further, as sent:
-     * another device may have sent what an earlier page has left, or what this one has loaded before the log.
+     * another device may have sent what an earlier page has left, or what this one has loaded before the log. If a new
+     * draft was begun there since, that stays.
      */
     async logLoaded(sessionId: string, messages: () => readonly { key: string; content: readonly ContentPart[] }[]) {
       const store = of(sessionId)
       await whenState(store, ({ phase }) => phase === 'ready')
       const draft = store.read()
-      if (messages().some(({ key, content }) => isSentAs(draft, key, content))) change(sessionId, leftOf(draft))
+      const isSent = (each: DraftContent) => messages().some(({ key, content }) => isSentAs(each, key, content))
+      const left = restored.get(sessionId)
+      if (isSent(uploadedOf(draft))) change(sessionId, leftOf(draft))
+      else if (left && isSent(left)) change(sessionId, withoutLater(draft, left))
     },
     /** Saves at once what has waited for the connection. */
     connected() {
