@@ -110,7 +110,7 @@ export const round: readonly Wish[] = [
       await press(program, '自定义服装')
       await field(program, '服装描述').fill(text)
     },
-    buttons: ['替换服装', '选择服装'],
+    buttons: ['替换服装', '查询本次结果', '选择服装'],
     result: 'workflow.artifacts.outfit.id',
   },
   {
