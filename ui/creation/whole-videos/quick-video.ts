@@ -311,8 +311,8 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
   }
 
   /**
-   * A failed run looks at its results again from the first on. What it has to order anew gets new keys. "全自动" follows the
-   * account's default settings, which may have changed since, or may be what the run has failed at.
+   * A failed run looks at its results again from the first on. What it has to order anew gets new keys. "全自动" follows
+   * the account's default settings, which may have changed since, or may be what the run has failed at.
    */
   async function beginAgain(failed: QuickVideoRun): Promise<QuickVideoRun> {
     const again = { ...failed, id: needs.uuid(), stage: 'voice' as const }
@@ -339,8 +339,13 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         const isRetried = resumed?.status === 'failed'
         const first = isRetried ? await beginAgain(resumed) : resumed
         const handle = handleOf(first ?? (await begin(mode, stored)))
-        if (mayPayForVoice(handle.run())) await handle.keep({ jobs: {}, requests: {} })
-        await handle.keep({ status: 'running', error: undefined, overtaken: undefined, left: undefined })
+        await handle.keep({
+          ...(mayPayForVoice(handle.run()) && { jobs: {}, requests: {} }),
+          status: 'running',
+          error: undefined,
+          overtaken: undefined,
+          left: undefined,
+        })
         void go(handle, resumed !== undefined, isRetried)
         return true
       } catch (error) {
