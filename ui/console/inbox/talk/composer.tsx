@@ -162,7 +162,7 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
   }
   function sendReply(reply: QuickReply, byKeyboard: boolean) {
     hasChosen.current = byKeyboard
-    // Away from the list, where a held Enter would choose again.
+    // Away from the list, where the next Enter would choose again.
     box.current?.focus()
     void sends.sendReply(reply, () => setListOpen(isReplySearch(typed.texts.read()[id] ?? '')))
   }

@@ -45,8 +45,6 @@ export function QuickReplies(props: QuickRepliesProps) {
           event.preventDefault()
           box.current?.focus()
         }}
-        // An Enter that is still held from opening the list must not choose.
-        onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}
         onInteractOutside={event => event.target === box.current && event.preventDefault()}
       >
         {data ? (

@@ -150,7 +150,7 @@ export function Composer({ talk, running, onSent }: Props) {
     }
     if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
-      // An Enter that has chosen a skill may still be held.
+      // An Enter may still be held from another window.
       if (!event.repeat) void submit()
     }
     if (event.key === 'Backspace' && draft.skill && field.current?.selectionEnd === 0)
