@@ -118,7 +118,7 @@ export function currentHeartfeltOutput(draft: HeartfeltOptions): HeartfeltOutput
   return [draft.output, ...(draft.earlierOutputs ?? [])].find(output => output?.fingerprint === wanted)
 }
 
-/** Whether the video that the draft describes is being made, or is made and has yet to arrive here: it needs no other order. */
+/** Whether the video that the draft describes is being made, or is made and has yet to arrive: it needs no other order. */
 export function isHeartfeltUnderWay(project: Pick<CreationProject, 'draft'>): boolean {
   const draft = heartfeltDraftOf(project)
   const { jobId, terminal, fingerprint } = draft.intent ?? {}

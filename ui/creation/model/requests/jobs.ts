@@ -89,8 +89,8 @@ const photoEditInputs = (state: WorkflowState): unknown[] =>
 
 /**
  * The fingerprint that a stored order is found by. It contains the revisions of project and text only for compatibility:
- * after a failed update, an older version of the program looks for them. `marks` are those of a new request; a stored one may have
- * an earlier caption recipe, or none.
+ * after a failed update, an older version of the program looks for them. `marks` are those of a new request; a stored one
+ * may have an earlier caption recipe, or none.
  */
 export function orderFingerprint(
   state: WorkflowState,
