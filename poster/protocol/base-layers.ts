@@ -1,4 +1,5 @@
 import type { PosterBox, PosterPanel, PosterTextStyle, ReceiptLayer } from '#common/posters/orders.ts'
+import { rowsBelow } from '#common/posters/texts.ts'
 import { fontRole } from '../state/fonts.ts'
 import { plainText, type TextLayer } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'
@@ -67,20 +68,6 @@ export const layersOfReceipt = (layers: readonly ReceiptLayer[]): TextLayer[] =>
 
 const factNames = ['price', 'start', 'end', 'conditions', 'contact', 'cta'] as const
 
-/** The headline and the rows below it, without repeated facts. */
-function designedTexts(panel: PosterPanel, fields: Draft): [headline: string, body: string] {
-  const headline = fields.headline || panel.headline || ''
-  const body = fields.fullCopy || fields.benefits || panel.subtitle || ''
-  const rows: string[] = []
-  if (fields.name && !body.includes(fields.name) && !headline.includes(fields.name)) rows.push(fields.name)
-  if (body) rows.push(body)
-  for (const name of factNames) {
-    const fact = fields[name]
-    if (fact && !rows.join('\n').includes(fact) && !headline.includes(fact)) rows.push(fact)
-  }
-  return [headline, rows.join('\n')]
-}
-
 function designedLayer(content: string, box: PosterBox, style: Partial<PosterTextStyle>): TextLayer {
   const size = Math.round(number(style.size, 36))
   return text(content, box, {
@@ -135,7 +122,8 @@ export function layersOfPanel(panel: PosterPanel, fields: Draft, textLines: Text
   const { design } = panel
   if (!design) return plainLayers(panel, fields, textLines)
   if (design.text_mode === 'none' || design.text_mode === 'native') return []
-  const [headline, body] = designedTexts(panel, fields)
+  const headline = fields.headline || panel.headline
+  const body = rowsBelow(headline, fields.fullCopy || fields.benefits || panel.subtitle, fields).join('\n')
   return [
     designedLayer(headline, pixelBox(panel.headline_box, fields), design.headline ?? {}),
     designedLayer(body, pixelBox(panel.subtitle_box, fields), design.body ?? {}),

@@ -1,11 +1,5 @@
-import type {
-  PosterBox,
-  PosterBrief,
-  PosterFacts,
-  PosterPlan,
-  PosterTextStyle,
-  ReceiptLayer,
-} from '#common/posters/orders.ts'
+import type { PosterBox, PosterBrief, PosterPlan, PosterTextStyle, ReceiptLayer } from '#common/posters/orders.ts'
+import { rowsBelow } from '#common/posters/texts.ts'
 import {
   type PosterRatio,
   type PosterSubject,
@@ -24,8 +18,6 @@ type Brief = PosterBrief['brief']
 const FOOT = 64
 const nearby: View = { zoom: 1.4, lift: 0 }
 
-const factRows = ['price', 'start', 'end', 'conditions', 'contact', 'cta'] as const
-
 const ownWords = ({ facts, modules = [] }: Brief) =>
   [facts.name, facts.full_copy, facts.headline, facts.benefits, ...modules].join(' ')
 
@@ -42,15 +34,6 @@ const clauseOf = (text = '') => text.split(/[，。；、！!,;\n]/)[0]?.trim() 
 
 /** Words that give instructions for the design and aren't meant to be printed. */
 const isInstruction = /海报|图|画面|风格|背景|配色|文字|设计|突出|展示|生成|[做要用把换]|一张/
-
-/** The rows below a headline, with each fact once. */
-function rowsBelow(headline: string, body: string, { name, ...facts }: PosterFacts): string[] {
-  const rows = name && !body.includes(name) && !headline.includes(name) ? [name] : []
-  if (body) rows.push(body)
-  for (const fact of factRows.flatMap(key => facts[key] ?? []))
-    if (!rows.join('\n').includes(fact) && !headline.includes(fact)) rows.push(fact)
-  return rows
-}
 
 const share = ([x, y, width, height]: PosterBox, ratio: PosterRatio): PosterBox => {
   const canvas = posterFormats[ratio]
