@@ -28,3 +28,59 @@ export function rowsBelow(headline: string, body: string, facts: PosterFacts): s
   for (const name of factRows) add(facts[name], headline, ...rows)
   return rows
 }
+
+/** Latin words and numbers, with the signs inside them, such as "HUAWEI", "1,299.9", "¥99" or "139-1234-5678". */
+const word = /[\p{Script=Latin}\p{Nd}¥￥$€£+@#]+(?:[.,:/'’&_~=?%-]+[\p{Script=Latin}\p{Nd}]+)*|./gsu
+/** Marks that don't begin a line: punctuation, units, and what changes the character before it. */
+const closing = /^[，。、；：？！…—·～）】》」』〉〕”’,.;:?!)\]}/%％‰°℃\s\p{M}\p{Emoji_Modifier}\u200d]/u
+/** Marks that don't end one. */
+const opening = /[（【《「『〈〔“‘([{\u200d]$/u
+
+/** A single one of these may stand out of the line if the word before it fills that. */
+const hanging = /^[，。、；：！？,.;:!?]/
+
+/** Whether a line may end between these parts. A number keeps its unit and its groups: "99元", "139 1234 5678". */
+function canBreak(parts: readonly string[], at: number): boolean {
+  const [before = '', last = '', next = ''] = [parts[at - 2], parts[at - 1], parts[at]]
+  if (closing.test(next) || opening.test(last)) return false
+  if (/\p{Nd}$/u.test(last)) return !/^\p{Script=Han}/u.test(next)
+  return !(last === ' ' && /^\p{Nd}+$/u.test(before) && /^\p{Nd}+$/u.test(next))
+}
+
+type Fits = (line: string) => boolean
+
+/** The number of parts that fit into a line, at least one. A binary search, as measuring is slow. */
+function countFitting(parts: readonly string[], fits: Fits): number {
+  if (fits(parts.join('').trimEnd())) return parts.length
+  let [fitting, tooMany] = [1, parts.length]
+  while (tooMany - fitting > 1) {
+    const middle = Math.floor((fitting + tooMany) / 2)
+    if (fits(parts.slice(0, middle).join('').trimEnd())) fitting = middle
+    else tooMany = middle
+  }
+  return fitting
+}
+
+function breakParagraph(text: string, fits: Fits): string[] {
+  const lines: string[] = []
+  let parts: readonly string[] = text.match(word) ?? ['']
+  while (parts.length > 0) {
+    const [first = '', ...others] = parts
+    // A word that is longer than a line is broken like any other text.
+    if (first.length > 1 && !fits(first)) parts = [...first, ...others]
+    const most = countFitting(parts, fits)
+    let count = most
+    while (count > 0 && count < parts.length && !canBreak(parts, count)) count -= 1
+    if (count === 0) count = most + Number(hanging.test(parts[most] ?? '') && canBreak(parts, most + 1))
+    lines.push(parts.slice(0, count).join(''))
+    parts = parts.slice(count)
+  }
+  return lines
+}
+
+/**
+ * Breaks a text into lines. Numbers and Latin words stay whole where they fit a line, no line begins with a closing mark,
+ * and none ends with an opening one.
+ */
+export const breakText = (text: string, fits: Fits): string[] =>
+  text.split('\n').flatMap(paragraph => breakParagraph(paragraph, fits))

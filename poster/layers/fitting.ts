@@ -1,3 +1,4 @@
+import { breakText } from '#common/posters/texts.ts'
 import { fontRole, posterFonts } from '../state/fonts.ts'
 import type { ImageLayer, Layer, TextLayer } from '../state/records.ts'
 
@@ -15,35 +16,12 @@ export const unprintable = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff\
 /** The width of the outline on each side of the text. */
 export const strokeOf = ({ stroke, strokeWidth }: TextLayer) => (stroke ? strokeWidth : 0)
 
-/** The number of characters that fit into a line, at least one. A binary search, as measuring is slow. */
-function countFitting(characters: readonly string[], isTooWide: (line: string) => boolean): number {
-  let [fitting, tooMany] = [1, characters.length]
-  while (tooMany - fitting > 1) {
-    const middle = Math.floor((fitting + tooMany) / 2)
-    if (isTooWide(characters.slice(0, middle).join(''))) tooMany = middle
-    else fitting = middle
-  }
-  return fitting
-}
-
-function breakParagraph(text: string, isTooWide: (line: string) => boolean): string[] {
-  const lines: string[] = []
-  let rest = [...text]
-  while (rest.length > 1 && isTooWide(rest.join(''))) {
-    const count = countFitting(rest, isTooWide)
-    lines.push(rest.slice(0, count).join(''))
-    rest = rest.slice(count)
-  }
-  return [...lines, rest.join('')]
-}
-
-/** Wraps a text at the width of its box, between any two characters. */
+/** Wraps a text at the width of its box. */
 export function breakLines(layer: TextLayer, measure: Measure): readonly string[] {
   if (layer.exactLines) return layer.exactLines
   const font = fontOf(layer)
   const room = layer.w - 2 * (strokeOf(layer) + (layer.textPadding ?? 0))
-  const text = layer.text.replace(unprintable, '')
-  return text.split('\n').flatMap(paragraph => breakParagraph(paragraph, line => measure(line, font) > room))
+  return breakText(layer.text.replace(unprintable, ''), line => measure(line, font) <= room)
 }
 
 type Size = { width: number; height: number }

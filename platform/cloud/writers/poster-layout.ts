@@ -1,4 +1,5 @@
 import type { PosterBox, PosterBrief, PosterDesign, PosterPanel, ReceiptLayer } from '#common/posters/orders.ts'
+import { breakText } from '#common/posters/texts.ts'
 import { type PosterRatio, type PosterSubject, posterFormats, subjectCalled } from '../catalog/posters.ts'
 import type { View } from '../studio/painter-poster.ts'
 
@@ -23,19 +24,6 @@ const lengthOf = (line: string, font = 'sans') => {
   return Array.from(line).reduce((sum, letter) => sum + widthOf(letter), 0)
 }
 
-/** Breaks a text between any two characters, as the poster page does. */
-function broken(text: string, room: number, font?: string): string[] {
-  return text.split('\n').flatMap(paragraph => {
-    const lines = ['']
-    for (const letter of paragraph) {
-      const last = lines.at(-1) ?? ''
-      if (last && lengthOf(last + letter, font) > room) lines.push(letter)
-      else lines[lines.length - 1] = last + letter
-    }
-    return lines
-  })
-}
-
 /** A text may shrink to this fraction of its size in order to need one line less. */
 const SAVING = 0.8
 
@@ -53,7 +41,7 @@ function fitText(text: string, { width, height }: Room, { most, spacing, font, u
   const setAt = (size: number): SetLines => ({
     size,
     lineHeight: Math.round(size * spacing),
-    lines: broken(text, (width * 0.98) / size, font),
+    lines: breakText(text, line => lengthOf(line, font) * size <= width * 0.98),
   })
   const tried: SetLines[] = []
   for (let size = Math.floor(most); size >= SMALLEST; size -= 2) tried.push(setAt(size))
