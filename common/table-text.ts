@@ -5,12 +5,33 @@ export type Sheet = { name: string; rows: Cell[][] }
 
 const sheetLine = /^【工作表：(.+)】$/
 
-/** Parses comma- or tab-separated text. Quoted cells may contain separators and line breaks. */
+const separator = /[,\t;，]/
+
+/** The first row without its quoted cells. */
+function unquotedHead(text: string): string {
+  let head = ''
+  let quoted = false
+  let before = ','
+  for (const sign of text) {
+    if (sign === '"' && (quoted || before === '"' || separator.test(before))) quoted = !quoted
+    else if (!quoted && sign === '\n') break
+    else if (!quoted) head += sign
+    before = sign
+  }
+  return head
+}
+
+/** The sign between cells, by the first row. A "，" may also belong to a sentence, so any other sign goes first. */
+function separatorOf(text: string): string {
+  const head = unquotedHead(text)
+  const count = (sign: string) => head.split(sign).length - 1
+  const [best = ','] = [',', '\t', ';'].filter(count).sort((one, other) => count(other) - count(one))
+  return count(best) || !count('，') ? best : '，'
+}
+
+/** Parses text with separated cells. Quoted cells may contain separators and line breaks. */
 export function parseRows(text: string): string[][] {
-  const head = text.slice(0, text.search(/\n|$/))
-  const separator = [',', '\t', ';', '，'].reduce((best, sign) =>
-    head.split(sign).length > head.split(best).length ? sign : best,
-  )
+  const between = separatorOf(text)
   const rows: string[][] = []
   let row: string[] = []
   let cell = ''
@@ -33,7 +54,7 @@ export function parseRows(text: string): string[][] {
         at++
       } else quoted = false
     } else if (sign === '"' && cell === '') quoted = true
-    else if (sign === separator) endCell()
+    else if (sign === between) endCell()
     else if (sign === '\n') endRow()
     else if (sign !== '\r') cell += sign
   }
@@ -86,7 +107,7 @@ export function plainSheets(
 
 const cellText = (cell: Cell) => {
   const text = cell === null ? '' : String(cell)
-  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+  return /["\n]/.test(text) || separator.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 
 /** Sheets as CSV, each below a line with its name. `sheetsOf` parses the same form. */

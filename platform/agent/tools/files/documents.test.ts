@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
-import { sheetsText } from '#common/table-text.ts'
+import { parseRows, sheetsText } from '#common/table-text.ts'
 import { readWorkbook, writeWorkbook } from './documents.ts'
 
 afterEach(() => vi.unstubAllEnvs())
@@ -48,4 +48,24 @@ test.each([
   // The helper changes a workbook by writing down what it has read, the first row as a heading.
   const [again] = await readWorkbook(await writeWorkbook(sheetsText(sheets)))
   expect(again).toEqual({ name: '预约', rows: [texts.map(String), texts] })
+})
+
+test.each([
+  ['a comma in a quoted cell', '"亲，早上好，欢迎光临",5', [['亲，早上好，欢迎光临', '5']]],
+  ['more "，" than separators', '亲，早上好，欢迎光临\t5', [['亲，早上好，欢迎光临', '5']]],
+  ['quoted commas between semicolons', '"1,5";"2,5\n";"a ""b"", c"', [['1,5', '2,5\n', 'a "b", c']]],
+  ['sentences below a head of one cell', '话术\n亲，早上好', [['话术'], ['亲，早上好']]],
+  [
+    'no other separator',
+    '问题，答案\n几点开门，九点',
+    [
+      ['问题', '答案'],
+      ['几点开门', '九点'],
+    ],
+  ],
+])('the cells of a row are told apart: %s', (_, text, rows) => expect(parseRows(text)).toEqual(rows))
+
+test('a list of phrases keeps its cells when a workbook is written anew', async () => {
+  const sheets = [{ name: '话术', rows: [['亲，早上好，欢迎光临'], ['您好；请坐\t喝茶;吃糖']] }]
+  expect(await readWorkbook(await writeWorkbook(sheetsText(sheets)))).toEqual(sheets)
 })
