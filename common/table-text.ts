@@ -78,11 +78,11 @@ function clockText(seconds: number): string {
 
 /**
  * The sheets of an .xlsx as `read-excel-file` returns them, with dates, times and lengths as text. A cell holds each of
- * them as a number of days, so a time of day or a length looks like a date in the first year. `workbook` is the text of
- * `xl/workbook.xml`.
+ * them as a number of days, so a time of day or a length looks like a date in the first year. A sheet that is a chart has
+ * no data and is left out. `workbook` is the text of `xl/workbook.xml`.
  */
 export function plainSheets(
-  read: readonly { sheet: string; data: readonly (readonly (Cell | Date)[])[] }[],
+  read: readonly { sheet: string; data?: readonly (readonly (Cell | Date)[])[] }[],
   workbook: string,
 ): Sheet[] {
   const [, is1904] = /<(?:\w+:)?workbookPr\b[^>]*\bdate1904=["'](1|true)["']/.exec(workbook) ?? []
@@ -99,10 +99,11 @@ export function plainSheets(
     const [day, time = ''] = new Date(begin + seconds * 1000).toISOString().split(/[T.]/)
     return time === '00:00:00' ? `${day}` : `${day} ${time.replace(/:00$/, '')}`
   }
-  return read.map(({ sheet, data }) => ({
-    name: sheet,
-    rows: data.map(row => row.map(cell => (cell instanceof Date ? dateText(cell) : cell))),
-  }))
+  return read.flatMap(({ sheet, data }) =>
+    data
+      ? [{ name: sheet, rows: data.map(row => row.map(cell => (cell instanceof Date ? dateText(cell) : cell))) }]
+      : [],
+  )
 }
 
 const cellText = (cell: Cell) => {

@@ -8,13 +8,16 @@ afterEach(() => vi.unstubAllEnvs())
 const office = 'http://schemas.openxmlformats.org'
 const formats = ['General', 'yyyy/m/d;@', 'h:mm', 'yyyy-mm-dd h:mm', '[h]:mm']
 
-/** A workbook with the same row twice, each cell given by its format and the number that is stored. */
+/**
+ * A workbook with the same row twice, each cell given by its format and the number that is stored, and with a chart on a
+ * sheet of its own.
+ */
 function workbookOf(cells: readonly (readonly [format: string, stored: number])[], settings = '') {
   const row = (at: number) =>
     `<row r="${at}">${cells.map(([format, stored], column) => `<c r="${String.fromCharCode(65 + column)}${at}" s="${formats.indexOf(format)}"><v>${stored}</v></c>`).join('')}</row>`
   const files = {
-    'xl/workbook.xml': `<workbook xmlns:r="r"><workbookPr ${settings}/><sheets><sheet name="预约" sheetId="1" r:id="r1"/></sheets></workbook>`,
-    'xl/_rels/workbook.xml.rels': `<Relationships><Relationship Id="r1" Type="${office}/officeDocument/2006/relationships/worksheet" Target="sheet.xml"/></Relationships>`,
+    'xl/workbook.xml': `<workbook xmlns:r="r"><workbookPr ${settings}/><sheets><sheet name="走势" sheetId="2" r:id="r2"/><sheet name="预约" sheetId="1" r:id="r1"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships><Relationship Id="r1" Type="${office}/officeDocument/2006/relationships/worksheet" Target="sheet.xml"/><Relationship Id="r2" Type="${office}/officeDocument/2006/relationships/chartsheet" Target="chart.xml"/></Relationships>`,
     'xl/styles.xml': `<styleSheet><numFmts>${formats.map((format, at) => `<numFmt numFmtId="${200 + at}" formatCode="${format}"/>`).join('')}</numFmts><cellXfs>${formats.map((_, at) => `<xf numFmtId="${200 + at}"/>`).join('')}</cellXfs></styleSheet>`,
     'xl/sheet.xml': `<worksheet><sheetData>${row(1)}${row(2)}</sheetData></worksheet>`,
   }
