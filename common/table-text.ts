@@ -99,11 +99,12 @@ export function plainSheets(
     const [day, time = ''] = new Date(begin + seconds * 1000).toISOString().split(/[T.]/)
     return time === '00:00:00' ? `${day}` : `${day} ${time.replace(/:00$/, '')}`
   }
-  return read.flatMap(({ sheet, data }) =>
-    data
-      ? [{ name: sheet, rows: data.map(row => row.map(cell => (cell instanceof Date ? dateText(cell) : cell))) }]
-      : [],
-  )
+  function plain(cell: Cell | Date): Cell {
+    if (cell instanceof Date) return dateText(cell)
+    // Office programs show fifteen digits: the others are binary floating-point errors.
+    return typeof cell === 'number' && !Number.isInteger(cell) ? Number(cell.toPrecision(15)) : cell
+  }
+  return read.flatMap(({ sheet, data }) => (data ? [{ name: sheet, rows: data.map(row => row.map(plain)) }] : []))
 }
 
 const cellText = (cell: Cell) => {

@@ -1,4 +1,4 @@
-import { strToU8, zipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
 import { parseRows, sheetsText } from '#common/table-text.ts'
 import { readWorkbook, writeWorkbook } from './documents.ts'
@@ -35,6 +35,7 @@ const moments = [
   ['[h]:mm', -1.5 / 24, '-01:30'],
   ['yyyy/m/d;@', 6901234567892, '######'],
   ['General', 0.5, 0.5],
+  ['General', 1.1 * 3, 3.3],
 ] as const
 
 test.each([
@@ -71,4 +72,43 @@ test.each([
 test('a list of phrases keeps its cells when a workbook is written anew', async () => {
   const sheets = [{ name: '话术', rows: [['亲，早上好，欢迎光临'], ['您好；请坐\t喝茶;吃糖']] }]
   expect(await readWorkbook(await writeWorkbook(sheetsText(sheets)))).toEqual(sheets)
+})
+
+/** The stored value of each cell in the second row, with its number format. */
+async function writtenCells(row: string) {
+  const files = unzipSync(await writeWorkbook(`${row.replace(/[^,]+/g, '列')}\n${row}`))
+  const xml = (name: string) => strFromU8(files[name] ?? new Uint8Array())
+  const formats = new Map(
+    [...xml('xl/styles.xml').matchAll(/numFmtId="(\d+)" formatCode="(.+?)"/g)].map(([, id, code]) => [id, code]),
+  )
+  const styles = [...xml('xl/styles.xml').matchAll(/<xf ?(?:numFmtId="(\d+)")?/g)].map(([, id]) => formats.get(id))
+  return [...xml('xl/worksheets/sheet1.xml').matchAll(/<c r="[A-Z]+2"(?: s="(\d+)")?( t="s")?><v>(.+?)</g)].map(
+    ([, style, text, value]) => (text ? 'text' : [value, style && styles[Number(style)]]),
+  )
+}
+
+test('numbers and percentages show all their digits; codes stay text', async () => {
+  expect(await writtenCells('6901234567892,1234567890.12,0.00005,19.9,0,0.38%,7%,-12.50%')).toEqual([
+    ['6901234567892', '0'],
+    ['1234567890.12', '0.00'],
+    ['0.00005', '0.00000'],
+    ['19.9', undefined],
+    ['0', undefined],
+    ['0.0038', '0.00%'],
+    ['0.07', '0%'],
+    ['-0.125', '0.00%'],
+  ])
+  expect(await writtenCells('007,6222021234567890123,1.5.2')).toEqual(['text', 'text', 'text'])
+})
+
+test.each(['=SUM(B2:B3)', '=B2*C2', "='一月'!B2", '=一月!$B$2', '=-(A1+2)', '=12.5*3', '=sum(b2:b3)'])(
+  'a formula is refused, and its value asked for: %s',
+  formula => expect(writeWorkbook(`商品,合计\n桃,"${formula}"`)).rejects.toThrow(`请把“${formula}”换成算好的数值`),
+)
+
+test('a text may begin with a sign of equality', async () => {
+  const rows = [['=== 新品 ==='], ['=> 见背面'], ['= 5 元']]
+  expect(await readWorkbook(await writeWorkbook(sheetsText([{ name: '价格', rows }])))).toEqual([
+    { name: '价格', rows },
+  ])
 })

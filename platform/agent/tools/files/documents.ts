@@ -65,14 +65,21 @@ export async function readWorkbook(bytes: Uint8Array): Promise<Sheet[]> {
   return plainSheets(await readExcel(packed(files)), strFromU8(workbook))
 }
 
+const number = /^(-?(?:0|[1-9]\d*))(?:\.(\d+))?(%?)$/
+/** Begins with a function, a cell, a text or a calculation. Other texts may begin with "=", too: "=== 新品 ===". */
+const formula = /^=[-+\s(]*(?:[A-Z][A-Z\d.]*\(|(?:[^\s=!]+!)?\$?[A-Z]{1,3}\$?\d+(?![\p{L}\d])|"|[\d.]+%?\s*[-+*/^&])/iu
+
 /** Converts numbers and percentages to numeric cells. Codes with leading zeros and long card numbers stay text. */
 function typed(text: string): { value: string | number; format?: string } {
   const trimmed = text.trim()
-  const digits = trimmed.replace(/\D/g, '').length
-  if (digits <= 15 && /^-?(0|[1-9]\d*)(\.\d+)?$/.test(trimmed)) return { value: Number(trimmed) }
-  if (digits <= 15 && /^-?\d+(\.\d+)?%$/.test(trimmed))
-    return { value: Number(trimmed.slice(0, -1)) / 100, format: trimmed.includes('.') ? '0.0%' : '0%' }
-  return { value: text }
+  const [, whole, decimals = '', percent] = number.exec(trimmed) ?? []
+  if (whole === undefined || `${whole}${decimals}`.replace(/^-?0*/, '').length > 15) return { value: text }
+  const value = Number(percent ? `${trimmed.slice(0, -1)}e-2` : trimmed)
+  // Without a format, office programs round off what has more than eleven characters, or show it as 6.9E+12.
+  const isShort = trimmed.length <= 11 && (value === 0 || Math.abs(value) >= 0.0001)
+  return !percent && isShort
+    ? { value }
+    : { value, format: `0${decimals && '.'}${decimals.replace(/./g, '0')}${percent}` }
 }
 
 /** The width of a text in columns: East Asian characters take two. */
@@ -82,6 +89,8 @@ const widthOf = (text: string) => [...text].reduce((sum, letter) => sum + (lette
 export async function writeWorkbook(text: string): Promise<Buffer> {
   const sheets = sheetsOf(text).filter(({ rows }) => rows.length)
   if (!sheets.length) throw new Failure('没有可以写进表格的内容')
+  const computed = sheets.flatMap(({ rows }) => rows.flat()).find(cell => formula.test(cell.trim()))
+  if (computed) throw new Failure(`表格里不能写公式，请把“${computed.trim()}”换成算好的数值`)
   const { default: writeExcel } = await import('write-excel-file/node')
   const used = new Set<string>()
   const nameOf = (wanted: string, index: number) => {
