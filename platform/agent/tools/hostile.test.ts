@@ -4,12 +4,13 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { strToU8, zipSync } from 'fflate'
+import { zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type InteractionAnswer, type PermissionPreset, permissionPresets } from '#common/agent/events.ts'
 import { pretendInternet } from '#platform/node/fixture.ts'
 import { startToolHost, type ToolHost } from '../testing/tool-host.ts'
 import { toolBash, toolPwsh } from './commands.ts'
+import { paragraph, wordOf } from './files/fixture.ts'
 import { createTaskRunner, readerFile } from './files/run-task.ts'
 import { fetchPage } from './web.ts'
 
@@ -200,21 +201,6 @@ test('a link to a place within the searched folder is searched', async () => {
   expect(told).toContain('inner/prices.txt:1: 自己的价格')
 })
 
-const word = (body: string) => {
-  const office = 'http://schemas.openxmlformats.org'
-  const type = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml'
-  const rel = `<Relationship Id="r" Type="${office}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/>`
-  return zipSync({
-    '[Content_Types].xml': strToU8(
-      `<Types xmlns="${office}/package/2006/content-types"><Override PartName="/word/document.xml" ContentType="${type}"/></Types>`,
-    ),
-    '_rels/.rels': strToU8(`<Relationships xmlns="${office}/package/2006/relationships">${rel}</Relationships>`),
-    'word/document.xml': strToU8(
-      `<w:document xmlns:w="${office}/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
-    ),
-  })
-}
-const line = '<w:p><w:r><w:t>一</w:t></w:r></w:p>'
 const png = (side: number) => {
   const head = Buffer.alloc(40)
   head.write('89504e470d0a1a0a0000000d49484452', 'hex')
@@ -230,9 +216,9 @@ function claiming(size: number, packed: Uint8Array) {
 }
 
 test.each([
-  ['long.docx', () => word(line.repeat(200_000)), '内容太多'],
-  ['lying.docx', () => claiming(100, word(line.repeat(200_000))), '已损坏'],
-  ['deep.docx', () => word('<w:tbl><w:tr><w:tc>'.repeat(50_000)), '已损坏'],
+  ['long.docx', () => wordOf(paragraph('一').repeat(200_000)), '内容太多'],
+  ['lying.docx', () => claiming(100, wordOf(paragraph('一').repeat(200_000))), '已损坏'],
+  ['deep.docx', () => wordOf('<w:tbl><w:tr><w:tc>'.repeat(50_000)), '已损坏'],
   ['vast.xlsx', () => claiming(110_000_000, zipSync({ 'xl/workbook.xml': randomBytes(110_000) })), '展开后过大'],
   ['wide.png', () => png(50_000), '超过 8000 像素'],
   ['none.png', () => png(0), '已损坏'],

@@ -1,7 +1,8 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
 import { parseRows, sheetsText } from '#common/table-text.ts'
-import { readWorkbook, writeWorkbook } from './documents.ts'
+import { readWorkbook, wordText, writeWorkbook } from './documents.ts'
+import { clause, paragraph, wordOf } from './fixture.ts'
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -111,4 +112,10 @@ test('a text may begin with a sign of equality', async () => {
   expect(await readWorkbook(await writeWorkbook(sheetsText([{ name: '价格', rows }])))).toEqual([
     { name: '价格', rows },
   ])
+})
+
+test('clause numbers that Word counts past other text are marked as unreliable', async () => {
+  const [first, second] = [clause('甲方按月付款'), clause('乙方按时送货')]
+  expect(await wordText(wordOf(first + second))).toBe(' 1. 甲方按月付款\n 2. 乙方按时送货')
+  expect(await wordText(wordOf(first + paragraph('遇节假日顺延') + second))).toMatch(/^（.*编号不可靠.*）\n/)
 })

@@ -45,6 +45,11 @@ export async function htmlText(html: string): Promise<string> {
   })
 }
 
+/** Text between two numbered clauses ends the list, and the next clause is counted from 1 again. */
+const interruptedList = /<\/ol>(?!<\/li>)[\s\S]*<ol>/
+const UNSURE_NUMBERS =
+  '（这份文档的条款由 Word 自动编号，下面读到的编号不可靠，可能每条都是“1.”。说到“第几条”时，请写出条款的内容，并提醒用户以原文编号为准）\n\n'
+
 export async function wordText(bytes: Uint8Array): Promise<string> {
   const refusal = '这个 Word 文档的内容太多，无法读取。请拆成几份，或者只保留需要的部分再试'
   const buffer = packed(onlyXml(bytes, MOST_WORD_XML, refusal))
@@ -52,7 +57,8 @@ export async function wordText(bytes: Uint8Array): Promise<string> {
   try {
     // Images would end up in the text as long data URLs.
     const convertImage = mammoth.images.imgElement(async () => ({ src: '' }))
-    return await htmlText((await mammoth.convertToHtml({ buffer }, { convertImage })).value)
+    const { value: html } = await mammoth.convertToHtml({ buffer }, { convertImage })
+    return `${interruptedList.test(html) ? UNSURE_NUMBERS : ''}${await htmlText(html)}`
   } catch (error) {
     throw new Failure('这个 Word 文档已损坏，无法读取', { cause: error })
   }
