@@ -167,7 +167,7 @@ journey('a voice whose saving was cut off is found again, not made twice', async
 })
 
 journey(
-  'a described voice is paid for once, whatever the mouse does, and heard before it is kept',
+  'a described voice is paid for once, whatever the mouse does, and heard before it is kept, also later',
   async ({ program }) => {
     await hurryPage(program)
     const { page, cloud } = program
@@ -184,6 +184,8 @@ journey(
 
     await page.getByRole('dialog').getByRole('button', { name: '播放配音' }).click()
     await button(program, '暂停配音').waitFor()
+    await press(program, '关闭')
+    await press(program, '添加声音')
     await press(program, '保存并使用')
     await page
       .getByRole('region', { name: '选择声音' })

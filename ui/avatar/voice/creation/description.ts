@@ -31,10 +31,10 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
     send: needs.create,
     /** Replaces the order by its candidate in one write, so that a kill loses neither. */
     async keep({ status, id, job_id, ...more }) {
-      const { intent, candidates } = read()
+      const { intent } = read()
       if (status !== 'succeeded' || !intent || !id || !job_id) return
       const candidate: Candidate = { ...intent.body, ...more, id, job_id }
-      await form.keep({ intent: null, candidates: [...candidates.filter(each => each.id !== id), candidate] })
+      await form.keep({ intent: null, candidates: [...without(id).candidates, candidate] })
     },
     sentences: {
       failed: FAILED,
@@ -55,6 +55,7 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
     sentences: { failed: UNSAVED, waiting: ({ message }) => message || UNSAVED, unclear: UNSAVED },
   })
 
+  const without = (id: string) => ({ candidates: read().candidates.filter(each => each.id !== id) })
   const unfinished = () => read().candidates.filter(({ job }) => !job || !hasEnded(job))
 
   /** Polls the candidates' jobs until all have ended. */
@@ -111,13 +112,16 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
       )
     },
 
-    /** Saves a candidate to the library. */
+    /** Saves a candidate to the library. It stays among the candidates until then, or until the cloud has deleted it. */
     save: ({ id, name, transcript = '' }: Candidate) =>
       form.act(
         'save',
         async () => {
           const standing = await saves.send(id, { name: read().name.trim() || name, transcript, language: 'zh' })
-          if (standing.state === 'done' && standing.value.asset) return form.finish(standing.value.asset)
+          const asset = standing.state === 'done' && standing.value.asset
+          // If this fails, the next opening shows the voice once more, and saving it again gives the same one.
+          if (asset || (standing.state === 'over' && standing.gone)) await form.keep(without(id)).catch(() => {})
+          if (asset) return form.finish(asset)
           if ('message' in standing) say(standing.message)
         },
         UNSAVED,

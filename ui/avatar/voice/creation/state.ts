@@ -94,18 +94,19 @@ function parseOrder(order: unknown): VoiceCreationIntent['intent'] {
   return { key: order.key, body: { name, prompt }, ...(order.unknown === true && { unknown: true }) }
 }
 
-const isOpenCandidate = (value: unknown): value is Candidate =>
-  isRecord(value) &&
-  isId(value.id) &&
-  isId(value.job_id) &&
-  !(isRecord(value.job) && hasEnded(value.job as GenerationJob))
+/** Whether a stored candidate can still become a voice: its sample is finished or being made. */
+function isCandidate(value: unknown): value is Candidate {
+  if (!isRecord(value) || !isId(value.id) || !isId(value.job_id)) return false
+  const job = isRecord(value.job) ? (value.job as GenerationJob) : undefined
+  return !job || !hasEnded(job) || job.status === 'succeeded'
+}
 
 export function parseDescription(text: string | null): VoiceCreationIntent {
   const record = parse(text) ?? {}
   // Earlier versions stored the order alone, without candidates.
   const intent = parseOrder('key' in record ? record : record.intent)
-  const candidates = Array.isArray(record.candidates) ? record.candidates.slice(0, limits.candidates) : []
-  return { intent, candidates: candidates.filter(isOpenCandidate) }
+  const candidates: unknown[] = Array.isArray(record.candidates) ? record.candidates : []
+  return { intent, candidates: candidates.filter(isCandidate).slice(-limits.candidates) }
 }
 
 /** Fine-tuning options; their values are appended to the description. */
@@ -167,15 +168,10 @@ export const isBusy = ({ doing, preparing, restored }: CreationState) => doing !
 export const isRecordingLocked = (state: CreationState) => isBusy(state) || state.saveIntent !== null
 export const isDescriptionLocked = (state: CreationState) => isBusy(state) || state.intent !== null
 
-/**
- * Whether there is something that the next opening doesn't restore: a description that wasn't ordered, or a finished
- * voice that isn't in the library yet.
- */
+/** Whether there is a description that wasn't ordered, which the next opening doesn't restore. */
 export function isUnsaved({ prompt, intent, candidates }: CreationState): boolean {
   const known = [...voiceCreationTemplates, ...candidates, ...(intent ? [intent.body] : [])]
-  return (
-    !known.some(each => each.prompt.startsWith(prompt)) || candidates.some(({ job }) => job?.status === 'succeeded')
-  )
+  return !known.some(each => each.prompt.startsWith(prompt))
 }
 
 /** What is missing before the voice can be saved; empty when nothing is. */

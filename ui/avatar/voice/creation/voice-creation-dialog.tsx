@@ -50,7 +50,7 @@ export function VoiceCreationDialog({ open, onOpenChange, onSaved }: Props) {
       <DialogContent
         className="voice-creation"
         aria-describedby={undefined}
-        // Closing the dialog discards candidates that have been paid for.
+        // What was picked or typed, and not ordered yet, isn't restored at the next opening.
         holdsWork
         unsaved={unsaved}
       >

@@ -231,19 +231,23 @@ test('a voice of a description is ordered once, heard and kept', async () => {
   expect(cloud.done.values().next().value).toMatchObject({ prompt: '温暖自然的声音。 女性。 青年。', name: '新声音' })
   expect(described()).toMatchObject({ intent: null, candidates: [{ id: id('d'), job_id: id('f') }] })
 
-  // The next opening has it again while it is being made, but not once it is ready.
+  // The next openings have it again, while it is being made and once it is ready.
   expect(isUnsaved(creation.read())).toBe(false)
-  const again = await open()
-  expect(again.read()).toMatchObject({ mode: 'description', candidates: [{ id: id('d') }] })
-  expect(createLabel(again.read())).toBe('再试一种')
+  const making = await open()
+  expect(making.read()).toMatchObject({ mode: 'description', candidates: [{ id: id('d') }] })
+  expect(createLabel(making.read())).toBe('再试一种')
   cloud.jobs[id('f')] = 'succeeded'
   await vi.advanceTimersByTimeAsync(3000)
+  making.close()
+  const again = await open()
   const [candidate] = again.read().candidates
   expect(candidate?.job?.status).toBe('succeeded')
-  expect(isUnsaved(again.read())).toBe(true)
+  expect(isUnsaved(again.read())).toBe(false)
   cloud.before.push(failure(500, '服务暂不可用'))
   if (candidate) await again.description.save(candidate)
+  expect(described().candidates).toHaveLength(1)
   if (candidate) await again.description.save(candidate)
+  expect(described().candidates).toEqual([])
   expect(saved).toEqual([id('e')])
   expect(new Set(cloud.calls.filter(call => call.startsWith('keep')))).toEqual(
     new Set([`keep save-candidate-${id('d')}`]),
@@ -317,6 +321,8 @@ test('what was stored is taken over only as far as it can be used', () => {
   const intent = { key: 'key-00001', body: { name: '新', prompt: '温暖' } }
   expect(parseDescription(JSON.stringify(intent)).intent).toEqual(intent)
   expect(parseDescription('{').intent).toBeNull()
-  const many = Array.from({ length: 14 }, (_, at) => ({ id: id('d'), job_id: id('e'), job: at ? undefined : job }))
-  expect(parseDescription(JSON.stringify({ candidates: many })).candidates).toHaveLength(11)
+  const many = Array.from({ length: 14 }, (_, at) => ({ id: id('d'), job_id: id('e'), name: String(at), job }))
+  const failed = { ...many[0], job: { ...job, status: 'failed' } }
+  const { candidates } = parseDescription(JSON.stringify({ candidates: [...many, failed] }))
+  expect([candidates.length, candidates[0]?.name, candidates.at(-1)?.name]).toEqual([12, '2', '13'])
 })

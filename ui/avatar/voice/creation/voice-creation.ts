@@ -71,7 +71,7 @@ export function createVoiceCreation(needs: VoiceCreationNeeds) {
     if (signal.aborted) return
     const record = parseRecording(recordings.get(recordingPlace))
     const { intent, candidates } = parseDescription(descriptions.get(descriptionPlace))
-    const described = intent?.body ?? candidates[0]
+    const described = intent?.body ?? candidates.at(-1)
     form.set({
       ...record,
       intent,
