@@ -245,6 +245,10 @@ hurriedJourney(
     }
     await hasAll()
     await goTo(program, '文案')
+    await film(first.replace('价钱', '价格'))
+    await goTo(program, '发布')
+    await expect.poll(() => title.inputValue()).toBe('用心会被记得 #小店')
+    await goTo(program, '文案')
     await film(second)
     await hasAll()
 

@@ -148,6 +148,8 @@ const made = fullState({
 /** The first video is being made, or has failed. */
 const waiting = { ...made, artifacts: {} }
 const untitled = { ...waiting, ...none }
+const titled = { ...none, title: paid.title, coverStyle: paid.coverStyle }
+const repeating = { ...made, title: `${first} #小店` }
 
 test.each<[string, steps: Step[], left: Partial<WorkflowState>, from?: WorkflowState]>([
   ['come back with their text', [goTo(second), restart, goTo(first)], paid],
@@ -162,6 +164,10 @@ test.each<[string, steps: Step[], left: Partial<WorkflowState>, from?: WorkflowS
   ['… which may get its own', [goTo(corrected), write(own), goTo(first)], paid, waiting],
   ['… and to the first text', [goTo(first)], paid, { ...waiting, copy: '' }],
   ['… but not to another one', [goTo(second)], none, waiting],
+  ['stay for a corrected word, but not those on the cover', [goTo(corrected), restart, arrive(corrected)], titled],
+  ['… and return with the first text', [goTo(corrected), arrive(corrected), goTo(first)], paid],
+  ['… but not after more than that', [goTo('价钱会慢慢忘记')], none],
+  ['… and follow the text that they repeat', [goTo(corrected)], { title: `${corrected} #小店` }, repeating],
   ['wait for the first video, too', [goTo(second), write(own), restart, goTo(first), arrive(first)], paid, waiting],
   // There `copy` is the confirmed text, and what belonged to the last one is gone.
   ['stay in an older project whose video is being made', [write({ ...own, copy: second }), arrive(second)], own],

@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom'
 import { cleanBridgeError } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
-import { withHeartfeltCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
+import { heartfeltTitle, withHeartfeltCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { navigate } from '#ui/kit/navigation.ts'
@@ -39,9 +39,6 @@ function useSaving() {
   return { saving, save }
 }
 
-/** The default title: the first sentence of the copy. */
-const titleOf = (text: string) => text.split(/[\n。！？]/, 1)[0] || '走心视频'
-
 /** The stage, and the buttons to save and to publish its video. */
 export function PreviewPanel({ make }: { make: Make }) {
   const { draft, playback, output, finished, busy } = make
@@ -55,7 +52,7 @@ export function PreviewPanel({ make }: { make: Make }) {
     playback.stop()
     update(before => {
       const state = withHeartfeltCopy(before, draft.text)
-      return { ...state, title: state.title || titleOf(draft.text) }
+      return { ...state, title: state.title || heartfeltTitle(draft.text) }
     })
     await navigate({ to: '/cover' })
   }
