@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
-import type { PosterPanel } from '#common/posters/orders.ts'
 import { cloudForEachTest } from './fixture.ts'
+import type { PlannedPanel } from './writers/poster-layout.ts'
 
 const local = cloudForEachTest()
 const { ask, pass } = local
@@ -45,16 +45,14 @@ async function picture(id: string) {
 }
 
 test.each([
-  [{ count: 3 }, ['main_1', 'main_2', 'main_3']],
-  [{ mode: 'angles', angles: ['front', 'side'] }, ['front', 'side']],
-  [
-    { mode: 'bundle', angles: ['front'], modules: ['商品首屏', '核心卖点'] },
-    ['main_1', 'front', '商品首屏', '核心卖点'],
-  ],
-  [{ scene: 'remake', count: 5 }, ['remake_1', 'remake_2', 'remake_3', 'remake_4', 'remake_5']],
-])('%j is planned as one panel a picture', async (more, labels) => {
+  [{ count: 2 }, ['main_1 1:1', 'main_2 1:1']],
+  [{ mode: 'angles', angles: ['front', 'side'] }, ['front 1:1', 'side 1:1']],
+  [{ mode: 'detail', ratio: '9:16', modules: ['商品首屏', '核心卖点'] }, ['商品首屏 9:16', '核心卖点 9:16']],
+  [{ mode: 'bundle', angles: ['front'], modules: ['商品首屏'] }, ['main_1 1:1', 'front 1:1', '商品首屏 3:4']],
+  [{ scene: 'remake', ratio: '3:4', count: 3 }, ['remake_1 3:4', 'remake_2 3:4', 'remake_3 3:4']],
+])('%j is planned as one panel a picture, each in its format', async (more, panels) => {
   const { items } = (await plan(more)).plan
-  expect(items.map(({ label }: PosterPanel) => label)).toEqual(labels)
+  expect(items.map(({ label, ratio }: PlannedPanel) => `${label} ${ratio}`)).toEqual(panels)
 })
 
 test('a set shows the same thing in other pictures, each in its own format, and a redo in yet another', async () => {

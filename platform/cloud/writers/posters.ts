@@ -67,7 +67,9 @@ function draftsOf(brief: Brief, subject: PosterSubject): Draft[] {
   const ofAngle = (label: string) => ({ label, ratio, headline: '', subtitle: '', silent: true })
   const ofScreen = (title: string): Draft => {
     const [, headline, subtitle] = screenLines.find(([about]) => about.test(title)) ?? [/./, title, lineOf(0)[1]]
-    return { label: title, ratio: '3:4', headline: headline || name || title, subtitle }
+    // The program shows the screens of a bundle in this format, whatever was ordered for its other pictures.
+    const own = mode === 'bundle' ? '3:4' : ratio
+    return { label: title, ratio: own, headline: headline || name || title, subtitle }
   }
 
   if (mode === 'angles') return angles.map(ofAngle)
