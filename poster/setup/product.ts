@@ -83,11 +83,11 @@ function moduleList(): Markup {
 
 /** The parts of the bundle, with links to the tabs on which they are configured. */
 function bundlePlan(): Markup {
-  const { main, angles, detail } = state.productDrafts
+  const { ratio, angles = [], modules = [] } = draft()
   const parts = [
-    ['main', `1 张 · ${main.ratio}`],
-    ['angles', `${angles.angles?.length ?? 0} 张 · ${angles.ratio}`],
-    ['detail', `${detail.modules?.length ?? 0} 屏 · 3:4`],
+    ['main', `1 张 · ${ratio}`],
+    ['angles', `${angles.length} 张 · ${ratio}`],
+    ['detail', `${modules.length} 屏 · 3:4`],
   ] as const
   return html`<div class="bundle">${parts.map(
     ([mode, amount]) => html`<button type="button" class="choice" data-action="mode" data-mode="${mode}">
