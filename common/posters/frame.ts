@@ -22,8 +22,8 @@ export type PageMessage =
   /** The page has navigated. `from`: the last place that the host knew of, or null. */
   | { type: 'position'; args: PosterPlace; from: PosterPlace | null }
   | { type: 'request'; id: string; args: { action: string; [argument: string]: unknown } }
-  /** The user wants to see the image library. */
-  | { type: 'open-library' }
+  /** The user wants to see the image library. `category`: of the pictures that he is looking for, or `all`. */
+  | { type: 'open-library'; category: string }
 
 export type HostMessage =
   | ({ type: 'route' } & PosterPlace)

@@ -55,7 +55,7 @@ export const pickerActions: Actions = {
     const { role, category } = state.picker
     state.returnPicker = { role, category }
     closeDrawer()
-    tellHost({ type: 'open-library' })
+    tellHost({ type: 'open-library', category })
   },
   'picker-more': () => withPicker(picker => (picker.limit += PAGE)),
 

@@ -33,14 +33,14 @@ hurriedJourney(
     // Opens the empty library from the form, and adds a picture there.
     await pressPoster(program, '补充其它素材')
     await frame.getByRole('region', { name: '侧面' }).getByRole('button', { name: '从我的资料选择' }).click()
-    await pressPoster(program, '产品图')
+    await pressPoster(program, '门店图')
     await pressPoster(program, '打开我的资料')
     await page.locator('input[type=file]').setInputFiles(join(samples, 'shop.jpg'))
     await page.getByLabel('第1张资产名称').fill('面包侧面')
     await press(program, '保存图片')
     await button(program, '打开面包侧面详情').waitFor()
     await press(program, '关闭弹窗')
-    await frame.getByRole('button', { name: '产品图', pressed: true }).waitFor()
+    await frame.getByRole('button', { name: '门店图', pressed: true }).waitFor()
     await pressPoster(program, /^面包侧面/)
     await posterButton(program, '放大查看侧面').waitFor()
 

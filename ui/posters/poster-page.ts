@@ -13,7 +13,7 @@ export type PosterPlace = { scene: PosterScene; step: PosterStep }
 type PosterPage = ReturnType<typeof createPosterPage>
 
 /** The mounted screen that shows the page. */
-type Screen = { element: HTMLElement; moved(place: PosterPlace): void; openLibrary(): void }
+type Screen = { element: HTMLElement; moved(place: PosterPlace): void; openLibrary(category: string): void }
 
 export const placeOf = (args: unknown): PosterPlace | null => {
   const { scene, step } = isRecord(args) ? args : ({} as PlainRecord)
@@ -77,7 +77,7 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
       case 'ready':
         return void tellPlace()
       case 'open-library':
-        return screen?.openLibrary()
+        return screen?.openLibrary(message.category)
       case 'position': {
         const moved = placeOf(message.args)
         // Ignored if the user has just navigated elsewhere: the page will follow that navigation.

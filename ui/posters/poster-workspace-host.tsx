@@ -20,7 +20,7 @@ export function PosterWorkspaceHost() {
   const ownerId = user?.id
   const [page] = useState(() => posterPageOf(ownerId === undefined ? null : { ownerId, generation }))
   const element = useRef<HTMLDivElement>(null)
-  const [library, setLibrary] = useState(false)
+  const [library, setLibrary] = useState({ isOpen: false, category: '' })
 
   useLayoutEffect(() => {
     if (!element.current) return
@@ -28,26 +28,26 @@ export function PosterWorkspaceHost() {
       element: element.current,
       // Replaces the entry, as the iframe has already added one for this step to the shared history.
       moved: params => void navigate({ to: '/poster/$scene/$step', params, replace: true }),
-      openLibrary: () => setLibrary(true),
+      openLibrary: category => setLibrary({ isOpen: true, category }),
     })
   }, [page, navigate])
   useLayoutEffect(() => page.goTo(placeOf({ scene, step })), [page, scene, step])
 
   function closeLibrary() {
-    setLibrary(false)
+    setLibrary({ ...library, isOpen: false })
     page.tell({ type: 'library-closed' })
   }
 
   return (
     <>
       <div ref={element} className="poster-place" />
-      <Dialog open={library} onOpenChange={open => open || closeLibrary()}>
+      <Dialog open={library.isOpen} onOpenChange={open => open || closeLibrary()}>
         <DialogContent className="poster-library" aria-describedby={undefined}>
           <DialogHeader>
             <DialogTitle>我的资料 · 图片</DialogTitle>
           </DialogHeader>
           <Suspense fallback={<LoadingFace />}>
-            <BrandImageManager />
+            <BrandImageManager category={library.category} />
           </Suspense>
         </DialogContent>
       </Dialog>

@@ -1,6 +1,6 @@
 import { ArrowLeft, Check, RefreshCw, Trash2, Upload } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react'
-import type { BrandImageCategory } from '#common/bridge/records.ts'
+import { type BrandImageCategory, isBrandImageCategory } from '#common/bridge/records.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { BrandImageThumbnail } from '#ui/creation/media/pictures/brand-image-thumbnail.tsx'
 import { BRAND_IMAGE_CATEGORIES } from '#ui/creation/model/media/brand-images.ts'
@@ -36,21 +36,30 @@ import './brand-images.css'
 
 type Filter = BrandImageCategory | 'all'
 
+type ManagerProps = {
+  /** The category that is shown at first, and under which new pictures are saved; without a known one, all are shown. */
+  category?: string
+}
+
 /** "图片资料": the account's logo, products, shop and other pictures, for covers, videos and posters. */
-export function BrandImageManager() {
+export function BrandImageManager({ category }: ManagerProps) {
   const session = useSession()
   return (
     <div className="sheet brand-images">
-      {session.user ? <Library key={accountKey(session)} /> : <EmptyFace title="请登录后管理图片资料。" />}
+      {session.user ? (
+        <Library key={accountKey(session)} category={category} />
+      ) : (
+        <EmptyFace title="请登录后管理图片资料。" />
+      )}
     </div>
   )
 }
 
-function Library() {
+function Library({ category }: ManagerProps) {
   const [library] = useState(() => createBrandLibrary({ cloud: cloudApi, done: toast.success }))
   useEffect(library.open, [])
   const { opened } = useStore(library.store)
-  const [filter, setFilter] = useState<Filter>('all')
+  const [filter, setFilter] = useState<Filter>(isBrandImageCategory(category) ? category : 'all')
   return (
     <>
       {opened ? (
