@@ -24,6 +24,8 @@ export type PageMessage =
   | { type: 'request'; id: string; args: { action: string; [argument: string]: unknown } }
   /** The user wants to see the image library. `category`: of the pictures that he is looking for, or `all`. */
   | { type: 'open-library'; category: string }
+  /** Something that the user must learn wherever he is. `isShown`: the page also says it where it stands. */
+  | { type: 'notice'; text: string; isShown: boolean }
 
 export type HostMessage =
   | ({ type: 'route' } & PosterPlace)

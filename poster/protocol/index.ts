@@ -1,5 +1,5 @@
 import type { PosterPanel } from '#common/posters/orders.ts'
-import { api } from '../host.ts'
+import { api, tellHost } from '../host.ts'
 import { textLines } from '../layers/index.ts'
 import type { TextLayer } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'
@@ -21,6 +21,7 @@ const page: Page = {
   api,
   render,
   toast,
+  notify: (text, isShown) => tellHost({ type: 'notice', text, isShown }),
   closeDrawer,
   showAlert: () => document.querySelector('[role="alert"]')?.scrollIntoView({ block: 'center' }),
   warmFonts,

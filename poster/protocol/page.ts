@@ -5,6 +5,8 @@ export type Page = {
   api: Api
   render(): void
   toast(message: string): void
+  /** Shows a message in the window, over any screen, unless the user sees it on the page: `isShown`. */
+  notify(message: string, isShown: boolean): void
   closeDrawer(): void
   /** Scrolls to the first error message. */
   showAlert(): void

@@ -88,12 +88,18 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     }
   }
 
+  /** Tells the user why nothing was ordered: the form says it, too, but he may be elsewhere by now. */
+  function tellFailure({ error, planUnknown }: PlanScope, work: string): void {
+    if (error && !planUnknown) page.notify(error, key() === work && state.step === 1)
+  }
+
   /** Orders the plan, unless the session was interrupted after the press: then the plan waits for another one. */
   async function order(scope: PlanScope, session: number): Promise<void> {
     if (session !== state.session) {
       scope.error = interrupted
       state.step = 1
-      return render()
+      render()
+      return tellFailure(scope, key())
     }
     scope.pendingPlan = scope.freshPlan
     scope.freshPlan = undefined
@@ -113,6 +119,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       if (isPlanned && !isUsable) scope.error = notOrdered
       if (key() === work) render()
       if (isUsable) await order(scope, attempt.session)
+      else tellFailure(scope, work)
     }
   }
 
@@ -149,9 +156,11 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     if (isPlanned && !isUsable) scope.error = notOrdered
     scope.preparing = false
     scope.preparationStage = undefined
-    if (key() === work && !isUsable) state.step = 1
+    // Who is already working on his earlier posters isn't taken away from them.
+    if (key() === work && !isUsable && state.step === 2) state.step = 1
     render()
-    if (isUsable) await order(scope, session)
-    else if (scope.planUnknown) void follow(attempt)
+    if (isUsable) return order(scope, session)
+    tellFailure(scope, work)
+    if (scope.planUnknown) void follow(attempt)
   }
 }

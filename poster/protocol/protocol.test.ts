@@ -57,6 +57,7 @@ function start() {
     api: answer as unknown as Api,
     render: () => {},
     toast: (message: string) => void notices.push(message),
+    notify: (message: string, isShown: boolean) => void (isShown || notices.push(message)),
     closeDrawer: () => {},
     showAlert: () => {},
     warmFonts: async () => void (await trouble({ action: 'fonts' })),
@@ -365,6 +366,7 @@ test.each([
   })
   await service.generate()
   expect(service.ordered()).toEqual([])
+  expect(service.notices).toEqual([notOrdered])
   expect(planState().error).toBeUndefined()
   state.route = 'moments'
   expect(planState()).toMatchObject({ preparing: false, error: notOrdered })
@@ -397,6 +399,7 @@ test.each<[string, Lookup[], orders: number, error: string, meanwhile?: () => vo
     await service.nextPoll()
   }
   expect(planState()).toMatchObject({ planUnknown: false, error })
+  expect(service.notices).toEqual(state.step === 1 || !error ? [] : [error])
   expect(service.ordered()).toHaveLength(orders)
   expect(service.calls.filter(({ action }) => action === 'prepare')).toHaveLength(1)
   expect(new Set(service.calls.flatMap(({ action, key }) => (/^p/.test(action) ? key : []))).size).toBe(1)

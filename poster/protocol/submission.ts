@@ -87,7 +87,7 @@ function prepareOrder(item: Item, order: PosterOrder, { isRedo, session }: Batch
 
 /** Orders the pictures of the pending plan, one at a time, each with its own idempotency key. */
 export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: () => Promise<void>) {
-  const { api, render, toast } = page
+  const { api, render } = page
 
   /** Everything that can fail before the first order. Null if there is nothing to order any more. */
   async function begin(scope: PlanScope, work: string, isRedo: boolean): Promise<Result | null> {
@@ -102,11 +102,12 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
 
   function giveUp(scope: PlanScope, work: string, error: unknown): void {
     scope.error = messageOf(error)
-    if (key() !== work) return
-    const hasResult = Boolean(current())
-    state.step = hasResult ? 2 : 1
-    render()
-    if (hasResult) toast(scope.error)
+    const isHere = key() === work
+    if (isHere) {
+      state.step = current() ? 2 : 1
+      render()
+    }
+    page.notify(scope.error, isHere && state.step === 1)
   }
 
   /**

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { hurriedJourney } from '../support/journey-shared.ts'
-import { button, press } from '../support/moves.ts'
+import { button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 import { choosePicture, openPosters, poster, posterButton, pressPoster } from './moves.ts'
 
@@ -65,17 +65,23 @@ hurriedJourney(
 
     // Pictures of another kind are made while these are being prepared.
     await choosePicture(program, /^选择商品图/, 'shop.jpg')
+    await frame.getByLabel('主图类型').selectOption('白底商品')
     const planning = program.cloud.order({ do: 'delay', path: '/v1/posters/plans' })
     await pressPoster(program, '生成 1 张图片')
     await planning.met
     await openPosters(program, 'product')
     await pressPoster(program, '商品场景图')
+    await goTo(program, '数字人视频')
     planning.end()
+    const notOrdered = '准备期间您转到了其他海报，这次没有生成，请重新生成。'
+    await said(program, notOrdered)
+    await openPosters(program, 'product')
     await pressPoster(program, '生成 1 张图片')
     await posterButton(program, /^查看.*大图$/).waitFor()
     await openPosters(program, 'product')
     await pressPoster(program, '主图')
-    await frame.getByText('准备期间您转到了其他海报，这次没有生成，请重新生成。').waitFor()
+    await frame.getByText(notOrdered).waitFor()
+    expect(await frame.getByLabel('主图类型').inputValue()).toBe('白底商品')
   },
 )
 

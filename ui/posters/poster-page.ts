@@ -5,6 +5,7 @@ import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#c
 import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import { responseTo } from './answers.ts'
 import { createRelay } from './relay.ts'
@@ -78,6 +79,8 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
         return void tellPlace()
       case 'open-library':
         return screen?.openLibrary(message.category)
+      case 'notice':
+        return void ((screen && message.isShown) || toast.warning(message.text))
       case 'position': {
         const moved = placeOf(message.args)
         // Ignored if the user has just navigated elsewhere: the page will follow that navigation.
