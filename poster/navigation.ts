@@ -8,7 +8,7 @@ import { followAgain, refreshCapabilities } from './protocol/index.ts'
 import { goStep, setStep } from './results/steps.ts'
 import { type Step, stepOf } from './state/scenes.ts'
 import { current, draft, key, planState, readyItems, state } from './state/state.ts'
-import { type Actions, closeDrawer, render } from './view/index.ts'
+import { type Actions, agree, closeDrawer, render } from './view/index.ts'
 import { routing } from './view/render.ts'
 
 /** Navigation: follows the host's URL, the window's history, and the tabs and buttons of the page. */
@@ -115,4 +115,5 @@ export const moveActions: Actions = {
     render()
   },
   close: closeDrawer,
+  agree,
 }

@@ -88,9 +88,11 @@ export async function exportFiles(): Promise<void> {
   isRunning = true
   drawButton()
   let label = '重试下载海报文件'
-  const markSaved = savingPosters()
+  const chosen = choices()
+  const posters = chosen.scope === 'current' ? readyItems().filter(item => item === currentItem()) : readyItems()
+  const markSaved = savingPosters(posters, state.downloadOriginal)
   try {
-    await save(choices())
+    await save(chosen)
     markSaved()
     label = '再次下载海报文件'
     toast('海报导出已完成。')

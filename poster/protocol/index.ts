@@ -4,7 +4,7 @@ import { textLines } from '../layers/index.ts'
 import type { TextLayer } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'
 import { state } from '../state/state.ts'
-import { closeDrawer, render, toast, warmFonts } from '../view/index.ts'
+import { ask, closeDrawer, render, toast, warmFonts } from '../view/index.ts'
 import { layersOfPanel } from './base-layers.ts'
 import { createJobs } from './jobs.ts'
 import type { Page } from './page.ts'
@@ -12,6 +12,7 @@ import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
 
 /** Planning, ordering and polling of posters, connected to the page. */
+export { mayClear } from './clearing.ts'
 export { countStatus, displayLabel, isOpen, isUntraceable, saveHistory } from './history.ts'
 
 /** The text layers that the page draws over a panel's picture. */
@@ -23,6 +24,7 @@ const page: Page = {
   toast,
   notify: (text, isShown) => tellHost({ type: 'notice', text, isShown }),
   closeDrawer,
+  ask,
   showAlert: () => document.querySelector('[role="alert"]')?.scrollIntoView({ block: 'center' }),
   warmFonts,
 }

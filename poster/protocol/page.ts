@@ -1,4 +1,5 @@
 import type { Api } from '../host.ts'
+import type { Question } from '../view/index.ts'
 
 /** The dependencies of planning and ordering, which unit tests replace. */
 export type Page = {
@@ -8,6 +9,8 @@ export type Page = {
   /** Shows a message in the window, over any screen, unless the user sees it on the page: `isShown`. */
   notify(message: string, isShown: boolean): void
   closeDrawer(): void
+  /** Resolves to whether the user agrees. */
+  ask(question: Question): Promise<boolean>
   /** Scrolls to the first error message. */
   showAlert(): void
   /** Resolves when the posters' fonts have loaded. */

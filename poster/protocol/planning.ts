@@ -4,8 +4,10 @@ import { pause } from '#common/waiting.ts'
 import { isRefused } from '../host.ts'
 import type { PlanScope } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
-import { draft, key, planState, state } from '../state/state.ts'
+import { current, draft, key, planState, state } from '../state/state.ts'
+import { ownWorkOn } from '../state/unsaved.ts'
 import { briefBody, validate } from './brief.ts'
+import { mayClear } from './clearing.ts'
 import { inputsChanged, interrupted, notOrdered, type Page, stillRunning } from './page.ts'
 
 const notPrepared = '生成准备失败，请重试。'
@@ -22,10 +24,15 @@ type Attempt = {
   planKey: string
   /** The number of lookups for which the cloud didn't know the key. */
   missed: number
+  /** What the user has made on his earlier posters and agrees to lose with them. */
+  given: readonly string[]
 }
 
 const hasLocalPictures = ({ brief }: PosterBrief) => /"local-[0-9a-f]{32}"/.test(JSON.stringify(brief.materials))
 const hasChanged = ({ scope, version }: Attempt) => scope.inputVersion !== version
+/** The user still waits here, and has not worked on with his earlier posters, which the new ones replace. */
+const isAwaited = ({ work, given }: Attempt) =>
+  key() === work && ownWorkOn([current()]).every(part => given.includes(part))
 /** The user has started a new creation since, which has a new plan scope. */
 const isAbandoned = ({ scope, work }: Attempt) => state.scenePlans[work] !== scope
 
@@ -114,8 +121,8 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       if (isAbandoned(attempt)) return
       const isPlanned = await storeOutcome(attempt, () => findPlan(attempt))
       if (isAbandoned(attempt)) return
-      // A new order would replace the earlier posters, on which the user may be working.
-      const isUsable = isPlanned && key() === work && state.step === 1
+      // Who looks at his earlier posters by now keeps them.
+      const isUsable = isPlanned && isAwaited(attempt) && state.step === 1
       if (isPlanned && !isUsable) scope.error = notOrdered
       if (key() === work) render()
       if (isUsable) await order(scope, attempt.session)
@@ -134,13 +141,23 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       render()
       return page.showAlert()
     }
+    if (!(await mayClear(page, [current()]))) return
 
     const { session } = state
     if (scope.freshPlan && !scope.planDirty) return order(scope, session)
 
     const work = key()
     const planKey = crypto.randomUUID()
-    const attempt: Attempt = { scope, work, values: draft(), version: scope.inputVersion, session, planKey, missed: 0 }
+    const attempt: Attempt = {
+      scope,
+      work,
+      values: draft(),
+      version: scope.inputVersion,
+      session,
+      planKey,
+      missed: 0,
+      given: ownWorkOn([current()]),
+    }
     const brief = briefBody()
     scope.preparing = true
     state.step = 2
@@ -152,7 +169,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
         return findPlan(attempt)
       })
     })
-    const isUsable = isPlanned && key() === work
+    const isUsable = isPlanned && isAwaited(attempt)
     if (isPlanned && !isUsable) scope.error = notOrdered
     scope.preparing = false
     scope.preparationStage = undefined

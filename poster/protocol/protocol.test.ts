@@ -59,6 +59,7 @@ function start() {
     toast: (message: string) => void notices.push(message),
     notify: (message: string, isShown: boolean) => void (isShown || notices.push(message)),
     closeDrawer: () => {},
+    ask: async ({ title }: { title: string }) => (await trouble({ action: 'ask', key: title })) !== false,
     showAlert: () => {},
     warmFonts: async () => void (await trouble({ action: 'fonts' })),
   }
@@ -462,6 +463,34 @@ test('an order lost with the session waits for a press, which sends it once unde
   await service.nextPoll()
   await service.generate(true)
   expect(service.ordered().at(-1)).toEqual({ ...first, key: expect.not.stringMatching(first?.key ?? '') })
+})
+
+test('posters with texts of the user’s own are replaced only if he agrees, and by nothing that comes later', async () => {
+  const service = start()
+  await service.generate()
+  service.finish()
+  await service.nextPoll()
+  const first = current()
+  const write = () => {
+    state.step = 3
+    Object.assign(first?.items[0] ?? {}, { attachmentDraft: [{ id: 1, type: 'text', text: '电话' }] })
+  }
+  const press = async (does: (call: Call) => unknown) => {
+    markInputsChanged()
+    const asked: unknown[] = []
+    service.trouble(call => {
+      if (call.action === 'ask') asked.push(call.key)
+      return does(call)
+    })
+    await service.generate()
+    return [asked.length, current() === first]
+  }
+  // The user adds a text while the next posters are prepared.
+  expect(await press(({ action }) => void (action === 'prepare' && write()))).toEqual([0, true])
+  expect([state.step, service.notices]).toEqual([3, [notOrdered]])
+  expect(await press(({ action }) => action !== 'ask' && undefined)).toEqual([1, true])
+  expect(service.ordered()).toHaveLength(3)
+  expect(await press(() => undefined)).toEqual([1, false])
 })
 
 test('a plan that comes after a new creation was begun orders nothing', async () => {

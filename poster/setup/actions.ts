@@ -1,5 +1,5 @@
 import { upload } from '../pictures/upload.ts'
-import { generate, refreshCapabilities, saveHistory, stopPolling } from '../protocol/index.ts'
+import { generate, mayClear, refreshCapabilities, saveHistory, stopPolling } from '../protocol/index.ts'
 import { correct } from '../results/actions.ts'
 import { isTextOurs } from '../results/adjustments.ts'
 import { type DraftField, isMaterialRole, limits, posterRatios, sceneDefaults } from '../state/scenes.ts'
@@ -15,6 +15,7 @@ import {
 } from '../state/state.ts'
 import {
   type Actions,
+  ask,
   closeDrawer,
   controlWith,
   html,
@@ -144,15 +145,15 @@ export async function rewrite(): Promise<void> {
 }
 
 /** "新建项目": clears the current scene with its results; other scenes are unaffected. */
-export function newCreation(): void {
+export async function newCreation(): Promise<void> {
   const scene = state.route
   const belongs = (name: string) => name === scene || name.startsWith(`${scene}-`)
-  // All product modes are cleared together, so none of them may have an order in preparation.
-  const plans = Object.entries(state.scenePlans).filter(([name]) => belongs(name))
-  if (plans.some(([, { preparing, confirming }]) => preparing || confirming)) {
-    toast('本次提交正在处理，请稍后开始新创作。')
-    return
-  }
+  /** All product modes are cleared together. */
+  const ofScene = <Value>(all: Record<string, Value>) =>
+    Object.entries(all).flatMap(([name, value]) => (belongs(name) ? [value] : []))
+  const isOrdering = () => ofScene(state.scenePlans).some(({ preparing, confirming }) => preparing || confirming)
+  if (!isOrdering() && !(await mayClear({ ask }, ofScene(state.results)))) return
+  if (isOrdering()) return toast('本次提交正在处理，请稍后开始新创作。')
   state.drafts[scene] = sceneDefaults(scene)
   state.assets = {}
   if (scene === 'product') resetProductDrafts()

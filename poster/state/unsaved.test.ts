@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { plainText, type Result } from './records.ts'
-import { draft, startState, state } from './state.ts'
-import { hasUnsavedWork, savingPosters } from './unsaved.ts'
+import { type Item, plainText, type Result } from './records.ts'
+import { current, draft, startState, state } from './state.ts'
+import { hasUnsavedWork, ownWorkOn, savingPosters } from './unsaved.ts'
 
 beforeEach(() => void Object.assign(state, startState(), { route: 'moments' }))
 
@@ -10,49 +10,74 @@ const poster = (...layers: object[]) => posterOf('key', ...layers)
 const posterOf = (key: string, ...layers: object[]) =>
   ({
     items: [{ key, baseLayers: layers.map(each => ({ ...plainText, ...layer, ...each })), attachments: [] }],
-  }) as object
+  }) as object as Result
+
+const saving = (posters = current()?.items ?? [], original = false) => savingPosters(posters, original)
 
 test('typed texts, pictures and the texts on a poster are unsaved until they are downloaded', () => {
   const changes: (() => void)[] = [
     () => (draft().name = '禾田烘焙'),
     () => (state.assets.product = { id: 'a', name: '', url: '' }),
-    () => (state.results.moments = poster({}) as Result),
-    () => (state.results.moments = poster({ x: 40 }) as Result),
+    () => (state.results.moments = poster({})),
+    () => (state.results.moments = poster({ x: 40 })),
   ]
   for (const change of changes) {
     expect(hasUnsavedWork()).toBe(false)
     change()
     expect(hasUnsavedWork()).toBe(true)
-    savingPosters()()
+    saving()()
   }
   expect(hasUnsavedWork()).toBe(false)
 })
 
 test('a downloaded poster stays saved when a poll makes its layers anew, unlike one that was ordered again', () => {
-  state.results.moments = poster({}) as Result
-  savingPosters()()
-  state.results.moments = poster({ id: 2 }) as Result
+  state.results.moments = poster({})
+  saving()()
+  state.results.moments = poster({ id: 2 })
   expect(hasUnsavedWork()).toBe(false)
-  state.results.moments = posterOf('next', {}) as Result
+  state.results.moments = posterOf('next', {})
   expect(hasUnsavedWork()).toBe(true)
 })
 
 test('a download saves neither another scene nor what is written meanwhile', () => {
   draft().name = '小满'
-  const markSaved = savingPosters()
+  const markSaved = saving()
   draft().notes = '不要人物'
   markSaved()
   expect(hasUnsavedWork()).toBe(true)
-  savingPosters()()
+  saving()()
   state.route = 'activity'
   draft().contact = '海边路1号'
   state.route = 'moments'
-  savingPosters()()
+  saving()()
   expect(hasUnsavedWork()).toBe(true)
 })
 
 test('choices, cleared fields and a poster whose picture has its texts need no download', () => {
   Object.assign(draft(), { ratio: '9:16', count: '5', name: '' })
-  state.results.moments = poster() as Result
+  state.results.moments = poster()
+  expect(hasUnsavedWork()).toBe(false)
+})
+
+test('what the user has put on a poster or corrected there is his own until a file has it', () => {
+  const result = { items: [...posterOf('own', {}).items, ...posterOf('other', {}).items] } as Result
+  state.results.moments = result
+  const [first, second] = result.items as [Item, Item]
+  const own = () => ownWorkOn([result]).length
+  expect(own()).toBe(0)
+  first.attachmentDraft = [{ ...plainText, ...layer, type: 'text', color: '', text: '电话 13912345678' }]
+  second.copyEdited = true
+  expect(own()).toBe(2)
+  saving([second])()
+  expect(own()).toBe(1)
+  saving([first], true)()
+  expect(own()).toBe(1)
+
+  // It is also on the version that was made anew since, which stands for the earlier one.
+  first.versions = [{ ...first }]
+  first.key = 'anew'
+  expect(own()).toBe(2)
+  saving([first])()
+  expect(own()).toBe(0)
   expect(hasUnsavedWork()).toBe(false)
 })

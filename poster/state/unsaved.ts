@@ -1,4 +1,4 @@
-import type { Materials, Result } from './records.ts'
+import type { Item, Layer, Materials, Result } from './records.ts'
 import type { Draft } from './scenes.ts'
 import { current, draft, startState, state } from './state.ts'
 
@@ -13,13 +13,20 @@ const textsOf = (form: Draft): string[] =>
 const picturesOf = (materials: Materials): string[] =>
   Object.values(materials).flatMap(material => [material].flat().map(({ id }) => id))
 
-const layersOf = ({ items }: Result): string[] =>
-  items.flatMap(({ key, baseLayers, attachments, attachmentDraft = attachments }) =>
-    [...baseLayers, ...attachmentDraft].map(layer =>
-      // Every poll makes the text layers anew, with new ids. A picture of several megabytes is known by its layer's id.
-      JSON.stringify({ key, ...layer, ...(layer.type === 'text' ? { id: undefined } : { src: undefined }) }),
-    ),
+const partsOf = ({ key }: Item, layers: readonly Layer[]): string[] =>
+  layers.map(layer =>
+    // Every poll makes the text layers anew, with new ids. A picture of several megabytes is known by its layer's id.
+    JSON.stringify({ key, ...layer, ...(layer.type === 'text' ? { id: undefined } : { src: undefined }) }),
   )
+
+const withVersions = (items: readonly Item[]) => items.flatMap(item => [item, ...(item.versions ?? [])])
+
+/** The texts that came with a poster. */
+const givenOf = (item: Item) => (item.copyEdited ? [] : partsOf(item, item.baseLayers))
+/** The texts that the user has corrected on a poster. */
+const correctedOf = (item: Item) => (item.copyEdited ? partsOf(item, item.baseLayers) : [])
+/** The texts and pictures that the user has put on a poster. */
+const addedOf = (item: Item) => partsOf(item, item.attachmentDraft ?? item.attachments)
 
 const formsOf = ({ drafts, productDrafts }: Pick<typeof state, 'drafts' | 'productDrafts'>) => [
   ...Object.values(drafts),
@@ -28,23 +35,37 @@ const formsOf = ({ drafts, productDrafts }: Pick<typeof state, 'drafts' | 'produ
 
 /** The texts, pictures and layers that were downloaded as part of a poster, or were there from the start. */
 const saved = new Set(formsOf(startState()).flatMap(textsOf))
+const isUnsaved = (part: string) => part !== '' && !saved.has(part)
 
 /**
- * Call it before a download; the returned function marks the posters as saved, as they were at the call. One that was
- * downloaded stands for all of its order: the user has chosen it.
+ * Call it before a download of these posters; `original`: without what the user has put on them. The returned function
+ * marks them as saved, as they were at the call. They stand for their order and for their other versions, as the user
+ * has chosen them, but not for what he has written on other posters.
  */
-export function savingPosters(): () => void {
-  const result = current()
-  const parts = [...textsOf(draft()), ...picturesOf(state.assets), ...(result ? layersOf(result) : [])]
+export function savingPosters(posters: readonly Item[], original: boolean): () => void {
+  const files = withVersions(posters)
+  const parts = [
+    ...textsOf(draft()),
+    ...picturesOf(state.assets),
+    ...withVersions(current()?.items ?? []).flatMap(givenOf),
+    ...files.flatMap(correctedOf),
+    ...(original ? [] : files.flatMap(addedOf)),
+  ]
   return () => {
     for (const part of parts) saved.add(part)
   }
 }
+
+/** What the user has put on these posters or corrected there, and has not downloaded since. */
+export const ownWorkOn = (results: readonly (Result | undefined)[]): string[] =>
+  withVersions(results.flatMap(result => result?.items ?? []))
+    .flatMap(item => [...correctedOf(item), ...addedOf(item)])
+    .filter(isUnsaved)
 
 /** Whether the end of the page would lose something that the user has made. */
 export const hasUnsavedWork = (): boolean =>
   [
     ...formsOf(state).flatMap(textsOf),
     ...Object.values(state.sceneAssets).flatMap(picturesOf),
-    ...Object.values(state.results).flatMap(layersOf),
-  ].some(part => part !== '' && !saved.has(part))
+    ...Object.values(state.results).flatMap(({ items }) => withVersions(items).flatMap(givenOf)),
+  ].some(isUnsaved) || ownWorkOn(Object.values(state.results)).length > 0

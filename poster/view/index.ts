@@ -15,7 +15,7 @@
  * - `draw(place, markup)` redraws a part of a screen. Elements that can be added and removed need a `data-key`.
  * - Scroll containers need `data-scroll="name"`.
  * - Pictures are displayed from `pictureAddress(dataUrl)`; data URLs are only for saved files.
- * - Dialogs: `openDrawer`, `drawerBody`, `showImage`, `closeDrawer`. Notices: `toast`.
+ * - Dialogs: `openDrawer`, `drawerBody`, `showImage`, `ask`, `closeDrawer`. Notices: `toast`.
  *
  * main.ts joins the tables of all folders. Neither this folder nor `state/` imports a screen.
  */
@@ -24,6 +24,16 @@ export type { Action, Actions, Entries, Entry, Marks } from './events.ts'
 export { controlWith, focusIn, marksOf } from './focus.ts'
 export { html, type Markup } from './html.ts'
 export { type IconName, icon } from './icons.ts'
-export { closeDrawer, drawerBody, isOverlayOpen, openDrawer, showImage, toast } from './overlay.ts'
+export {
+  agree,
+  ask,
+  closeDrawer,
+  drawerBody,
+  isOverlayOpen,
+  openDrawer,
+  type Question,
+  showImage,
+  toast,
+} from './overlay.ts'
 export { pictureAddress, warmFonts } from './pictures.ts'
 export { render } from './render.ts'

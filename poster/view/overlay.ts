@@ -39,7 +39,15 @@ let opener: { control: Element; marks: Record<string, string> } | null = null
 
 export const isOverlayOpen = () => overlayPlace().childElementCount > 0
 
+/** Answers the open question. */
+let answer: ((agrees: boolean) => void) | null = null
+function settle(agrees: boolean): void {
+  answer?.(agrees)
+  answer = null
+}
+
 function open(markup: Markup): void {
+  settle(false)
   const control = document.activeElement
   if (!isOverlayOpen() && control) opener = { control, marks: marksOf(control) }
   // Cleared first, so that no element of the previous dialog is reused.
@@ -74,8 +82,35 @@ export function showImage(content: Markup): void {
   </div>`)
 }
 
+export type Question = { title: string; text: string; agree: string }
+
+/** Asks for a confirmation. Resolves to whether the user agrees: whatever else closes the dialog means that he doesn't. */
+export function ask({ title, text, agree }: Question): Promise<boolean> {
+  state.picker = null
+  state.materialPicker = null
+  open(html`<div class="shade asking">
+    <div class="dialog stack" role="alertdialog" aria-modal="true" aria-labelledby="question" aria-describedby="question-text">
+      <header class="paper-head"><h2 class="paper-title" id="question">${title}</h2><p class="quiet" id="question-text">${text}</p></header>
+      <footer class="actions">
+        <button type="button" class="button outline" data-action="close">取消</button>
+        <button type="button" class="button destructive" data-action="agree">${agree}</button>
+      </footer>
+    </div>
+  </div>`)
+  return new Promise(resolve => {
+    answer = resolve
+  })
+}
+
+/** The user agrees to the open question. */
+export function agree(): void {
+  settle(true)
+  closeDrawer()
+}
+
 /** Closes the open dialog and restores the focus. */
 export function closeDrawer(): void {
+  settle(false)
   state.picker = null
   state.materialPicker = null
   if (!isOverlayOpen()) return

@@ -57,6 +57,22 @@ hurriedJourney(
     expect(await shownTexts()).toContain('欢迎到店，了解更多')
     await press(/^朋友圈海报1/)
     expect(await shownTexts()).toContain('周末半价')
+
+    // New posters would take the place of these.
+    const question = frame.getByRole('alertdialog', { name: '海报还没有下载' })
+    await openPosters(program, 'moments')
+    for (const name of ['生成 3 张海报', '新建项目']) {
+      await press(name)
+      await question.waitFor()
+      await keyboard.press('Escape')
+      await question.waitFor({ state: 'detached' })
+      await press('查看生成结果')
+      await press('返回设置')
+    }
+    await press('新建项目')
+    await press('继续')
+    await expect.poll(() => posterButton(program, '查看生成结果').count()).toBe(0)
+    expect(await frame.getByLabel('店铺或商品名').inputValue()).toBe('')
   },
 )
 
