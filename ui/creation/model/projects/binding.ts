@@ -1,5 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
-import type { CreationProject } from '#common/creation/projects.ts'
+import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
 import { videoIntentOf } from '../form/intents.ts'
 import { filmedIdea } from '../form/prompts.ts'
 import { invalidateEffects } from '../workflow/effects.ts'
@@ -9,6 +9,7 @@ import { separateSounds, switchSound } from '../workflow/source-sound.ts'
 import {
   type ArtifactKind,
   type Artifacts,
+  type PendingJobs,
   timeText,
   type WorkflowArtifact,
   type WorkflowState,
@@ -90,6 +91,17 @@ const holdsOtherSource = (state: WorkflowState, project: CreationProject) =>
   !hasLeftSource(state, project) &&
   (project.source?.available === false || state.artifacts[boundKind(project)]?.id !== project.source?.id)
 
+/**
+ * The job that has made the project's new source while the program was closed. It is awaited further: only its result
+ * tells what is said in the video.
+ */
+function jobOfSource({ pendingJobs }: WorkflowState, { source, outputs }: CreationProject): PendingJobs {
+  const { avatar } = pendingJobs
+  const isIt = ({ role, job_id, asset }: ProjectOutput) =>
+    role === 'source' && job_id === avatar && asset.id === source?.id
+  return avatar && source?.available !== false && outputs.some(isIt) ? { avatar } : {}
+}
+
 /** Whether the project has changed since it was merged into the workflow. */
 export const projectNeedsMerge = (state: WorkflowState, project: CreationProject) =>
   state.projectId !== project.id ||
@@ -107,8 +119,11 @@ export function mergeProjectIntoWorkflow(stored: WorkflowState, project: Creatio
   const isJudgedByDraft = creationMode === 'heartfelt' && state.projectId === projectId
   const changed = !isJudgedByDraft && holdsOtherSource(state, project)
   const base = changed
-    ? invalidate(state, isDigital ? 'digitalProjectSourceChanged' : 'projectSourceChanged')
-    : { ...state }
+    ? {
+        ...invalidate(state, isDigital ? 'digitalProjectSourceChanged' : 'projectSourceChanged'),
+        pendingJobs: jobOfSource(state, project),
+      }
+    : state
   const bound = {
     ...base,
     projectId,

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { mergeProjectIntoWorkflow } from '../projects/binding.ts'
 import { coverBriefOf } from '../requests/bodies.ts'
-import { artifact, artifactId, fullState, projectOf } from './fixture.ts'
+import { settleJob } from '../requests/jobs.ts'
+import { artifact, artifactId, fullState, jobId, projectOf } from './fixture.ts'
 import { narrationForAsset } from './narration.ts'
 import { titleDraftOf } from './title.ts'
 
@@ -25,6 +26,11 @@ test('cover and title are about the video that there is, also reopened, and not 
   const filmed = fullState({ copy: '明天有蛋糕。', coverBrief: undefined, artifacts: { audio, avatar } })
   const wordsOf = (state: typeof filmed) => [coverBriefOf(state), titleDraftOf(state).copy]
   const reopened = mergeProjectIntoWorkflow({ ...filmed, sourceRevision: 1 }, projectOf())
-  expect([filmed, reopened].map(wordsOf)).toEqual(Array(2).fill(['今天有新茶。', '今天有新茶。']))
+  // It was finished while the program was closed.
+  const asset = { ...avatar, name: '原片', created_at: 1 }
+  const outputs = [{ role: 'source', job_id: jobId('avatar'), source_revision: 2, asset }]
+  const ordered = { ...filmed, artifacts: { audio }, sourceRevision: 1 }
+  const found = settleJob(mergeProjectIntoWorkflow(ordered, projectOf({ outputs })), 'avatar', jobId('avatar'), avatar)
+  expect([filmed, reopened, found].map(wordsOf)).toEqual(Array(3).fill(['今天有新茶。', '今天有新茶。']))
   expect(wordsOf({ ...filmed, artifacts: { audio } })).toEqual(['明天有蛋糕。', '明天有蛋糕。'])
 })
