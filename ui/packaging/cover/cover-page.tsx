@@ -1,5 +1,6 @@
 import { Link } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
+import { hasExpired } from '#common/creation/media.ts'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
 import { ArtifactPreviewPlayer, WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
@@ -47,7 +48,8 @@ export function CoverPage() {
   const titleIsNext = isDone && !pendingOriginal && state.title.trim() === ''
   const lacking = isDone ? titleIsNext && '请先生成或填写发布标题' : missing
   const reason = writing ? '标题生成后即可生成封面' : hydrated && lacking
-  const hasSource = coverSubject(state) !== undefined
+  const source = coverSubject(state)
+  const hasSource = source !== undefined && !hasExpired(source.expiresAt)
   const name = currentChoiceName(state, catalog.choices)
   const order = pendingOriginal ? '查询本次结果' : artifacts.cover ? '重新生成' : '生成封面'
 
@@ -102,7 +104,7 @@ export function CoverPage() {
                 <Link to="/publish">满意，前往发布</Link>
               </Button>
             )}
-            {hydrated && !hasSource && <WayToSource />}
+            {hydrated && !hasSource && !isDone && <WayToSource />}
           </StepFooter>
         </div>
         <CoverResult name={name} matches={matches} failure={failure} />

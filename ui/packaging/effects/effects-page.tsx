@@ -150,7 +150,7 @@ function Effects() {
         <Button size="lg" variant={pendingOriginal ? 'outline' : 'default'} asChild={isDone} disabled={!isDone}>
           {isDone ? <Link to="/cover">{NEXT}</Link> : NEXT}
         </Button>
-        {!source && <WayToSource />}
+        {(!source || (isSourceExpired(state) && !artifacts.video)) && <WayToSource />}
       </StepFooter>
 
       <ConfirmDialog

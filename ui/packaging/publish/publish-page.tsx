@@ -10,6 +10,7 @@ import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { navigate } from '#ui/kit/navigation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, ConfirmDialog, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
+import { isSourceExpired } from '../effects/rules.ts'
 import { WayToSource } from '../way-to-source.tsx'
 import { SocialPublishDialog } from './dialog/social-publish-dialog.tsx'
 import { ExportDialog, useExport } from './export-dialog.tsx'
@@ -58,7 +59,11 @@ export function PublishPage() {
         {hydrated && !video && (
           <div className="lacking">
             <p className="quiet">请先生成成片</p>
-            {coverSubject(state) ? <Way to="/effects">前往特效包装</Way> : <WayToSource size="sm" />}
+            {coverSubject(state) && !isSourceExpired(state) ? (
+              <Way to="/effects">前往特效包装</Way>
+            ) : (
+              <WayToSource size="sm" />
+            )}
           </div>
         )}
         {!hasTitle && (

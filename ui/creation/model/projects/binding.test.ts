@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { hasExpired } from '#common/creation/media.ts'
+import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { artifact, artifactId, fullState, idOf, jobId, projectOf } from '../workflow/fixture.ts'
 import { normalizeWorkflowState } from '../workflow/normalize.ts'
-import type { WorkflowState } from '../workflow/state.ts'
+import type { ArtifactKind, WorkflowState } from '../workflow/state.ts'
 import { mergeProjectIntoWorkflow, projectNeedsMerge, titleSourceText } from './binding.ts'
 
 test('binding to another source keeps the voice and nothing that was made from the old one, and is done once', () => {
@@ -112,7 +114,9 @@ test('packaging comes back with its video, and a new one begins with nothing tha
   expect(Object.keys(other.artifacts)).toEqual(['source'])
 
   const stored = JSON.parse(JSON.stringify({ ...other, effectStyle: 'MG动画', coverStyle: 3, title: '别的' }))
-  const back = mergeProjectIntoWorkflow(normalizeWorkflowState(fullState({ artifacts: {} }), stored), again)
+  // Also when the cloud has deleted the video since.
+  const expired = { ...again, source: again.source && { ...again.source, available: false } }
+  const back = mergeProjectIntoWorkflow(normalizeWorkflowState(fullState({ artifacts: {} }), stored), expired)
   expect(back).toMatchObject({
     title: '新茶',
     copy: '口播',
@@ -125,13 +129,26 @@ test('packaging comes back with its video, and a new one begins with nothing tha
   expect(mergeProjectIntoWorkflow(back, second).title).toBe('别的')
 })
 
-test('the same video stays packaged when only the revision of its project has grown', () => {
-  const grown = projectOf({ source_revision: 5 })
-  expect(projectNeedsMerge(fullState(), grown)).toBe(true)
-  const { title, artifacts, pendingJobs } = fullState()
-  const merged = mergeProjectIntoWorkflow(fullState(), grown)
-  expect(merged).toMatchObject({ title, pendingJobs, sourceRevision: 5 })
-  expect(Object.keys(merged.artifacts)).toEqual(Object.keys(artifacts))
+test.each<[mode: CreationMode, held: ArtifactKind]>([
+  ['digital', 'avatar'],
+  ['creative', 'source'],
+  ['heartfelt', 'source'],
+])('a %s video stays packaged when the revision of its project has grown, and when it has expired', (mode, held) => {
+  const source = { id: artifactId(held), kind: 'video', name: '原片', created_at: 1 }
+  const grown = projectOf({ mode, source, source_revision: 5 })
+  const expired = { ...grown, source: { ...source, available: false } }
+  const state = fullState({ creationMode: mode })
+  const { title, artifacts, pendingJobs } = state
+  for (const project of [grown, expired]) {
+    expect(projectNeedsMerge(state, project)).toBe(true)
+    const merged = mergeProjectIntoWorkflow(state, project)
+    expect(merged).toMatchObject({ title, pendingJobs, sourceRevision: 5 })
+    expect(Object.keys(merged.artifacts)).toEqual(Object.keys(artifacts))
+    expect([projectNeedsMerge(merged, project), hasExpired(merged.artifacts[held]?.expiresAt)]).toEqual([
+      false,
+      project === expired,
+    ])
+  }
 })
 
 const form = { commerce: { speechEnabled: false, description: '新茶上市' }, intent: '拍一杯茶' }

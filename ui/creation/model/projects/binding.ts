@@ -56,12 +56,13 @@ export function titleSourceText(project: CreationProject): string {
 /** The artifact kind of the project's source in the workflow. */
 const boundKind = ({ mode }: CreationProject): ArtifactKind => (mode === 'digital' ? 'avatar' : 'source')
 
-/** The project's source as an artifact; empty when the cloud has deleted it. Of `held`, it keeps how it was made. */
+/** The project's source as an artifact, also after the cloud has deleted it. Of `held`, it keeps how it was made. */
 function sourceArtifacts(project: CreationProject, held: Artifacts): Artifacts {
   const { id, source_revision, source } = project
-  if (!source || source.available === false) return {}
+  if (!source) return {}
   const kind = boundKind(project)
   const made = held[kind]?.id === source.id ? held[kind].snapshot : {}
+  const expiresAt = source.available === false ? 0 : source.expires_at
   const artifact: WorkflowArtifact = {
     id: source.id,
     kind,
@@ -69,7 +70,7 @@ function sourceArtifacts(project: CreationProject, held: Artifacts): Artifacts {
     demo: false,
     downloadable: true,
     createdAt: timeText(source.created_at),
-    ...(source.expires_at && { expiresAt: source.expires_at }),
+    ...(typeof expiresAt === 'number' && { expiresAt }),
     duration: source.duration,
     snapshot: { ...made, reference_id: source.id, project_id: id, source_revision },
   }
@@ -88,8 +89,7 @@ const hasLeftSource = ({ projectId, sourceRevision, artifacts }: WorkflowState, 
 
 /** Compares the source's id, not the project's revision: that grows whenever the user switches between videos. */
 const holdsOtherSource = (state: WorkflowState, project: CreationProject) =>
-  !hasLeftSource(state, project) &&
-  (project.source?.available === false || state.artifacts[boundKind(project)]?.id !== project.source?.id)
+  !hasLeftSource(state, project) && state.artifacts[boundKind(project)]?.id !== project.source?.id
 
 /**
  * The job that has made the project's new source while the program was closed. It is awaited further: only its result

@@ -1,5 +1,6 @@
 import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isId, isRecord, type PlainRecord } from '#common/checks.ts'
+import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { WorkflowState } from '../workflow/state.ts'
 
@@ -63,7 +64,7 @@ const archiveKinds = new Map<string, ArchiveItem['kind']>([
   ['video', 'video'],
 ])
 
-/** The media of a project that are backed up on this machine. */
+/** The media of a project that are backed up on this machine, as long as the cloud has them. */
 export function workflowMediaItems({
   artifacts,
   voicePreview,
@@ -71,7 +72,9 @@ export function workflowMediaItems({
   avatarMode,
 }: Pick<WorkflowState, 'artifacts' | 'voicePreview' | 'avatarId' | 'avatarMode'>): ArchiveItem[] {
   const made = [...Object.values(artifacts), voicePreview].flatMap((artifact): ArchiveItem[] =>
-    artifact && !artifact.demo ? [{ assetId: artifact.id, kind: archiveKinds.get(artifact.kind) ?? 'avatar' }] : [],
+    artifact && !artifact.demo && !hasExpired(artifact.expiresAt)
+      ? [{ assetId: artifact.id, kind: archiveKinds.get(artifact.kind) ?? 'avatar' }]
+      : [],
   )
   const items: ArchiveItem[] = [...made, { assetId: avatarId, kind: avatarMode === 'image' ? 'image' : 'avatar' }]
   return items.filter(

@@ -107,7 +107,9 @@ test('deleting a work makes room in a storage that is full', () => {
 })
 
 test('the media of a project are kept once each, and what fails is counted', async () => {
-  const state = fullState({ artifacts: { cover: artifact('cover', idOf('e1')), audio: artifact('audio', 'sample') } })
+  const expired = { ...artifact('avatar', idOf('e2')), expiresAt: 0 }
+  const made = { cover: artifact('cover', idOf('e1')), audio: artifact('audio', 'sample'), avatar: expired }
+  const state = fullState({ artifacts: made })
   const outfit = artifact('outfit', state.avatarId)
   const items = workflowMediaItems({ ...state, artifacts: { ...state.artifacts, outfit } })
   expect(items).toEqual([

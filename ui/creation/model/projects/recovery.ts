@@ -17,9 +17,6 @@ type Candidate = {
   request: GenerationRequest
 }
 
-/** The project's source, as long as the cloud still has it. */
-const sourceId = ({ source }: CreationProject) => (source?.available === false ? undefined : source?.id)
-
 /**
  * Whether the workflow lacks this output and the job made it from the same video. The revision in the job's request is
  * ignored: it grows whenever the user switches between videos.
@@ -113,12 +110,12 @@ export const isOrderedAs = (request: GenerationRequest, job: GenerationJob): boo
  */
 export const canRecoverVideoOutput = (candidate: Candidate): boolean =>
   candidate.request.kind === 'effects' &&
-  belongs(candidate, 'video', sourceId(candidate.project)) &&
+  belongs(candidate, 'video', candidate.project.source?.id) &&
   hasSettingsOf(candidate.request, candidate.job)
 
 /** The same for a cover. */
 export function canRecoverCoverOutput(candidate: Candidate): boolean {
   const { project, state, job, request } = candidate
-  const subject = project.mode === 'heartfelt' ? state.artifacts.video?.id : sourceId(project)
+  const subject = project.mode === 'heartfelt' ? state.artifacts.video?.id : project.source?.id
   return request.kind === 'cover' && belongs(candidate, 'cover', subject) && hasSettingsOf(request, job)
 }
