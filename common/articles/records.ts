@@ -10,6 +10,9 @@ export const untitled = '未命名文章'
 /** The error when a save is based on an outdated revision. */
 export const articleMoved = '文章已在其它页面更新，请重新打开后继续'
 
+/** The error when an earlier version is restored that the article's history no longer holds. */
+export const versionGone = '历史版本不存在'
+
 /** The error when an article is synced without a cover. The page offers to generate one. */
 export const coverMissing = '请先生成文章封面，再同步到微信'
 

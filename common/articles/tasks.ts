@@ -258,5 +258,7 @@ export type PublicTask = {
   preview: TaskPreview | null
   /** The revision that the preview and the result are based on. */
   baseRevisionId: string | null
+  /** The revision whose text the result has replaced, unless that was empty. */
+  replacedRevisionId?: string
   createdAt: number
 }

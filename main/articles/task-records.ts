@@ -77,6 +77,8 @@ export type TaskRecord = {
   mediaState?: MediaState
   /** The idempotency key of that picture's orders, if an earlier task has begun them; otherwise it is the task's own. */
   mediaKey?: string
+  /** The revision whose text the result has replaced; missing if there was none. */
+  replacedRevisionId?: string
   /** The revision that came of accepting the result. */
   appliedRevisionId?: string
   conversationRecorded?: boolean

@@ -83,6 +83,29 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   await said(program, '我的文章')
 })
 
+hurriedJourney('the text before a rewrite that ended unseen comes back', patient, async ({ program }) => {
+  await begin(program)
+  const late = program.cloud.order({ do: 'delay', path: '/v1/assistant/messages' })
+  await ask(program, '整篇改得更轻松')
+  await late.met
+  await press(program, '返回')
+  late.end()
+  const { tasks } = (await program.call('wechatGrowth', { operation: 'state' })) as GrowthState<PublicTask>
+  const { articleId = '', key = '' } = tasks.at(-1) ?? {}
+  const task = async () => (await program.call('wechatGrowth', { operation: 'task', key })) as PublicTask
+  await expect.poll(async () => (await task()).status).toBe('succeeded')
+  await openArticle(program, articleId)
+  await button(program, '恢复生成前的正文').waitFor()
+  const rewritten = await texts(program)
+  expect(rewritten).not.toEqual(lines)
+
+  await press(program, '恢复生成前的正文')
+  await said(program, '已恢复生成前的正文')
+  await expect.poll(() => texts(program)).toEqual(lines)
+  await press(program, '撤销')
+  await expect.poll(() => texts(program)).toEqual(rewritten)
+})
+
 hurriedJourney('a stopped text leaves the old one, and a stopped cover is paid once', patient, async ({ program }) => {
   const { cloud } = program
   await begin(program)

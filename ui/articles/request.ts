@@ -31,6 +31,8 @@ type GrowthOperations = {
   task: [{ key: string }, PublicTask]
   cancel: [{ key: string }, PublicTask]
   accept: [Revision & { key: string }, GrowthArticle]
+  /** Brings back an earlier version, with its title, theme and design. */
+  restore: [Revision & { historyId: string }, GrowthArticle]
   retryMedia: [Revision & { key: string }, PublicTask]
   copy: [{ articleId: string }, { copied: true }]
   export: [{ articleId: string }, { canceled: boolean; path?: string }]
@@ -51,7 +53,14 @@ type GrowthOperations = {
 /** Event on `window` after each change to an article, by whichever part of the program. */
 export const growthChange = 'morvia-growth-change'
 
-const changing: readonly (keyof GrowthOperations)[] = ['save', 'rename', 'delete', 'restoreDeleted', 'create']
+const changing: readonly (keyof GrowthOperations)[] = [
+  'save',
+  'rename',
+  'delete',
+  'restoreDeleted',
+  'restore',
+  'create',
+]
 
 type Fields<Name extends keyof GrowthOperations> =
   Record<never, never> extends GrowthOperations[Name][0]

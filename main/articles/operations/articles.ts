@@ -1,5 +1,11 @@
 import { visibleChars } from '#common/articles/blocks.ts'
-import type { ArticleSummary, GrowthArticle, GrowthState, SavedArticle } from '#common/articles/records.ts'
+import {
+  type ArticleSummary,
+  type GrowthArticle,
+  type GrowthState,
+  type SavedArticle,
+  versionGone,
+} from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { hasOnly } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
@@ -90,7 +96,7 @@ export const articleOperations = {
   async restore({ store, article, given }) {
     const { articleId, history } = await article()
     const row = history.find(({ revisionId }) => revisionId === given.historyId)
-    if (!row) throw new Failure('历史版本不存在')
+    if (!row) throw new Failure(versionGone)
     const { title, blocks, theme, design = null } = row
     return publicArticle(await store.saveArticle(articleId, String(given.revisionId), { title, blocks, theme, design }))
   },

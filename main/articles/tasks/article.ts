@@ -26,6 +26,11 @@ export function applyResult(
   if (cover) article.cover = cover as ArticleCover
 }
 
+/** To be called before a task's result is applied: notes the revision that brings the replaced text back. */
+export const replacing = ({ revisionId, blocks }: StoredArticle): Pick<TaskRecord, 'replacedRevisionId'> => ({
+  replacedRevisionId: blocks.length > 0 ? revisionId : undefined,
+})
+
 function noteOf({ input: { workflow }, result = {} }: TaskRecord): string {
   if (result.topics) return '已生成选题'
   if (result.titles) return '已生成标题'

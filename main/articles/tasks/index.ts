@@ -10,7 +10,7 @@ import { articleOf } from '../store/index.ts'
 import { publicArticle } from '../store/records.ts'
 import { isActive } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
-import { applyResult, pictureBlock } from './article.ts'
+import { applyResult, pictureBlock, replacing } from './article.ts'
 import { continued, followCover, isIllustrated, lastStopped, retryItems } from './pictures.ts'
 import { publicTask, unfinishedMedia } from './public-task.ts'
 import { createSchedule, idOf, type Work } from './schedule.ts'
@@ -95,7 +95,9 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         if (task.appliedRevisionId === article.revisionId) return publicArticle(article)
         if (task.status !== 'review') throw new Failure('这份结果不能应用或已处理')
         if (article.revisionId !== given.revisionId) throw new Failure(articleMoved)
-        if (image && task.input.workflow === 'cover') {
+        const isCover = task.input.workflow === 'cover'
+        const replaced = isCover ? {} : replacing(article)
+        if (image && isCover) {
           applyResult(article, { cover: image })
           followCover(data.tasks, String(given.revisionId), article.revisionId)
         } else {
@@ -106,6 +108,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         const { revisionId } = article
         data.tasks[task.key] = {
           ...task,
+          ...replaced,
           appliedRevisionId: revisionId,
           status: 'succeeded',
           message: '',

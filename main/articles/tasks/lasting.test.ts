@@ -78,6 +78,22 @@ test('work of one account ends at the next one’s sign-in, and goes on when it 
   expect((await article()).title).toBe('新题')
 })
 
+test('the text that a result has replaced can be had again, also where the result was accepted later', async () => {
+  const { made, generate, edit, run, toEnd, article } = await setUpTasks(fakeHost([answer, answer]), { blocks })
+  async function restore({ replacedRevisionId: historyId }: PublicTask) {
+    const { articleId, revisionId } = await article()
+    return run<GrowthArticle>('restore', { articleId, revisionId, historyId })
+  }
+  expect(await restore(await made())).toMatchObject({ title: '原题', blocks })
+
+  const { key } = await generate()
+  await edit('改了')
+  expect(await toEnd(key)).toMatchObject({ status: 'review' })
+  const { articleId, revisionId } = await article()
+  await run('accept', { articleId, revisionId, key })
+  expect(await restore(await run('task', { key }))).toMatchObject({ title: '改了', blocks })
+})
+
 test('an article has one generation at a time, and a key one task', async () => {
   const host = fakeHost()
   const { generate, run, edit, articleId } = await setUpTasks(host, { blocks })

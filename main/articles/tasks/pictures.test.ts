@@ -39,7 +39,10 @@ test('a picture that fails holds up no other, and a retry makes only that one, a
     return run('retryMedia', { key: task.key, articleId, revisionId })
   }
   await again()
-  expect(await toEnd(task.key)).toMatchObject({ status: 'succeeded', message: '', mediaFailures: 0 })
+  const whole = await toEnd(task.key)
+  expect(whole).toMatchObject({ status: 'succeeded', message: '', mediaFailures: 0 })
+  // The article was empty before, so there is no text to bring back.
+  expect(whole.replacedRevisionId).toBeUndefined()
   expect(order((await article()).blocks)).toBe('文图0文图1文图2')
   expect(new Set(orders).size).toBe(4)
   await expect(again()).rejects.toThrow('没有可重试的配图')

@@ -6,7 +6,7 @@ import type { MediaStep } from '../media/index.ts'
 import { stageKey, stageLabels } from '../method/index.ts'
 import type { StoredArticle } from '../store/records.ts'
 import { ended, type MediaItem, mergeRows, type StoredTask, type TaskRecord } from '../task-records.ts'
-import { applyResult, pictureBlock, recordConversation } from './article.ts'
+import { applyResult, pictureBlock, recordConversation, replacing } from './article.ts'
 
 export const pictureFailed = '图片生成未完成，请重试'
 
@@ -91,8 +91,10 @@ export function finishPictures(
     const kept = { ...done, message: '文章已更新，正文和配图已保留，请确认后使用。' }
     return recordConversation(article, ended(whole, 'review', kept))
   }
+  // A retry of the missing pictures only replaces this task's own text.
+  const replaced = whole.mediaBaseRevisionId ? {} : replacing(article)
   applyResult(article, { ...result, sources: result.sources ?? [] })
-  const applied = { ...done, message, mediaBaseRevisionId: article.revisionId }
+  const applied = { ...done, ...replaced, message, mediaBaseRevisionId: article.revisionId }
   return recordConversation(article, ended(whole, 'succeeded', applied))
 }
 

@@ -75,7 +75,7 @@ function unreadReference({ input, status, stages }: StoredTask): string {
 
 /** A task as the page sees it. */
 export function publicTask(task: StoredTask): PublicTask {
-  const { key, articleId, status, createdAt, input, message, result, pipeline, preview } = task
+  const { key, articleId, status, createdAt, input, message, result, pipeline, preview, replacedRevisionId } = task
   const { workflow, referenceText, baseRevisionId } = input
   return {
     key,
@@ -91,5 +91,6 @@ export function publicTask(task: StoredTask): PublicTask {
     plannedStages: pipeline.map(stage => stageLabels[stage]),
     preview: isActive(task) && preview ? preview : null,
     baseRevisionId: task.mediaBaseRevisionId ?? baseRevisionId,
+    ...(replacedRevisionId && { replacedRevisionId }),
   }
 }

@@ -1,4 +1,4 @@
-import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
+import { articleMoved, type GrowthArticle, versionGone } from '#common/articles/records.ts'
 import type { GrowthTaskRequest, PublicTask } from '#common/articles/tasks.ts'
 import type { GrowthState } from '../request.ts'
 
@@ -7,6 +7,7 @@ type Input = {
   articleId: string
   revisionId: string
   accountId: string | null
+  historyId: string
   key: string
   kind: GrowthArticle['kind']
   patch: Partial<GrowthArticle>
@@ -16,6 +17,8 @@ type Input = {
 /** An in-memory fake of the article service. The test decides how its tasks proceed. */
 export function createFakeGrowth() {
   const articles = new Map<string, GrowthArticle>()
+  /** All articles as they were, by revision. */
+  const versions = new Map<string, GrowthArticle>()
   const tasks = new Map<string, PublicTask>()
   const instructions = new Map<string, string>()
   /** All received requests. */
@@ -32,6 +35,7 @@ export function createFakeGrowth() {
   }
   function put(article: GrowthArticle): GrowthArticle {
     articles.set(article.articleId, article)
+    versions.set(article.revisionId, article)
     return article
   }
   /** Changes an article's content, which gives it a new revision. */
@@ -92,6 +96,11 @@ export function createFakeGrowth() {
       return task
     },
     task: ({ key }) => tasks.get(key),
+    restore({ articleId, historyId }) {
+      const { title, blocks, theme } = versions.get(historyId) ?? {}
+      if (!blocks) throw new Error(versionGone)
+      return revise(articleId, { title, blocks, theme })
+    },
     accept({ articleId, revisionId, key }) {
       const task = tasks.get(key)
       if (task?.status !== 'review') throw new Error('这份结果不能应用或已处理')

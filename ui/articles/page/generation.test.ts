@@ -210,6 +210,26 @@ test('every result that waits can still be taken after later generations', async
   expect(page.store.read().task?.message).toBe('没写成')
 })
 
+test.each([
+  ['a title that was generated goes with its text', {}, { title: '我的标题', theme: 6 }],
+  ['a title and a theme that were chosen later stay', { title: '新标题', theme: 4 }, { title: '新标题', theme: 4 }],
+])('the text before a rewrite comes back: %s', async (_, later, expected) => {
+  const { generation, finish, saving, stored, page, fake } = await open()
+  saving.editArticle({ title: '我的标题', blocks: text('我的正文') })
+  await generation.start('rewrite', { instruction: '改得更轻松' })
+  const replacedRevisionId = stored()?.revisionId
+  finish(written, written)
+  await generation.ask()
+  saving.editArticle(later)
+  const task = { ...shownTask(page, 0), replacedRevisionId }
+  await generation.restore(task)
+  await saving.flushArticle()
+  expect(stored()).toMatchObject({ ...expected, blocks: text('我的正文') })
+
+  fake.refusals.restore = '历史版本不存在'
+  await expect(generation.restore(task)).rejects.toThrow('生成前的正文已不在最近二十个版本中')
+})
+
 test('a new cover leaves the text that is being written alone', async () => {
   const { generation, finish, stored, saving } = await open()
   await generation.start('cover', { instruction: '画' })

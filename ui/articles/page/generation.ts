@@ -1,5 +1,5 @@
 import { visibleChars } from '#common/articles/blocks.ts'
-import { articleMoved, type GrowthArticle } from '#common/articles/records.ts'
+import { articleMoved, type GrowthArticle, versionGone } from '#common/articles/records.ts'
 import type { GrowthWorkflow, PublicTask } from '#common/articles/tasks.ts'
 import { singleFlight } from '#common/queues.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -212,6 +212,22 @@ export function createGeneration(page: GrowthPage) {
       const { [key]: _, ...others } = setAside
       set({ setAside: others, task: task?.key === key ? { ...task, status: 'succeeded', message: '' } : task })
       await page.reload()
+    },
+
+    /** "恢复生成前的正文": brings back what this task's result has replaced. In the editor that is one undo step. */
+    async restore({ replacedRevisionId: historyId, result }: PublicTask) {
+      await saving.flushArticle()
+      const article = openArticle()
+      if (!article || !historyId) return
+      const { articleId, revisionId, title, theme } = article
+      const restored = await requestWechatGrowth('restore', { articleId, revisionId, historyId }).catch(error => {
+        throw (error as Error).message === versionGone ? new Error('生成前的正文已不在最近二十个版本中') : error
+      })
+      if (!page.isShown()) return
+      saving.updateArticle(restored, ['writing'])
+      // The version has a theme and a title of its own, but those that the user has chosen since then stay.
+      saving.editArticle({ theme, title: title === result?.title ? restored.title : title })
+      toast.success('已恢复生成前的正文')
     },
 
     /** Generates the missing pictures of a finished article. */

@@ -99,6 +99,7 @@ const Message = memo(({ message, place }: { message: ArticleMessage; place: numb
         <p className={message.role === 'user' ? 'bubble ours' : 'bubble'}>{message.content}</p>
       )}
       {task && task.mediaFailures > 0 && !busy && <MissingPictures task={task} />}
+      {task?.status === 'succeeded' && task.replacedRevisionId && !busy && <ReplacedText task={task} />}
       {task?.result?.titles && <MadeTitles titles={task.result.titles} />}
       {task && <Review task={task} />}
     </>
@@ -111,6 +112,16 @@ function MadeTitles({ titles }: { titles: GrowthTitle[] }) {
   return (
     <Button variant="outline" size="sm" onClick={() => page.set({ titles, dialog: 'titles' })}>
       选择标题
+    </Button>
+  )
+}
+
+function ReplacedText({ task }: { task: PublicTask }) {
+  const { restore } = useGeneration()
+  const [bringBack, restoring] = useAct(() => restore(task))
+  return (
+    <Button variant="outline" size="sm" busy={restoring} onClick={bringBack}>
+      恢复生成前的正文
     </Button>
   )
 }

@@ -4,7 +4,7 @@ import { expressionSource, stageLabels } from '../../method/index.ts'
 import type { Capture } from '../../outside/capture.ts'
 import type { StoredArticle } from '../../store/records.ts'
 import { ended, failedBy, mergeRows, type StagedTask, type TaskRecord, withoutMaterial } from '../../task-records.ts'
-import { applyResult, pictureBlock, recordConversation } from '../article.ts'
+import { applyResult, pictureBlock, recordConversation, replacing } from '../article.ts'
 import { checkedResult, checkedText, shownBlocks } from './answers.ts'
 
 export type Surroundings = {
@@ -108,8 +108,9 @@ function applied(task: StagedTask, article: StoredArticle | undefined): TaskReco
     return ended(task, 'review', { message: '文章已更新，生成结果已保留' })
   const message = noBetter(task, article)
   if (message) return ended(task, 'review', { message })
+  const replaced = replacing(article)
   applyResult(article, { ...result, sources })
-  return ended(task, 'succeeded')
+  return ended(task, 'succeeded', replaced)
 }
 
 /**
