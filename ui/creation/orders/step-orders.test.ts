@@ -47,6 +47,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
     /** What the look for a job by its key waits for. */
     lookup: Promise.resolve(),
     assets: [{ id: idOf('5'), kind: 'music', name: '晨光' }],
+    title: '',
   }
   const shown: string[] = []
   let state = fullState({ ...plain, ...more })
@@ -69,6 +70,10 @@ function setUp(more: Partial<WorkflowState> = {}) {
       },
       searched: () => cloud.search,
       captureTitleDraft: () => titleDraftOf(state),
+      applyTitle(_, title) {
+        state = { ...state, title }
+        return true
+      },
       acquireTextTask: lock.acquire,
       isTextTaskBusy: lock.isBusy,
     } as Partial<Workflow> as Workflow
@@ -96,7 +101,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
       call: ((_: string, path: string) => cloud.call(path)) as never,
       assets: async () => cloud.assets,
       saveCopyHistory: async () => {},
-      generate: async () => undefined,
+      generate: async () => ({ id: idOf('1'), kind: 'title', provider: 'qwen', text: cloud.title }),
       lookup: async () => undefined,
       show: path => void shown.push(path),
       assetsChanged: () => {},
@@ -477,6 +482,32 @@ test.each<[GenerationKind, string]>([
     await page.wake()
   }
   expect(state().pendingJobs).toEqual({ [kind]: idOf('e0') })
+  page.end()
+})
+
+test.each([
+  ['the typed title, also after a second generated one', '面包 13800000000', '面包 13800000000'],
+  ['without a typed one, the generated one before', '', '第一个'],
+])('a generated title can be taken back until it is changed: %s', async (_, typed, former) => {
+  const { cloud, start, state } = setUp({ title: typed })
+  const page = start()
+  async function offerAfter(text: string) {
+    cloud.title = text
+    page.generateTitle()
+    await vi.advanceTimersByTimeAsync(0)
+    expect([state().title, said()]).toEqual([text, '标题已生成'])
+    return toastStore.read().at(-1)?.action
+  }
+  const isOffered = () => toastStore.read().some(({ text }) => text === '标题已生成')
+  expect((await offerAfter('第一个'))?.label).toBe(typed ? '恢复原标题' : undefined)
+  const offer = await offerAfter('第二个')
+  offer?.run()
+  expect([state().title, isOffered()]).toEqual([former, false])
+
+  const late = await offerAfter('第三个')
+  page.workflow.update({ title: '第三个，改过' })
+  late?.run()
+  expect([state().title, isOffered()]).toEqual(['第三个，改过', false])
   page.end()
 })
 

@@ -29,6 +29,7 @@ import type { WorkspaceState } from '../workspace/projects/project-store.ts'
 import type { Workflow } from '../workspace/workflow/workflow-store.ts'
 import { offerToLeave } from './leaving.ts'
 import { createPendingGenerationLedger, type PendingGenerationLedger } from './ledger.ts'
+import { createTitleRestoring } from './replaced-title.ts'
 import { coverNotice, createJobResults, type JobResultNeeds, noticeOf, watchShownResults } from './results.ts'
 import { type CloudGeneration, type GenerationState, initialGenerationState } from './state.ts'
 import { createTitleRequestController, type TitleNeeds } from './titles.ts'
@@ -251,6 +252,7 @@ export function createGeneration(needs: GenerationNeeds) {
       behindDraft(needs.storage[what](), () => needs.workspace().flush())
     const storage = storageOf('steps')
     const ledger = createPendingGenerationLedger({ owner, storage, snapshot, submitJob: create, jobByKey, job })
+    const restoring = createTitleRestoring(workflow)
     const titles = createTitleRequestController({
       owner,
       storage: storageOf('titles'),
@@ -263,8 +265,15 @@ export function createGeneration(needs: GenerationNeeds) {
       },
       generate: needs.generate,
       lookup: needs.lookup,
-      apply: (draft, text) => workflow().applyTitle(draft, text),
-      notice: (text, isError) => void (isError ? toast.error : toast.info)(text),
+      apply(draft, text) {
+        const isApplied = workflow().applyTitle(draft, text)
+        if (isApplied) restoring.replaced(draft.title)
+        return isApplied
+      },
+      notice(text, isError, isApplied) {
+        if (isApplied) restoring.say(text)
+        else (isError ? toast.error : toast.info)(text)
+      },
     })
     const previews = createVoicePreviewController({
       owner,
@@ -283,7 +292,7 @@ export function createGeneration(needs: GenerationNeeds) {
         })
       },
     })
-    return { storage, ledger, titles, previews, settleShown: watchShownResults(ledger, ledgerChanged) }
+    return { storage, ledger, titles, restoring, previews, settleShown: watchShownResults(ledger, ledgerChanged) }
   }
 
   const generation: CloudGeneration = {
@@ -368,7 +377,7 @@ export function createGeneration(needs: GenerationNeeds) {
         opened = undefined
         waking?.abort()
         results.follow({})
-        for (const { dispose } of [mine.ledger, mine.titles, mine.previews]) dispose()
+        for (const { dispose } of [mine.ledger, mine.titles, mine.restoring, mine.previews]) dispose()
         const { ordering, made, preparingPortrait, preview } = initialGenerationState
         store.set({ ordering, made, preparingPortrait, preview })
       }
@@ -394,6 +403,7 @@ export function createGeneration(needs: GenerationNeeds) {
     watch(state: WorkflowState) {
       results.follow(state.pendingJobs)
       opened?.settleShown(state)
+      opened?.restoring.watch(state)
     },
   }
 }

@@ -29,7 +29,8 @@ export type TitleNeeds = {
   lookup(key: string): Promise<unknown>
   /** Sets the title; false when what it was written from has changed. */
   apply(draft: TitleDraft, text: string): boolean
-  notice(text: string, isError: boolean): void
+  /** `isApplied`: a new title was set. */
+  notice(text: string, isError: boolean, isApplied?: boolean): void
   uuid?(): string
 }
 
@@ -130,7 +131,7 @@ export function createTitleRequestController(needs: TitleNeeds) {
   async function takeOver(from: TitleDraft, { text }: TitleResult) {
     const applied = needs.apply(from, text)
     await forget()
-    notice(applied ? '标题已生成' : '原标题请求已完成，当前稿件已修改，未覆盖标题', false)
+    notice(applied ? '标题已生成' : '原标题请求已完成，当前稿件已修改，未覆盖标题', false, applied)
   }
 
   /**
