@@ -60,10 +60,11 @@ journey('a topic with a hook becomes a copy that is revised, checked and taken t
   expect(cloud.counts.chargesByKind).toEqual({ copy: 2, review: 1 })
 })
 
-journey('a revision outlives a kill, stands once in the history, and gets a variant', async ({ program }) => {
+journey('a revision outlives a kill and gets a variant, and the first words can be had again', async ({ program }) => {
   const { cloud } = program
   await openStep(program, '文案确认')
-  await editor(program).fill('今天的面包刚刚出炉。欢迎来店里尝尝。')
+  const own = '今天的面包刚刚出炉。欢迎来店里尝尝。'
+  await editor(program).fill(own)
   await askForRevision(program, '下午三点还有一炉')
   const first = await takeNewCopy(program)
 
@@ -104,8 +105,8 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   await choose(program, '历史文案')
   await page.getByText('加载中...').waitFor()
   saving.end()
-  await page.getByText('共 2 条历史文案').waitFor()
-  expect(await page.getByRole('radio').locator('.words').allTextContents()).toEqual([second, first])
+  await page.getByText('共 3 条历史文案').waitFor()
+  expect(await page.getByRole('radio').locator('.words').allTextContents()).toEqual([second, own, first])
 
   await page.getByRole('radio').first().click()
   cloud.order({ do: 'lose', when: 'before', path: '/v1/copy/history/<id>/fission' })
@@ -118,13 +119,16 @@ journey('a revision outlives a kill, stands once in the history, and gets a vari
   expect(cloud.counts.chargesByKind).toEqual({ copy: 2, fission: 1 })
 
   await choose(program, '历史文案')
-  await page.getByText('共 3 条历史文案').waitFor()
+  await page.getByText('共 4 条历史文案').waitFor()
   await page.getByRole('button', { name: /^删除/ }).last().click()
   await press(program, '删除')
   await page.getByRole('radio').first().waitFor()
   expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/copy/history' })).toMatchObject({
-    items: [{ content: variant }, { content: second }],
+    items: [{ content: variant }, { content: second }, { content: own }],
   })
+  await page.getByRole('radio').last().click()
+  await press(program, '使用这条文案')
+  expect(await takeNewCopy(program)).toBe(own)
 })
 
 journey('a copy that is being written when another user signs in waits for its own, paid once', async ({ program }) => {

@@ -11,6 +11,7 @@ import {
   copyIntentForSource,
   KEPT_IN_HISTORY,
   leaveInHistory,
+  moveHistory,
   reportNoText,
   revisionReading,
   type TextGeneration,
@@ -43,6 +44,7 @@ export async function reviseCopy(work: TextWork, notes: string): Promise<boolean
     return false
   } finally {
     release()
+    void moveHistory(work)
   }
 }
 

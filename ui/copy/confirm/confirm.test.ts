@@ -85,6 +85,18 @@ function setUp(answers: unknown[], pending?: string, state: Partial<WorkflowStat
   return { bench, storage, keys, history: createCopyHistory({ ...bench.work, cloud, variants, ask }) }
 }
 
+test('an entry is taken as it stands, and what it replaces goes to the history', async () => {
+  const copyIntent = { path: '/v1/text/generate', kind: 'copy', body: {} } as const
+  const { bench, history } = setUp([listed, listed], undefined, { copy: '手写 13800000000', copyIntent })
+  for (const copy of ['文', '文']) {
+    await history.open()
+    history.select(chosen)
+    await history.take()
+    expect([bench.state.copy, bench.history()]).toEqual([copy, new Set(['手写 13800000000'])])
+    expect(history.store.read().open).toBe(false)
+  }
+})
+
 test('a save that fails keeps its entry on this machine, and the list is shown all the same', async () => {
   const copyHistory = ['一', '二'].map(id => ({ id, title: id, content: id, createdAt: '' }))
   const { bench, history } = setUp([listed], undefined, { copyHistory })

@@ -5,6 +5,7 @@ import { codePointLength } from '#common/checks.ts'
 import { QuickVideoDialog } from '#ui/avatar/index.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { editCopy } from '#ui/creation/model/workflow/changes.ts'
+import { openingOf } from '#ui/creation/model/workflow/copy-history.ts'
 import { WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/layout/page.tsx'
 import { workspaceActions } from '#ui/creation/workspace/actions.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
@@ -27,7 +28,6 @@ import { CopySheet } from '../copy-sheet.tsx'
 import {
   askToGiveUpText,
   keepInHistory,
-  openingOf,
   revisionReading,
   type TextGeneration,
   type TextWork,

@@ -1,6 +1,7 @@
 import { Check, ShieldAlert, ShieldCheck, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { GIVE_UP } from '#ui/creation/cloud/give-up.ts'
+import { openingOf } from '#ui/creation/model/workflow/copy-history.ts'
 import type { CopyHistoryEntry } from '#ui/creation/model/workflow/state.ts'
 import {
   Button,
@@ -26,7 +27,7 @@ import {
   useLastShown,
 } from '#ui/kit/parts/index.ts'
 import { useStore } from '#ui/kit/store.ts'
-import { MAX_NOTES, openingOf, PENDING_COPY, type TextWork } from '../requests/index.ts'
+import { MAX_NOTES, PENDING_COPY, type TextWork } from '../requests/index.ts'
 import { type LegalCheckReport, reviseCopy } from './actions.ts'
 import type { CopyHistory } from './history.ts'
 
@@ -211,9 +212,14 @@ export function HistoryDialog({ history, busy }: { history: CopyHistory; busy: b
         open={open}
         className="copy-history"
         title="文案历史列表"
-        text="选一条写过的文案，裂变出一个新说法。"
+        text="选一条写过的文案，直接使用，或裂变出一个新说法。"
         toolbar={error && !isEmpty && <Failure title="历史文案没有全部读到" cause={error} action={retry} />}
         note={!loading && !(isEmpty && error) && `共 ${items.length} 条历史文案`}
+        otherWay={
+          <Button variant="outline" disabled={!selected || busy || varying} onClick={history.take}>
+            使用这条文案
+          </Button>
+        }
         confirmLabel={varying ? '文案裂变中...' : '文案裂变'}
         confirmDisabled={!varying && (!selected || busy)}
         busy={varying}
@@ -225,7 +231,7 @@ export function HistoryDialog({ history, busy }: { history: CopyHistory; busy: b
         ) : isEmpty && error ? (
           <FailedFace title="历史文案没有读到" text={error} onRetry={history.open} />
         ) : isEmpty ? (
-          <EmptyFace title="暂无文案历史数据" text="重新生成过、配过音的文案，都会留在这里。" />
+          <EmptyFace title="暂无文案历史数据" text="重新生成过、换下来和配过音的文案，都会留在这里。" />
         ) : (
           <div className="history-cards" role="radiogroup" aria-label="历史文案">
             {items.map(({ created_at, ...item }) => (

@@ -254,6 +254,18 @@ export function createCopyHistory({ cloud, variants, ask, ...keeper }: HistoryNe
       }
     },
 
+    /** Makes the selected entry the copy, as it stands. */
+    async take() {
+      const { selected, items, varying } = store.read()
+      const copy = items.find(({ id }) => id === selected)?.content
+      if (copy === undefined || varying) return
+      // For the present copy `replaceCopy` would only drop what is known about its origin.
+      const isTaken =
+        copy === workflow.read().copy ||
+        (await workflow.requestCopyReplacement(copy, state => replaceCopy(state, copy)))
+      if (isTaken) close()
+    },
+
     async remove() {
       const { toDelete, deleting } = store.read()
       if (!toDelete || deleting) return

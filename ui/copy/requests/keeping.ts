@@ -1,6 +1,7 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import type { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { historyWith, openingOf } from '#ui/creation/model/workflow/copy-history.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import type { WorkflowOperations } from '#ui/creation/workspace/workflow/workflow-store.ts'
 import type { TextAnswer } from './ledger.ts'
@@ -31,12 +32,6 @@ export async function keepInProject(
 }
 
 type WrittenText = Pick<TextAnswer, 'id' | 'text'>
-
-/** The project's own history with this text first. `moveHistory` moves it to the cloud. */
-export function historyWith({ copyHistory }: WorkflowState, { id, text }: WrittenText): WorkflowState['copyHistory'] {
-  const entry = { id, title: openingOf(text), content: text, createdAt: new Date().toISOString() }
-  return [entry, ...copyHistory.filter(older => older.id !== id)]
-}
 
 export const keepInHistory = (keeper: Pick<Keeper, 'workflow' | 'flush'>, written: WrittenText): Promise<void> =>
   keepInProject(keeper, { copyHistory: historyWith(keeper.workflow.read(), written) })
@@ -75,6 +70,3 @@ export async function leaveInHistory(keeper: Keeper, written: WrittenText): Prom
   await keepInHistory(keeper, written)
   void moveHistory(keeper)
 }
-
-/** The first `most` UTF-16 units, without half an emoji at their end. */
-export const openingOf = (text: string, most = 30) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '')

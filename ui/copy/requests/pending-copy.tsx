@@ -1,8 +1,8 @@
 import { History } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { GIVE_UP } from '#ui/creation/cloud/give-up.ts'
+import { openingOf } from '#ui/creation/model/workflow/copy-history.ts'
 import { Button } from '#ui/kit/parts/index.ts'
-import { openingOf } from './keeping.ts'
 import './pending-copy.css'
 
 export const PENDING_COPY = '上次生成结果待确认'

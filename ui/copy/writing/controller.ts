@@ -1,5 +1,6 @@
 import { cleanBridgeError } from '#common/failure.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
+import { historyWith } from '#ui/creation/model/workflow/copy-history.ts'
 import type {
   CompanionReference,
   CopyCreation,
@@ -10,7 +11,6 @@ import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   copyIntentForText,
-  historyWith,
   KEPT_IN_HISTORY,
   keepInHistory,
   keepInProject,

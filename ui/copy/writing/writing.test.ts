@@ -46,7 +46,7 @@ test('a hook request that is looked up from the idea form waits until it is view
   expect(page).toMatchObject({ route: '/copy', error: '' })
 })
 
-test('a result that was never shown goes to the history when another takes its place', async () => {
+test('the last copy goes to the history, and so does a result that was never shown', async () => {
   const { bench, page, writing } = setUp({ copyCreation: { topic: '可颂', hook: '二选一', idea: '吐司' } })
   bench.answers.push(() => Object.assign(page, { mode: 'idea' }) && written('钩子'), written('想法'), written('又一条'))
   await writing.generate('hooks')
@@ -54,13 +54,13 @@ test('a result that was never shown goes to the history when another takes its p
   await writing.generate('idea')
   expect([bench.state.copy, bench.history()]).toEqual(['想法', new Set(['钩子'])])
   await writing.generate('idea')
-  expect([bench.state.copy, bench.history()]).toEqual(['又一条', new Set(['钩子'])])
+  expect([bench.state.copy, bench.history()]).toEqual(['又一条', new Set(['钩子', '想法'])])
 
   const unseen = { mode: 'hooks', id: 'unseen', text: '没看', useContext: true, accepted: false } as const
   bench.state = { ...bench.state, copyCreationResult: unseen }
   bench.answers.push(written('仿写', 'rewrite'))
   await writing.writeFromReference(reference)
-  expect([bench.state.copy, bench.history()]).toEqual(['仿写', new Set(['没看', '钩子'])])
+  expect([bench.state.copy, bench.history()]).toEqual(['仿写', new Set(['没看', '钩子', '想法', '又一条'])])
 })
 
 test('a copy that was edited meanwhile stays', async () => {

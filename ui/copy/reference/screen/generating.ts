@@ -1,9 +1,9 @@
 import type { CopySource, CopyStructure } from '#common/cloud/answers/texts.ts'
 import { cleanBridgeError } from '#common/failure.ts'
+import { openingOf } from '#ui/creation/model/workflow/copy-history.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { scriptOf } from '../../library/labels.ts'
 import type { ReferenceTopic } from '../../library/topics.ts'
-import { openingOf } from '../../requests/index.ts'
 import { type HandOver, onOneLine } from './hand-over.ts'
 import type { ReferenceSource, ReferenceState, Screen } from './state.ts'
 

@@ -1,11 +1,12 @@
 import type { LibraryItem } from '#common/cloud/answers/discovery.ts'
 import type { CopyGeneration } from '#common/cloud/answers/texts.ts'
 import { replaceCopy } from '#ui/creation/model/workflow/changes.ts'
+import { openingOf } from '#ui/creation/model/workflow/copy-history.ts'
 import { consequences } from '#ui/creation/model/workflow/invalidation.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { scriptOf } from '../../library/labels.ts'
-import { copyIntentForSource, openingOf } from '../../requests/index.ts'
+import { copyIntentForSource } from '../../requests/index.ts'
 import type { Screen } from './state.ts'
 
 const AS_IT_IS = '直接使用原文'

@@ -1,4 +1,5 @@
 import { copyReplacementNeedsConfirm } from '../../model/workflow/changes.ts'
+import { withFormerCopy } from '../../model/workflow/copy-history.ts'
 import type { WorkflowState } from '../../model/workflow/state.ts'
 
 type Change = (state: WorkflowState) => WorkflowState
@@ -13,13 +14,13 @@ type CopyQuestionNeeds = {
   sayMovedOn(sentence: string): void
 }
 
-/** Replaces the copy by a generated text, after a confirmation if results would be lost. */
+/** Replaces the copy by another text, after a confirmation if results would be lost. The former copy goes to the history. */
 export function createCopyQuestion({ read, change, captureCopyDraft, show, sayMovedOn }: CopyQuestionNeeds) {
   let open: { apply: Change; baseline: string; resolve(replaced: boolean): void } | undefined
 
   function replace(apply: Change, baseline: string): boolean {
     const fits = baseline === captureCopyDraft()
-    if (fits) change(apply)
+    if (fits) change(state => withFormerCopy(apply(state), state.copy))
     else sayMovedOn('当前文案已变化，生成结果已保留，请重新选择使用')
     return fits
   }

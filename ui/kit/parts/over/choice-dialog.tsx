@@ -30,6 +30,8 @@ export type ChoiceDialogProps = {
   /** At the footer's left: what is chosen, or a button that clears the choice. */
   note?: ReactNode
   cancelLabel?: ReactNode
+  /** Another button for the choice, before the confirm button. */
+  otherWay?: ReactNode
   confirmLabel?: ReactNode
   confirmDisabled?: boolean
   /** The choice is being applied: the dialog can't be closed. */
@@ -73,6 +75,7 @@ export function ChoiceDialog({ open = true, busy = false, cancelLabel = '取消'
           <Button variant="outline" disabled={busy} onClick={onClose}>
             {cancelLabel}
           </Button>
+          {props.otherWay}
           {onConfirm && (
             <Button disabled={props.confirmDisabled} busy={busy || props.confirmBusy} onClick={onConfirm}>
               {confirmLabel}
