@@ -28,6 +28,8 @@ export type WorksItem = {
   cover_asset_id?: string
   /** The original that the user has gone on with, if this computer knows it. */
   source?: string
+  /** The newest original at the user's last step with that one, if this computer knows it. */
+  newestOriginal?: string
   /** The films by the ids of what was made from them, as far as this computer knows them. */
   madeFrom?: Readonly<Record<string, string>>
   files: readonly WorksFile[]

@@ -124,5 +124,22 @@ hurriedJourney(
     await said(program, '项目已完成，可在我的作品下载原视频')
     await program.page.getByRole('img', { name: '作品封面' }).first().waitFor()
     expect(cloud.counts.chargesByKind).toEqual({ prompt: 1, video_generate: 2, effects: 1, cover: 1 })
+
+    // A video that is paid for afterwards is saved with it.
+    const works = program.page.getByRole('list', { name: '作品', exact: true })
+    await works.getByText('部分已下载', { exact: true }).waitFor()
+    await press(program, /^重新编辑/)
+    await press(program, '确认使用当前提示词')
+    await press(program, '生成短视频')
+    await program.page.waitForURL(/my-videos/)
+    const completed = () => program.call('cloudRequest', { method: 'GET', path: '/v1/works?status=completed' })
+    await expect.poll(completed, patient).toMatchObject({ total: 1 })
+    await press(program, '刷新')
+    await works.and(program.page.locator('[aria-busy=false]')).waitFor()
+    await press(program, /^下载(?!设置)/)
+    await program.page.getByRole('radio', { name: /^全部下载\s*4 个文件$/ }).check()
+    await press(program, '确认下载')
+    await works.getByText('已下载', { exact: true }).waitFor()
+    expect(films()).toHaveLength(3)
   },
 )

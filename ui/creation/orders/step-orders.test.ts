@@ -51,7 +51,9 @@ function setUp(more: Partial<WorkflowState> = {}) {
   }
   const shown: string[] = []
   let state = fullState({ ...plain, ...more })
-  const active = projectOf()
+  const original = { id: idOf('a0'), kind: 'video', name: '原片', created_at: 1 }
+  const active = projectOf({ outputs: [{ role: 'source', source_revision: 1, asset: original }] })
+  const draft = {}
   /** The stored workflow, which a restart after a crash begins with. */
   let onDisk = state
   const flush = async () => {
@@ -81,7 +83,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
       snapshot: () => ({ generation: 1, user: { id: 'ann', phone_masked: '' }, reason: 'login' }),
       storage: { steps: () => storages.steps, titles: () => storages.titles, previews: () => storages.previews },
       workflow: () => workflow,
-      workspace: () => ({ loading: false, active, flush }),
+      workspace: () => ({ loading: false, active, flush, patchDraft: patch => Object.assign(draft, patch) }),
       speech: () => ({ ownerId: 'ann', phase: 'unavailable' }),
       create(body, key) {
         sent.push(body)
@@ -123,7 +125,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
     state = from
     return start()
   }
-  return { cloud, jobs, sent, shown, storages, start, restart, finish, state: () => state }
+  return { cloud, jobs, sent, shown, storages, draft, start, restart, finish, state: () => state }
 }
 
 test.each<[GenerationKind, string, string]>([
@@ -132,10 +134,12 @@ test.each<[GenerationKind, string, string]>([
   ['effects', 'video', '生成完成，可在我的作品中查看和下载'],
   ['cover', 'cover', '生成成功，封面可在我的作品中下载'],
 ])('%s: ordered once, and its result taken over', async (kind, result, sentence) => {
-  const { sent, start, finish, state } = setUp()
+  const { sent, start, finish, state, draft } = setUp()
   const page = start()
   const [first, second] = await Promise.all([page.generate(kind), page.generate(kind)])
   expect([first, second, sent.length, await page.generate(kind)]).toEqual([true, false, 1, false])
+  // Of the originals, those that are made from now on aren't passed over.
+  expect(draft).toEqual(kind === 'effects' || kind === 'cover' ? { newestOriginal: idOf('a0') } : {})
   await finish()
   expect([state().artifacts[result as 'audio']?.id, state().pendingJobs, said()]).toEqual([idOf('ab'), {}, sentence])
   expect(page.hasPendingOriginal(kind, state())).toBe(false)

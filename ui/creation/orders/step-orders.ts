@@ -25,7 +25,9 @@ import { settlementOf } from '../model/requests/settling.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { effectiveAvatarId } from '../model/workflow/photo-edits.ts'
 import { artifactFromMedia, projectRef, resultKinds, type WorkflowState } from '../model/workflow/state.ts'
+import { noteOriginals } from '../model/works/thumbnails.ts'
 import type { WorkspaceState } from '../workspace/projects/project-store.ts'
+import type { WorkspaceOperations } from '../workspace/projects/projects.ts'
 import type { Workflow } from '../workspace/workflow/workflow-store.ts'
 import { offerToLeave } from './leaving.ts'
 import { createPendingGenerationLedger, type PendingGenerationLedger } from './ledger.ts'
@@ -37,7 +39,8 @@ import { createVoicePreviewController } from './voice-preview.ts'
 
 type StepNeeds = {
   workflow(): Workflow
-  workspace(): Pick<WorkspaceState, 'loading' | 'active'> & { flush(): Promise<unknown> }
+  workspace(): Pick<WorkspaceState, 'loading' | 'active'> &
+    Pick<WorkspaceOperations, 'patchDraft'> & { flush(): Promise<unknown> }
   speech(): SpeechCapabilityState
   call: CloudCall
   job(id: string): Promise<GenerationJob>
@@ -188,6 +191,9 @@ function createStepOrdering(
       store.set({ newJob: submitted.isNew ? submitted.jobId : undefined })
       needs.workflow().update(current => bindSubmittedJob(current, state, kind, submitted, remix))
       if (kind === 'voice') void saveCopy(needs, state)
+      const { active, patchDraft } = needs.workspace()
+      const isFurtherStep = submitted.isNew && (kind === 'effects' || kind === 'cover')
+      if (active && isFurtherStep) patchDraft(noteOriginals(active), active.id)
       return true
     } catch (error) {
       if (opened === ledger()) report(kind, state, remix, error)

@@ -1,13 +1,7 @@
 import type { WorksFile, WorksItem } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
-import {
-  type Availability,
-  firstPreviewableFile,
-  isAvailable,
-  isFileUsable,
-  isImageFile,
-} from '../model/works/works.ts'
+import { type Availability, firstPreviewableFile, isFileUsable, isImageFile } from '../model/works/works.ts'
 
 export type Preview = { work: WorksItem; file: WorksFile; url: string; error: string }
 export type WorkPreviewer = ReturnType<typeof createWorkPreviewer>
@@ -47,7 +41,7 @@ export function createWorkPreviewer({
   return {
     store,
     open(work: WorksItem) {
-      const file = firstPreviewableFile(work, isAvailable(availability()))
+      const file = firstPreviewableFile(work, availability())
       lost = new Set()
       if (file) void load({ work, file })
     },

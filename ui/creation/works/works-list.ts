@@ -113,7 +113,7 @@ export function createWorksList(needs: {
       const saved = await readSaved(works, isNewest)
       if (!isNewest()) return
       const { offset, unsaved, refreshes } = store.read()
-      const left = unsaved ? works.filter(work => !isWorkDownloaded(work, saved)) : works
+      const left = unsaved ? works.filter(work => !isWorkDownloaded(work, { saved, now: now() })) : works
       const shown = unsaved
         ? { works: left.slice(offset, offset + WORKS_PER_PAGE), total: left.length }
         : { works: left, total }

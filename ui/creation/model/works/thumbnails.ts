@@ -1,10 +1,12 @@
 import { isId, isNumberWithin, isRecord, type PlainRecord } from '#common/checks.ts'
 import { isMediaTransport } from '#common/cloud/origins.ts'
+import type { CreationProject } from '#common/creation/projects.ts'
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
+import { videoIntentOf } from '../form/intents.ts'
 import { parseStoredDraft } from '../projects/drafts.ts'
 import { type KeyValueStore, storageKeys } from '../projects/storage.ts'
 import { sourceOfKey } from '../workflow/other-videos.ts'
-import { partOf } from './works.ts'
+import { laterOriginals, partOf } from './works.ts'
 
 const isCandidate = (candidate: unknown, developmentOrigin: string | null): candidate is ThumbnailCandidate =>
   isRecord(candidate) &&
@@ -54,16 +56,31 @@ function originalsIn({ source, avatar, video, cover }: PlainRecord): (readonly [
   ]
 }
 
-/** Adds films that were finished since the project was left, and aren't in its draft yet: of the last source. */
-function withLatest({ files }: WorksItem, madeFrom: Record<string, string>, source: string): Record<string, string> {
-  const known = files.filter(({ id }) => id === source || madeFrom[id]).map(file => file.created_at)
-  const latest = files.filter(({ kind, created_at }) => kind === 'video' && created_at > Math.max(...known))
+/**
+ * Adds films that were finished since the project was left, and aren't in its draft yet: of the last source, unless
+ * another original was made before them.
+ */
+function withLatest(work: WorksItem, madeFrom: Record<string, string>, source: string): Record<string, string> {
+  const known = work.files.filter(({ id }) => id === source || madeFrom[id]).map(file => file.created_at)
+  const [from, to] = [Math.max(...known), laterOriginals(work)[0]?.created_at ?? Number.POSITIVE_INFINITY]
+  const latest = work.files.filter(({ kind, created_at: at }) => kind === 'video' && at > from && at <= to)
   return { ...madeFrom, ...Object.fromEntries(latest.map(({ id }) => [id, source])) }
 }
 
 /**
+ * For the project's draft, at each step with the chosen original: which one is the newest. That of an order which is
+ * still awaited hasn't been shown to the user yet.
+ */
+export function noteOriginals(project: CreationProject): PlainRecord {
+  const { jobId } = videoIntentOf(project) ?? {}
+  const originals = project.outputs.filter(({ role, job_id }) => role === 'source' && (!jobId || job_id !== jobId))
+  const [newest] = originals.map(({ asset }) => asset).sort((a, b) => b.created_at - a.created_at)
+  return newest ? { newestOriginal: newest.id } : {}
+}
+
+/**
  * The work with what the project's local draft knows and the cloud doesn't: which original the user has gone on with,
- * what was made from which, and the chosen cover of the film that stands for the work.
+ * which was the newest then, what was made from which, and the chosen cover of the film that stands for the work.
  */
 export function localCoverOverride(
   work: WorksItem,
@@ -78,7 +95,11 @@ export function localCoverOverride(
   const all = [present, ...otherArtifacts(workflow)]
   const madeFrom = Object.fromEntries(all.flatMap(originalsIn).filter(ids => ids.every(isId)))
   const { id: source } = recordOf(present.source)
-  const known = { ...work, ...(isId(source) ? { source, madeFrom: withLatest(work, madeFrom, source) } : { madeFrom }) }
+  const { newestOriginal } = stored.draft
+  const noted = isId(newestOriginal) ? { ...work, newestOriginal } : work
+  const known = isId(source)
+    ? { ...noted, source, madeFrom: withLatest(noted, madeFrom, source) }
+    : { ...noted, madeFrom }
   const { files } = partOf(known)
   const cover = all
     .map(each => coverAmong(each, work))

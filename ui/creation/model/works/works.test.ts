@@ -37,6 +37,11 @@ const work = (files: WorksFile[], more: Partial<WorksItem> = {}): WorksItem => (
   ...more,
 })
 const covers = [file('cover', 'c1'), file('cover', 'c2')]
+/** With these files saved on this machine. */
+const availability = (...ids: string[]) => ({
+  now: 0,
+  saved: new Map(ids.map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }])),
+})
 
 test('every search can be sent, a cut through a character included', () => {
   expect(worksPageUrl(37.9, ' 热 茶 ', 'completed', 50)).toBe(
@@ -58,9 +63,9 @@ test('one file stands for each kind: the chosen cover, else the newest', () => {
   expect(ids(preferredFiles(work(covers)))).toEqual([idOf('c2')])
   const chosen = work([file('avatar', 'a1'), ...covers], { cover_asset_id: idOf('c1') })
   expect(ids(preferredFiles(chosen))).toEqual([idOf('a1'), idOf('c1')])
-  expect(firstPreviewableFile(chosen, ({ kind }) => kind === 'cover')?.id).toBe(idOf('c1'))
-  const saved = [[], ['c1'], ['c1', 'a1'], ['c2']].map(list => new Set(list.map(idOf)))
-  expect(saved.map(list => workDownloadState(chosen, list))).toEqual(['none', 'partial', 'downloaded', 'none'])
+  expect(firstPreviewableFile({ ...chosen, files: covers }, availability())?.id).toBe(idOf('c1'))
+  const saved = [[], ['c1'], ['c1', 'a1'], ['c2']].map(list => workDownloadState(chosen, availability(...list)))
+  expect(saved).toEqual(['none', 'partial', 'downloaded', 'none'])
   expect(downloadKindsOf(chosen)).toEqual(['avatar', 'video', 'cover'])
   expect(downloadKindsOf(work([file('image', 'e'), ...covers]))).toEqual(['cover', 'image'])
   const old = file('video', 'e', { expires_at: 10 })
@@ -79,11 +84,14 @@ test.each([
   expect(downloadFileName({ kind: 'video', createdAt: '?' }, title, new Date(2026, 9, 14, 9, 5, 3))).toBe(name)
 })
 
-/** A work of these files, each a second after the one before, with what this draft tells. */
-function told(ids: string, workflow?: unknown, mode?: WorksItem['mode']) {
+/**
+ * A work of these files, each a second after the one before, with what this draft tells. `newest`: the newest original at
+ * the user's last step.
+ */
+function told(ids: string, workflow?: unknown, mode?: WorksItem['mode'], newest?: string) {
   const kinds = { a: 'avatar', e: 'video', c: 'cover' } as const
   const files = ids.split(' ').map((id, at) => file(kinds[id[0] as 'a'], id, { created_at: at }))
-  const text = JSON.stringify({ schema: 2, draft: { workflow } })
+  const text = JSON.stringify({ schema: 2, draft: { workflow, newestOriginal: newest && idOf(newest) } })
   const getItem = (key: string) => (key === storageKeys.projectDraft('u', idOf('d0')) ? text : null)
   return localCoverOverride(work(files, { mode }), 'u', { getItem })
 }
@@ -123,6 +131,27 @@ test('of several versions the one that the user has gone on with stands for a wo
   expect(standing('a1 a2', {})).toBe('a2')
 })
 
+test.each<[string, files: string, newest: string, stands: string, all: string]>([
+  ['takes the place of one that was only gone on with', 'a1 a2 a3', 'a1', 'a3', 'a3'],
+  ['takes it with what was made from it elsewhere', 'a1 a2 e2 c2', 'a1', 'a2 e2 c2', 'a2 e2 c2'],
+  ['is saved beside one that is packaged', 'a1 e1 c1 a2', 'a1', 'a1 e1 c1', 'a1 e1 c1 a2'],
+  ['is saved beside one that has a cover', 'a1 c1 a2', 'a1', 'a1 c1', 'a1 c1 a2'],
+  ['is passed over after a further step', 'a1 e1 a2 c1', 'a2', 'a1 e1 c1', 'a1 e1 c1'],
+])("a version that was made after the user's last step %s", (_, files, newest, stands, all) => {
+  const made1 = { ...made('video', 'e1', 'a1'), ...made('cover', 'c1', 'a1') }
+  const present = { artifacts: { ...made('source', 'a1'), ...made1 } }
+  const item = told(files, present, 'creative', newest)
+  expect([named(preferredFiles(item)), named(downloadChoices(item, availability())[0]?.files ?? [])]).toEqual([
+    stands,
+    all,
+  ])
+  const ids = all.split(' ')
+  const states = [ids.slice(0, -1), ids].map(saved => workDownloadState(item, availability(...saved)))
+  expect(states).toEqual([ids.length > 1 ? 'partial' : 'none', 'downloaded'])
+  // In these modes the originals are clips.
+  expect(standing('a1 e1 a2', present, 'live', 'a1')).toBe('a1 e1')
+})
+
 test('covers of one film are never taken for those of another', () => {
   // Each heartfelt film has its own, though both were made from one clip; with the draft, and on another computer.
   const heartfelt = { ...made('source', 'a1'), ...made('video', 'e2', 'a1'), ...made('cover', 'c1', 'e1') }
@@ -142,7 +171,7 @@ test('covers of one film are never taken for those of another', () => {
 
 test('each heartfelt film is downloaded with its own covers, whenever they were finished', () => {
   const choices = (ids: string, draft: object) =>
-    downloadChoices(told(ids, draft, 'heartfelt'), { saved: new Map(), now: 0 }).map(({ files }) => named(files))
+    downloadChoices(told(ids, draft, 'heartfelt'), availability()).map(({ files }) => named(files))
   const present = { ...made('source', 'a1'), ...made('video', 'e2', 'a1') }
   // The draft only knows the last cover.
   expect(choices('a1 e1 c1 e2 c2', { artifacts: { ...present, ...made('cover', 'c2', 'e2') } })).toContain('e1 c1')

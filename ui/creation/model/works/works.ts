@@ -37,9 +37,6 @@ export const worksKindLabel = (kind: string) => kindLabels.get(kind) ?? '封面�
 export const worksStatusLabel = (status: WorksItem['status'] = 'completed') =>
   ({ queued: '生成中', running: '生成中', completed: '已完成', failed: '失败' })[status]
 
-type Accepts = (file: WorksFile) => boolean
-const any: Accepts = () => true
-
 /** Whether the cloud still has a file. `now` in Unix seconds, by the cloud's clock. */
 export const isFileUsable = ({ available, expires_at }: WorksFile, now = Date.now() / 1000) =>
   available && !hasExpired(expires_at, now * 1000)
@@ -96,18 +93,34 @@ function filmsByFile(work: WorksItem): ReadonlyMap<string, string> {
   return films
 }
 
+/** The originals that were made after the user's last step with the chosen one, if this computer knows that step. */
+export function laterOriginals({ files, mode, newestOriginal }: WorksItem): WorksFile[] {
+  if (footageModes.includes(mode)) return []
+  const originals = inOrder(files).filter(({ kind }) => kind === 'avatar')
+  const noted = originals.findIndex(({ id }) => id === newestOriginal)
+  return noted < 0 ? [] : originals.slice(noted + 1)
+}
+
 /**
- * The film that stands for a work: the newest one, packaged or not, of the original that the user has gone on with.
- * Where this computer doesn't know that, the newest of all.
+ * The films of a work that the user wants to keep, beginning with the one that stands for it: the newest, packaged or
+ * not, of the original that he has gone on with. Where this computer doesn't know that, the newest of all. One that was
+ * made since takes its place, or joins it if it is packaged or has a cover.
  */
-export function filmOf(work: WorksItem): WorksFile | undefined {
+function filmsToKeep(work: WorksItem): (WorksFile | undefined)[] {
   const films = inOrder(work.files.filter(isFilm))
   const packaged = films.filter(({ kind }) => kind === 'video')
   const finished = footageModes.includes(work.mode) && packaged.length > 0 ? packaged : films
   const byFile = filmsByFile(work)
-  const own = finished.filter(({ id }) => byFile.get(id) === work.source)
-  return (work.source && own.at(-1)) || finished.at(-1)
+  const newestOf = (original?: string) => finished.findLast(({ id }) => original && byFile.get(id) === original)
+  const chosen = newestOf(work.source)
+  if (!chosen) return [finished.at(-1)]
+  const later = newestOf(laterOriginals(work).at(-1)?.id) ?? chosen
+  const isWorkedOn = work.files.some(({ id, kind }) => kind !== 'avatar' && byFile.get(id) === work.source)
+  return isWorkedOn && later !== chosen ? [chosen, later] : [later]
 }
+
+/** The film that stands for a work. */
+export const filmOf = (work: WorksItem): WorksFile | undefined => filmsToKeep(work)[0]
 
 /** The work with only the files that belong to a film, which is the one that stands for it unless another is named. */
 export function partOf(work: WorksItem, film = filmOf(work)): WorksItem {
@@ -117,17 +130,23 @@ export function partOf(work: WorksItem, film = filmOf(work)): WorksItem {
   return { ...work, files: work.files.filter(isOwn) }
 }
 
+const preferredIn = (part: WorksItem) => WORKS_FILE_KINDS.flatMap(kind => preferredFile(part, kind) ?? [])
+
 /** The preferred file of each kind, of those that belong to the work's film. */
-export function preferredFiles(work: WorksItem, kind: WorksFileKind | 'all' = 'all', accepts = any): WorksFile[] {
-  const part = partOf(work)
-  return WORKS_FILE_KINDS.filter(name => kind === 'all' || name === kind)
-    .flatMap(name => preferredFile(part, name) ?? [])
-    .filter(accepts)
+export const preferredFiles = (work: WorksItem): WorksFile[] => preferredIn(partOf(work))
+
+/** What "全部下载" saves: the work's film, and a later one as long as it can be had. */
+export function filesToKeep(work: WorksItem, availability: Availability): WorksFile[] {
+  const [film, later] = filmsToKeep(work)
+  const joined = later ? preferredIn(partOf(work, later)).filter(isAvailable(availability)) : []
+  return [...preferredIn(partOf(work, film)), ...joined]
 }
 
-/** The file that a click on a work opens: never one of another film than the card is about. */
-export function firstPreviewableFile(work: WorksItem, accepts = any): WorksFile | undefined {
-  const files = preferredFiles(work, 'all', accepts)
+/** The file that a click on a work opens: of the film that the card is about, as long as anything of that is left. */
+export function firstPreviewableFile(work: WorksItem, availability: Availability): WorksFile | undefined {
+  const isThere = isAvailable(availability)
+  const own = preferredFiles(work).filter(isThere)
+  const files = own.length > 0 ? own : filesToKeep(work, availability).filter(isThere)
   const ofKind = (name: WorksFileKind) => files.find(({ kind }) => kind === name)
   return ofKind('video') ?? ofKind('avatar') ?? ofKind('image') ?? ofKind('cover')
 }
@@ -141,18 +160,16 @@ export function downloadKindsOf({ files }: WorksItem): WorksFileKind[] {
 export const allFilesExpired = ({ files }: Pick<WorksItem, 'files'>, now?: number) =>
   files.length > 0 && !files.some(file => isFileUsable(file, now))
 
-/** The ids of the files on this machine. */
-type Saved = Pick<ReadonlySet<string>, 'has'>
-
-/** Whether all, some or none of a work's preferred files are on this machine. */
-export function workDownloadState(work: WorksItem, saved: Saved): 'none' | 'partial' | 'downloaded' {
-  const files = preferredFiles(work)
-  const count = files.filter(({ id }) => saved.has(id)).length
+/** Whether all, some or none of a work's files were saved on this machine. */
+export function workDownloadState(work: WorksItem, availability: Availability): 'none' | 'partial' | 'downloaded' {
+  const files = filesToKeep(work, availability)
+  const count = files.filter(({ id }) => availability.saved.has(id)).length
   if (count === 0) return 'none'
   return count === files.length ? 'downloaded' : 'partial'
 }
 
-export const isWorkDownloaded = (work: WorksItem, saved: Saved) => workDownloadState(work, saved) === 'downloaded'
+export const isWorkDownloaded = (work: WorksItem, availability: Availability) =>
+  workDownloadState(work, availability) === 'downloaded'
 
 /** The fingerprint of everything that a card shows. */
 export const workFingerprint = (work: WorksItem): string =>
@@ -208,11 +225,12 @@ function otherFilms(work: WorksItem, accepts: (file: WorksFile) => boolean): Dow
 /** The choices of the download dialog. */
 export function downloadChoices(work: WorksItem, availability: Availability): DownloadChoice[] {
   const accepts = isAvailable(availability)
-  const all = preferredFiles(work, 'all', accepts)
+  const all = filesToKeep(work, availability).filter(accepts)
+  const preferred = preferredFiles(work)
   return [
     { value: 'all', label: '全部下载', note: `${all.length} 个文件`, files: all },
     ...downloadKindsOf(work).map(kind => {
-      const [own] = preferredFiles(work, kind)
+      const own = preferred.find(file => file.kind === kind)
       const file = own ?? (kind === 'cover' ? preferredFile(work, kind) : undefined)
       const files = file && accepts(file) ? [file] : []
       const label = file && !own ? otherLabel(work, file) : worksKindLabel(kind)

@@ -79,6 +79,19 @@ test('a card is about one film: when that is gone, no other is played in its pla
   )
 })
 
+test('a film that was made after the last step is offered while it can be had, and then no longer waited for', () => {
+  const later = (expires_at: number | null) => ({ ...file('avatar', 'a2', expires_at), created_at: 2 })
+  const seen = (expires_at: number | null, ...saved: string[]) => {
+    const files = [file('avatar', 'a1', NOW), file('cover', 'c1', NOW), later(expires_at)]
+    const item = work(files, { source: idOf('a1'), newestOriginal: idOf('a1') })
+    const { status, preview } = describeWork(item, availability(...saved), [], [])
+    return [status.text, preview?.id]
+  }
+  expect(seen(null)).toEqual(['已完成', idOf('a2')])
+  expect(seen(null, 'a1', 'c1')).toEqual(['部分已下载', idOf('a1')])
+  expect(seen(NOW, 'a1', 'c1')).toEqual(['已下载', idOf('a1')])
+})
+
 test('films that newer ones have replaced can be had as long as the cloud keeps them', () => {
   const at = (hour: number) => new Date(2026, 9, 14, hour, 5).getTime() / 1000
   const films = [

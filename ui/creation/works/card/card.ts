@@ -6,8 +6,8 @@ import {
   type Availability,
   allFilesExpired,
   downloadChoices,
+  filesToKeep,
   firstPreviewableFile,
-  isAvailable,
   isImageFile,
   preferredFiles,
   workDownloadState,
@@ -22,16 +22,16 @@ export type CardStatus = {
   jobId?: string
 }
 
-function statusOf(work: WorksItem, { saved, now }: Availability, tasks: readonly DownloadTask[]): CardStatus {
+function statusOf(work: WorksItem, availability: Availability, tasks: readonly DownloadTask[]): CardStatus {
   const { status = 'completed', error } = work
   if (status === 'failed') return { text: generationFailureMessage(error), look: 'failed' }
-  const files = preferredFiles(work)
+  const files = filesToKeep(work, availability)
   const states = tasks.filter(task => files.some(({ id }) => id === task.artifactId)).map(task => task.status)
   if (states.includes('downloading')) return { text: '下载中', look: 'running' }
   if (states.includes('queued')) return { text: '等待下载', look: 'waiting' }
-  const kept = workDownloadState(work, saved)
+  const kept = workDownloadState(work, availability)
   if (kept !== 'none') return { text: kept === 'downloaded' ? '已下载' : '部分已下载', look: 'saved' }
-  if (status === 'completed' && allFilesExpired({ files }, now)) return { text: '已过期', look: 'expired' }
+  if (status === 'completed' && allFilesExpired({ files }, availability.now)) return { text: '已过期', look: 'expired' }
   if (status === 'completed') return { text: worksStatusLabel(status), look: 'completed' }
   return { text: worksStatusLabel(status), look: 'running', ...(work.job_id && { jobId: work.job_id }) }
 }
@@ -53,7 +53,7 @@ export function describeWork(
   return {
     status: statusOf(work, availability, tasks),
     /** The file that a click opens; undefined when none is available. */
-    preview: firstPreviewableFile(work, isAvailable(availability)),
+    preview: firstPreviewableFile(work, availability),
     /** The thumbnail on this machine, if there is one. */
     picture: picture && availability.saved.get(picture.id),
     canRetry:

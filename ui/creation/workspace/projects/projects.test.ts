@@ -337,6 +337,27 @@ test('an answer that a newer one has overtaken does not bring the old source bac
   expect(read().active).toMatchObject({ source: { id: idOf('b') }, source_revision: 3 })
 })
 
+test('each step with a film notes which one is the newest, but none that the user has yet to see', async () => {
+  const output = (id: string, created_at: number) => ({
+    role: 'source',
+    source_revision: 1,
+    job_id: idOf(`b${created_at}`),
+    asset: { id, kind: 'video', name: '原片', created_at },
+  })
+  const [first, second] = [idOf('f1'), idOf('f2')]
+  const outputs = [output(second, 2), output(first, 1)]
+  const { workspace, operations, map } = workspaceWith([projectOf({ id: mine, mode: 'creative', outputs })], {
+    records: { [draftKey(mine)]: draftText({ videoIntent: { key: 'k'.repeat(16), body: {}, jobId: idOf('b2') } }) },
+  })
+  await workspace.open()
+  await operations.selectProject(mine)
+  await operations.confirm(first)
+  expect(map.get(draftKey(mine))).toContain(`"newestOriginal":"${first}"`)
+  operations.patchDraft({ videoIntent: undefined })
+  await operations.complete()
+  expect(map.get(draftKey(mine))).toContain(`"newestOriginal":"${second}"`)
+})
+
 test('a new name that is on its way when the source is confirmed doesn’t cost one of them', async () => {
   const { workspace, operations, cloud } = workspaceWith([digital], { records: drafted })
   await workspace.open()

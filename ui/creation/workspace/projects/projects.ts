@@ -22,6 +22,7 @@ import { copyAndVoiceRoutes, digitalStepRoutes } from '../../model/projects/rout
 import { isUnfinished } from '../../model/projects/unfinished.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../../model/workflow/state.ts'
+import { noteOriginals } from '../../model/works/thumbnails.ts'
 import { heartfeltRecovery } from '../heartfelt.ts'
 import { type RetriedJobsNeeds, retriedJobTracker } from '../retried-jobs.ts'
 import type { CrashSafeStorage } from './crash-safe-storage.ts'
@@ -369,7 +370,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
         })
         const read = current(await named)
         const confirmed = current(await api.confirm(read, assetId))
-        return current(projectStore.renew(confirmed))
+        projectStore.patchDraft(noteOriginals(current(projectStore.renew(confirmed))))
+        return current(active())
       })
     },
 
@@ -382,7 +384,9 @@ export function createWorkspace(needs: WorkspaceNeeds) {
           const next = await api.create(finished.mode, newId())
           // The call only frees memory, so errors are ignored.
           if (stays()) await Promise.allSettled([bridge().portraitReset?.()])
-          if (stays()) projectStore.open(next)
+          if (!stays()) return
+          projectStore.patchDraft(noteOriginals(finished))
+          projectStore.open(next)
           return
         }
         const avatarMode = digitalProjectAvatarMode(finished)
