@@ -734,7 +734,7 @@ test.each(['选好了', '发送'])('what is ticked of a question goes with what 
   expect(await composer().inputValue()).toBe('都不要辣，另外要发票')
 })
 
-test('a workbook that the helper hands over opens as a table', async () => {
+test('a workbook that the helper hands over opens as a table, and so does a list in which a name was cut', async () => {
   const cells = [
     ['品类', '条码', '日期', '出炉', '金额'].map(value => ({ value })),
     [
@@ -746,11 +746,16 @@ test('a workbook that the helper hands over opens as a table', async () => {
     ],
   ]
   host.files.set('/店/汇总.xlsx', { body: await writeWorkbook(cells).toBuffer() })
+  const cut = Buffer.concat([Buffer.from('姓名,电话\n王小'), Buffer.of(0xe6, 0x98), Buffer.from(',138')])
+  host.files.set('/店/客户.csv', { body: cut })
   const talk = host.talk('session-table', { title: '销售汇总', blank: false })
-  talk.log(begins(1), asked('u1', '汇总一下'), answered('a1', '好了'), {
-    type: 'file/granted',
-    data: { path: '/店/汇总.xlsx', name: '六月汇总.xlsx', presented: true },
-  })
+  talk.log(
+    begins(1),
+    asked('u1', '汇总一下'),
+    answered('a1', '好了'),
+    { type: 'file/granted', data: { path: '/店/汇总.xlsx', name: '六月汇总.xlsx', presented: true } },
+    { type: 'file/granted', data: { path: '/店/客户.csv', name: '客户.csv', presented: true } },
+  )
   await page.goto(host.url)
   await page.getByRole('button', { name: '销售汇总', exact: true }).click()
   await page.getByRole('button', { name: /六月汇总/ }).click()
@@ -759,6 +764,9 @@ test('a workbook that the helper hands over opens as a table', async () => {
     '品类\t条码\t日期\t出炉\t金额',
     '可颂\t6901234567892\t2026-06-01\t10:00\t0.3',
   ])
+  await page.getByRole('button', { name: /客户.csv/ }).click()
+  await page.getByRole('cell', { name: '138' }).waitFor()
+  expect(await page.getByRole('row').allInnerTexts()).toEqual(['姓名\t电话', '王小\ufffd\t138'])
 })
 
 test('an open file follows the helper’s changes, and leaves the user where he was', async () => {

@@ -1,24 +1,7 @@
-/** Decodes a text file: UTF-16 with a byte order mark, UTF-8 when valid, otherwise GB18030, common in China. */
-export function decodeText(bytes: Uint8Array): string {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('gb18030').decode(bytes)
-  }
-}
+import { decodeText } from '#common/text-encoding.ts'
 
-/** Decodes a part of a text that may begin and end within a character; incomplete characters are dropped. */
-export function decodePart(bytes: Uint8Array): string {
-  let from = 0
-  while (from < 3 && ((bytes[from] ?? 0) & 0xc0) === 0x80) from++
-  for (let cut = 0; cut < 4; cut++) {
-    try {
-      return new TextDecoder('utf-8', { fatal: true }).decode(bytes.subarray(from, bytes.length - cut))
-    } catch {}
-  }
-  return new TextDecoder('gb18030').decode(bytes)
-}
+/** Decodes a part of a text that may begin and end within a letter: such a letter is dropped. */
+export const decodePart = (bytes: Uint8Array): string => decodeText(bytes).replace(/^\ufffd{1,3}|\ufffd$/g, '')
 
 /** A range of lines; `offset` counts from 1. */
 export type Part = { offset?: number; limit?: number }

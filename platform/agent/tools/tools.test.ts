@@ -300,3 +300,50 @@ test('a written workbook is a real one, and a file is changed only where its tex
   ])
   expect(readFileSync(join(workspace, 'out/a.md'), 'utf8')).toBe('一 $& 一')
 })
+
+/** "商品,金额" and "蛋糕,12" with Windows' line ends, as older office programs save them. */
+const gbkTable = Buffer.from('c9ccc6b72cbdf0b6ee0d0ab5b0b8e22c31320d0a', 'hex')
+/** A shop system has cut the second name. */
+const cutList = Buffer.concat([Buffer.from('李雷,1\r\n王小'), Buffer.of(0xe6, 0x98), Buffer.from(',138\r\n韩梅,5\n')])
+
+test('a small change leaves all other bytes of a file as they are', async () => {
+  const id = await begin()
+  const files: [name: string, content: Uint8Array, old_text: string, new_text: string, changed: Uint8Array | string][] =
+    [
+      [
+        '旧表.csv',
+        gbkTable,
+        '金额\n蛋糕,12',
+        '金额\n蛋糕,15\n糕,€3',
+        Buffer.concat([gbkTable.subarray(0, -3), Buffer.from('350d0ab8e22c80330d0a', 'hex')]),
+      ],
+      ['旧价.csv', gbkTable, '12', '12😊', '! 这个文件的编码里没有“😊”，请换个写法'],
+      [
+        '客户.csv',
+        cutList,
+        '1\n王小\ufffd,138\n韩梅,5',
+        '2\n王小\ufffd,139\n韩梅,6',
+        Buffer.from(cutList.toString('latin1').replace('1', '2').replace('138', '139').replace('5', '6'), 'latin1'),
+      ],
+      [
+        '记事.txt',
+        Buffer.from('\ufeff早\r\n好😊', 'utf16le'),
+        '早\n好😊',
+        '晚\n好😊',
+        Buffer.from('\ufeff晚\r\n好😊', 'utf16le'),
+      ],
+    ]
+  for (const [name, content] of files) writeFileSync(join(workspace, name), content)
+  const told = await use(
+    id,
+    files.map(([path, , old_text, new_text]) => ['edit', { path, old_text, new_text }]),
+  )
+  for (const [at, [name, content, , , changed]] of files.entries()) {
+    const isRefused = typeof changed === 'string'
+    expect(told[at]).toBe(isRefused ? changed : `已修改 ${name}`)
+    expect(readFileSync(join(workspace, name)).toString('hex')).toBe(
+      Buffer.from(isRefused ? content : changed).toString('hex'),
+    )
+  }
+  expect(await use(id, [['read', { path: '客户.csv' }]])).toEqual(['李雷,2\n王小\ufffd,139\n韩梅,6'])
+})

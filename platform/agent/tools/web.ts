@@ -2,11 +2,12 @@ import { pageAnswer, searchAnswer } from '#common/agent/addresses.ts'
 import { webTools } from '#common/agent/names.ts'
 import { isRecord } from '#common/checks.ts'
 import { Failure } from '#common/failure.ts'
+import { decodeText } from '#common/text-encoding.ts'
 import { type PublicNetwork, publicGet } from '#platform/node/index.ts'
 import { defineTool, type HostPlugin, type WebAnswer, type WebSource } from '../contract.ts'
 import { createAccess } from './access/index.ts'
 import { createTaskRunner, type RunTask } from './files/run-task.ts'
-import { decodeText, excerpt } from './text.ts'
+import { excerpt } from './text.ts'
 
 const MOST_BYTES = 5 * 1024 * 1024
 const SILENCE_MS = 20_000

@@ -5,11 +5,13 @@ import { buffer } from 'node:stream/consumers'
 import type { ContentPart } from '#common/agent/events.ts'
 import { fileTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
+import { decodeText } from '#common/text-encoding.ts'
 import { readCapped, writeAtomic } from '#platform/node/index.ts'
 import { defineTool, type HostPlugin } from '../../contract.ts'
 import { createAccess, shownPath } from '../access/index.ts'
-import { decodeText, excerpt, type Part } from '../text.ts'
+import { excerpt, type Part } from '../text.ts'
 import { extensionOf, isPacked, MAX_FILE_BYTES, pictureOf, TOO_LARGE, unseenBecause, withFile } from './kinds.ts'
+import { replacePassage } from './passages.ts'
 import { createTaskRunner, type RunTask } from './run-task.ts'
 
 const MAX_NAMES = 500
@@ -152,12 +154,9 @@ export const toolFs: HostPlugin = {
           return withFile(wanted, async () => {
             const bytes = await readCapped(target, LARGEST_EDITED)
             if (!bytes) throw new Failure('这个文件超过 5 MB，不能修改。可以写一份新的')
-            const text = decodeText(bytes)
-            const found = text.split(before).length - 1
-            if (found === 0) throw new Failure('文件中没有这段原文，请重新读取后照抄')
-            if (found > 1 && !all) throw new Failure(`这段原文出现了 ${found} 次，请多带一些前后文`)
+            const { changed, found } = replacePassage(bytes, { before, after, all })
             exec.signal.throwIfAborted()
-            await save(target, forDisk(target, text.split(before).join(after)))
+            await save(target, changed)
             return `已修改 ${shownPath(exec.agent.session.workspace, target)}${found > 1 ? `（${found} 处）` : ''}`
           })
         },

@@ -2,8 +2,9 @@
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads'
 import { Failure, messageOf } from '#common/failure.ts'
 import { sheetsText } from '#common/table-text.ts'
+import { decodeText } from '#common/text-encoding.ts'
 import { readCapped } from '#platform/node/index.ts'
-import { decodeText, excerpt, type Part } from '../text.ts'
+import { excerpt, type Part } from '../text.ts'
 import { htmlText, readWorkbook, wordText, writeWorkbook } from './documents.ts'
 import { MAX_FILE_BYTES, TOO_LARGE } from './kinds.ts'
 

@@ -1,6 +1,7 @@
 import type { PlainRecord } from '#common/checks.ts'
 import { LEAD_CARD_TYPES } from '#common/staff/preview.ts'
 import { staffDataOf, taskDataOf } from '#common/staff/stored.ts'
+import { decodeText } from '#common/text-encoding.ts'
 import { refusal } from '../../core/route.ts'
 import { sha256 } from '../../core/secrets.ts'
 import type { Files } from '../files.ts'
@@ -155,15 +156,6 @@ export function learnNotes({ records, now, userId }: Session): void {
 
 const summaryOf = ({ name, data }: Row) => `这条笔记讲的是“${name}”。${data.description ?? ''}`
 
-/** Tables saved in China are often encoded in GB 18030. */
-function textOf(bytes: Buffer): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('gb18030').decode(bytes)
-  }
-}
-
 type Place = Pick<Session, 'records' | 'workspace'>
 
 function documentsOf({ records, workspace }: Place, files: Files): Record<string, Passage[]> {
@@ -172,7 +164,7 @@ function documentsOf({ records, workspace }: Place, files: Files): Record<string
     const read = /\.csv$/i.test(name) ? rowsOf : /\.(?:md|txt)$/i.test(name) ? passagesOf : null
     if (!read) continue
     const space = String(data.space_id)
-    spaces[space] = [...(spaces[space] ?? []), ...read(textOf(files.bytes(workspace, data.asset_id)))]
+    spaces[space] = [...(spaces[space] ?? []), ...read(decodeText(files.bytes(workspace, data.asset_id)))]
   }
   return spaces
 }

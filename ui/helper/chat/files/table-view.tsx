@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { type Cell, parseRows } from '#common/table-text.ts'
+import { decodeText } from '#common/text-encoding.ts'
 import { Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/tabs.tsx'
 import { laterPart } from '../later-parts.ts'
 
@@ -9,15 +10,6 @@ function cellText(cell: Cell): string {
   // Rounds off binary floating-point errors, such as in sums of prices, but no digits of a barcode.
   const isFraction = typeof cell === 'number' && !Number.isInteger(cell)
   return String(isFraction ? Number(cell.toPrecision(12)) : (cell ?? ''))
-}
-
-/** Decodes text as UTF-8, or as GB18030, which older Chinese office programs write. */
-export function decodeText(data: Uint8Array): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(data)
-  } catch {
-    return new TextDecoder('gb18030').decode(data)
-  }
 }
 
 export async function readTable(data: Uint8Array, extension: string): Promise<TableSheet[]> {

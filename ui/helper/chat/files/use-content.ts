@@ -2,12 +2,13 @@ import { useEffect, useRef, useState } from 'react'
 import { markOnly } from '#common/agent/wire.ts'
 import { messageOf } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
+import { decodeText } from '#common/text-encoding.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { extensionOf, fileAddress, fileKind } from '../file-addresses.ts'
 import type { OpenFile } from '../services/page.ts'
 import { usePage } from '../services/use-page.ts'
 import type { Talk } from '../talk/talk.ts'
-import { decodeText, readTable, type TableSheet } from './table-view.tsx'
+import { readTable, type TableSheet } from './table-view.tsx'
 
 /** Media are loaded by the browser: their address changes with the file. */
 export type Content = { address: string } | { text: string; mark: string } | { sheets: readonly TableSheet[] }

@@ -21,15 +21,17 @@ function numberOf(text, row, column) {
   return Number(plain)
 }
 
+/** Decodes UTF-8, also with a few letters that some program has cut, and otherwise GB18030. */
+function textOf(bytes) {
+  const text = new TextDecoder().decode(bytes)
+  const broken = text.split('\ufffd').length - 1
+  const whole = text.replace(/[\0-\u07ff\ufffd]+/g, '').length
+  return broken && broken >= whole ? new TextDecoder('gb18030').decode(bytes) : text
+}
+
 /** The first column names the rows, each further one is a series of numbers. Sums are left out: they would be drawn twice. */
 export function tableOf(bytes) {
-  let text
-  try {
-    text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    text = new TextDecoder('gb18030').decode(bytes)
-  }
-  const [head = [], ...rows] = rowsOf(text)
+  const [head = [], ...rows] = rowsOf(textOf(bytes))
   if (head.length < 2 || !rows.length) throw new Error('表格至少要有两列：第一列是名称，后面是数字；第一行是表头')
   const isSum = ([name]) => /^(合计|总计|小计)$/.test(name)
   const kept = rows.filter(row => !isSum(row))
