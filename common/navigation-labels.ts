@@ -1,3 +1,5 @@
+import { posterSceneLabels } from './posters/places.ts'
+
 /** The labels of the sidebar's icons, shown as tooltips, also above the business helper's view. */
 const railLabels = [
   '展开主菜单',
@@ -11,10 +13,7 @@ const railLabels = [
   '实拍剪辑',
   '直播获客',
   '海报获客',
-  '朋友圈海报',
-  '海报复刻',
-  '商品海报',
-  '活动海报',
+  ...Object.values(posterSceneLabels),
   '公号获客',
   'AI客服',
   '生意帮手',

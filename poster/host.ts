@@ -4,9 +4,9 @@ import {
   type PageMessage,
   type PosterAction,
   type PosterActions,
-  type PosterPlace,
   postToFrame,
 } from '#common/posters/frame.ts'
+import type { PosterPlace } from '#common/posters/places.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { limits, pageName } from './state/scenes.ts'
 import { state } from './state/state.ts'

@@ -1,6 +1,6 @@
 import { type HostMessage, readFrameMessage } from '#common/posters/frame.ts'
 import type { ProductMode } from '#common/posters/orders.ts'
-import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#common/posters/places.ts'
+import { posterPlaceOf } from '#common/posters/places.ts'
 import { hostIsAt, settle, tellPosition } from './host.ts'
 import { openAssetPicker } from './pickers/brand-assets.ts'
 import { refreshBrandAssets } from './pictures/library.ts'
@@ -13,21 +13,20 @@ import { routing } from './view/render.ts'
 
 /** Navigation: follows the host's URL, the window's history, and the tabs and buttons of the page. */
 
-const isScene = (value: unknown): value is PosterScene => (posterScenes as readonly unknown[]).includes(value)
-const isPage = (value: unknown): value is PosterStep => (posterSteps as readonly unknown[]).includes(value)
-
 /** The step to show without a result: 2 while one is being planned. */
 const withoutResult = (): Step => (planState().preparing || planState().confirming ? 2 : 1)
 
 let startLoad: Promise<unknown> | undefined
 
 /** Shows the place named in the host's URL, or the nearest step that can be shown. */
-async function applyRoute({ scene, step: page }: HostMessage & { type: 'route' }): Promise<void> {
+async function applyRoute(message: HostMessage & { type: 'route' }): Promise<void> {
   startLoad ??= Promise.all([refreshCapabilities(false), refreshBrandAssets()])
   await startLoad
-  if (!isScene(scene) || !isPage(page)) return
-  hostIsAt({ scene, step: page })
-  const asked = stepOf(page)
+  const place = posterPlaceOf(message)
+  if (!place) return
+  hostIsAt(place)
+  const { scene } = place
+  const asked = stepOf(place.step)
   routing.routeBusy = true
   try {
     if (scene !== state.route || asked !== state.step) closeDrawer()
@@ -50,18 +49,19 @@ const places = /^#\/poster\/(moments|remake|product|activity)\/(main|angles|deta
 
 /** Follows the browser's back and forward navigation. */
 export function applyHistory(): void {
-  const [, scene, mode, page] = places.exec(window.location.hash) ?? []
-  if (!routing.routed || !isScene(scene) || !isPage(page)) return
+  const [, scene, mode, step] = places.exec(window.location.hash) ?? []
+  const place = posterPlaceOf({ scene, step })
+  if (!routing.routed || !place) return
   closeDrawer()
-  state.route = scene
+  state.route = place.scene
   state.mode = mode as typeof state.mode
-  if (scene === 'product') draft().ratio = state.productRatios[state.mode]
+  if (place.scene === 'product') draft().ratio = state.productRatios[state.mode]
   const result = current()
   const isFinished = ['ready', 'partial'].includes(result?.status ?? '') && readyItems().length > 0
   const most = !result ? withoutResult() : isFinished ? 4 : 2
   routing.fromHistory = true
   try {
-    goStep(Math.min(stepOf(page), most) as Step)
+    goStep(Math.min(stepOf(place.step), most) as Step)
   } finally {
     routing.fromHistory = false
   }

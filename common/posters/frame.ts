@@ -8,14 +8,12 @@ import type {
   PosterPlan,
   PosterPlanLookup,
 } from './orders.ts'
-import type { PosterScene, PosterStep } from './places.ts'
+import type { PosterPlace } from './places.ts'
 
 /** The messages between the poster page in its iframe and the screen around it. */
 
 /** Marks the messages of this channel. */
 const channel = 'morvia-poster-frame'
-
-export type PosterPlace = { scene: PosterScene; step: PosterStep }
 
 export type PageMessage =
   | { type: 'ready' }

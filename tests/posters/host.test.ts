@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { hurriedJourney, journey } from '../support/journey-shared.ts'
 import { goTo } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { openPosters, poster, posterButton, pressPoster } from './moves.ts'
+import { hurryPosters, openPosters, poster, posterButton, pressPoster } from './moves.ts'
 
 const isAt = ({ page }: RunningProgram, place: string) => page.waitForURL(({ hash }) => hash === `#/poster/${place}`)
 
@@ -49,24 +49,31 @@ hurriedJourney('a paid poster comes although its answer was lost, and only to wh
 })
 
 hurriedJourney(
-  'posters are made while their user is elsewhere, and wait for him as he left them',
+  'all workshops open from the first screen; posters are made while their user is elsewhere, and wait for him',
   async ({ program }) => {
-    const { cloud } = program
-    await openPosters(program, 'moments')
+    const { cloud, page } = program
+    const open = page.getByRole('navigation', { name: '主导航' }).locator('[aria-current="location"]')
+    for (const workshop of ['海报获客', '商品海报', '活动海报', '朋友圈海报']) {
+      await goTo(program, workshop)
+      const title = workshop === '海报获客' ? '海报复刻' : workshop
+      await poster(program).getByRole('heading', { level: 1, name: title }).waitFor()
+      expect(await open.allTextContents()).toEqual(['海报获客', title])
+    }
+    await hurryPosters(program)
     await nameField(program).fill('禾田烘焙')
     const first = cloud.order({ do: 'delay', method: 'POST', path: '/v1/posters/jobs' })
     await pressPoster(program, '生成 1 张海报')
     await first.met
     // Another project remounts most of the page.
     await goTo(program, '商品视频')
-    await program.page.waitForURL(/#\/product-video/)
+    await page.waitForURL(/#\/product-video/)
     first.end()
     await expect.poll(() => cloud.counts.chargesByKind.poster).toBe(1)
     await goTo(program, '海报获客')
-    await isAt(program, 'remake/setup')
-    await program.page.evaluate(() => location.assign('#/poster/moments/adjust'))
+    await isAt(program, 'moments/setup')
+    await goTo(program, '生成与调整')
     await poster(program).locator('svg image').first().waitFor({ state: 'attached' })
-    await program.page.evaluate(() => location.assign('#/poster/moments/setup'))
+    await goTo(program, '创作设置')
     await expect.poll(() => nameField(program).inputValue()).toBe('禾田烘焙')
 
     // The user leaves the scene at the moment when the page goes to the next step.

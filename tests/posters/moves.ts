@@ -10,15 +10,19 @@ export const posterButton = (program: RunningProgram, name: string | RegExp) =>
   poster(program).getByRole('button', { name, exact: true })
 export const pressPoster = (program: RunningProgram, name: string | RegExp) => posterButton(program, name).click()
 
-/** Opens the workspace at a step, and has it poll for its posters every 0.3 seconds instead of 4. */
-export async function openPosters(program: RunningProgram, scene: string, step = 'setup'): Promise<void> {
-  await program.page.evaluate(to => location.assign(to), `#/poster/${scene}/${step}`)
-  await poster(program)
+/** Has the workspace poll for its posters every 0.3 seconds instead of 4. */
+export const hurryPosters = (program: RunningProgram): Promise<void> =>
+  poster(program)
     .getByRole('heading', { level: 1 })
     .evaluate(() => {
       const { setTimeout: wait } = window
       Object.assign(window, { setTimeout: (work: () => void, ms = 0) => wait(work, ms === 4000 ? 300 : ms) })
     })
+
+/** Opens the workspace at a step, without the way that leads there, and hurries it. */
+export async function openPosters(program: RunningProgram, scene: string, step = 'setup'): Promise<void> {
+  await program.page.evaluate(to => location.assign(to), `#/poster/${scene}/${step}`)
+  await hurryPosters(program)
 }
 
 /** Fills a slot of the form with a picture from this machine. */

@@ -1,9 +1,10 @@
 import { createRoute, lazyRouteComponent, redirect } from '@tanstack/react-router'
+import { posterPlaceOf } from '#common/posters/places.ts'
 import type { GrowthPlace } from '#ui/articles/wechat-growth-page.tsx'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import type { ContextTarget } from './context/editor.ts'
 import { rootRoute } from './root/root-route.tsx'
-import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './root/route-checks.ts'
+import { companionSearch, growthSearch, industrySearch, myContextSearch } from './root/route-checks.ts'
 import { HomeScreen, ofMode, screen } from './root/screens.tsx'
 
 /** All routes. A screen's code is loaded when the user is about to open it. */
@@ -266,7 +267,7 @@ const PosterSceneStepRoute = createRoute({
   ...child,
   path: '/poster/$scene/$step',
   beforeLoad({ params }) {
-    if (isPosterPlace(params)) return
+    if (posterPlaceOf(params)) return
     throw redirect({ to: '/poster/$scene/$step', params: { scene: 'product', step: 'setup' } })
   },
   component: lazyRouteComponent(() => import('#ui/posters/poster-workspace-host.tsx'), 'PosterWorkspaceHost'),

@@ -1,7 +1,6 @@
 import type { SessionScope } from '#common/account.ts'
-import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { type HostMessage, type PageMessage, postToFrame, readFrameMessage } from '#common/posters/frame.ts'
-import { type PosterScene, type PosterStep, posterScenes, posterSteps } from '#common/posters/places.ts'
+import { type PosterPlace, type PosterScene, posterPlaceOf } from '#common/posters/places.ts'
 import { askFirst } from '#ui/creation/cloud/ask-first.tsx'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
@@ -10,17 +9,10 @@ import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import { responseTo } from './answers.ts'
 import { createRelay } from './relay.ts'
 
-export type PosterPlace = { scene: PosterScene; step: PosterStep }
 type PosterPage = ReturnType<typeof createPosterPage>
 
 /** The mounted screen that shows the page. */
 type Screen = { element: HTMLElement; moved(place: PosterPlace): void; openLibrary(category: string): void }
-
-export const placeOf = (args: unknown): PosterPlace | null => {
-  const { scene, step } = isRecord(args) ? args : ({} as PlainRecord)
-  const place = { scene: posterScenes.find(id => id === scene), step: posterSteps.find(id => id === step) }
-  return place.scene && place.step ? { scene: place.scene, step: place.step } : null
-}
 
 /** Whether the window's URL still is this place. */
 const isAt = (place: PosterPlace | null) =>
@@ -82,9 +74,9 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
       case 'notice':
         return void ((screen && message.isShown) || toast.warning(message.text))
       case 'position': {
-        const moved = placeOf(message.args)
+        const moved = posterPlaceOf(message.args)
         // Ignored if the user has just navigated elsewhere: the page will follow that navigation.
-        return void (moved && isAt(placeOf(message.from)) && screen?.moved(moved))
+        return void (moved && isAt(posterPlaceOf(message.from)) && screen?.moved(moved))
       }
       case 'request':
         return relay.take(message)
@@ -109,6 +101,7 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
   return {
     tell,
     end,
+    scene: () => place?.scene,
     belongsTo: (account: SessionScope | null) => account?.ownerId === owner?.ownerId,
     hasUnsavedWork,
 
@@ -140,6 +133,9 @@ export function posterPageOf(account: SessionScope | null): PosterPage {
   })
   return page
 }
+
+/** The workshop that the user has opened last, or the one to begin with. */
+export const lastPosterScene = (): PosterScene => page?.scene() ?? 'remake'
 
 /** Asks before a sign-out would lose posters; false if the user stays. */
 export const mayEndPosters = async (): Promise<boolean> =>

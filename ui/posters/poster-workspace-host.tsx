@@ -1,8 +1,9 @@
 import { getRouteApi, useNavigate } from '@tanstack/react-router'
 import { lazy, Suspense, useLayoutEffect, useRef, useState } from 'react'
+import { posterPlaceOf } from '#common/posters/places.ts'
 import { Dialog, DialogContent, DialogHeader, DialogTitle, LoadingFace } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
-import { placeOf, posterPageOf } from './poster-page.ts'
+import { posterPageOf } from './poster-page.ts'
 import './posters.css'
 
 const BrandImageManager = lazy(async () => {
@@ -31,7 +32,7 @@ export function PosterWorkspaceHost() {
       openLibrary: category => setLibrary({ isOpen: true, category }),
     })
   }, [page, navigate])
-  useLayoutEffect(() => page.goTo(placeOf({ scene, step })), [page, scene, step])
+  useLayoutEffect(() => page.goTo(posterPlaceOf({ scene, step })), [page, scene, step])
 
   function closeLibrary() {
     setLibrary({ ...library, isOpen: false })

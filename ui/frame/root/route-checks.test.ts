@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { companionSearch, growthSearch, industrySearch, isPosterPlace, myContextSearch } from './route-checks.ts'
+import { companionSearch, growthSearch, industrySearch, myContextSearch } from './route-checks.ts'
 
 const hex = '0123456789abcdef0123456789abcdef'
 
@@ -24,12 +24,4 @@ it.each([
   [growthSearch, { article: 1, from: 'home' }, {}],
 ])('%o keeps of %j only what it allows', (check: (search: Record<string, unknown>) => object, search, kept) => {
   expect(check(search)).toEqual(kept)
-})
-
-it.each([
-  ['remake', 'adjust', true],
-  ['product', 'publish', false],
-  ['toString', 'setup', false],
-])('the poster place %s/%s exists: %s', (scene, step, exists) => {
-  expect(isPosterPlace({ scene, step })).toBe(exists)
 })

@@ -1,6 +1,5 @@
 import { isWhole, type PlainRecord } from '#common/checks.ts'
 import { isContextCategoryId } from '#common/context-categories.ts'
-import { posterScenes, posterSteps } from '#common/posters/places.ts'
 import type { ContextTarget } from '../context/editor.ts'
 
 /** Validates the parameters in a route's URL. Invalid values are dropped silently. */
@@ -40,7 +39,3 @@ export const growthSearch = ({ article, account, from }: PlainRecord): GrowthSea
   account: text(account),
   from: oneOf(['console', 'accounts', 'account', 'articles'], from),
 })
-
-/** Whether the poster workspace has this scene and step. */
-export const isPosterPlace = ({ scene, step }: { scene: string; step: string }) =>
-  oneOf(posterScenes, scene) !== undefined && oneOf(posterSteps, step) !== undefined

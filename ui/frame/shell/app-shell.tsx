@@ -2,6 +2,7 @@ import './shell.css'
 import { Link, useLocation, useRouter } from '@tanstack/react-router'
 import { Clapperboard } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { posterPlaceAt } from '#common/posters/places.ts'
 import { reopenRouteFor } from '#ui/creation/model/projects/routes.ts'
 import { useCreationBusy, useShellBusy } from '#ui/creation/orders/creation-busy.ts'
 import { useProjectChange } from '#ui/creation/switching/project-change.ts'
@@ -40,7 +41,6 @@ import {
   businessShellPaths,
   entryHasMode,
   isGrowth,
-  isPoster,
   navigationState,
   prefersRail,
   videoModeEntries,
@@ -206,7 +206,7 @@ function SyncBanner({ path, isWhole }: { path: string; isWhole: boolean }) {
   if (isWhole)
     return <FailedFace title="项目未能读取" text={error} retryLabel="重新读取" onRetry={() => void readAgain()} />
   const text = syncError || error
-  if (!text || businessShellPaths.includes(path) || isGrowth(path) || isPoster(path)) return null
+  if (!text || businessShellPaths.includes(path) || isGrowth(path) || posterPlaceAt(path)) return null
   return (
     <Failure
       className="sync-banner"

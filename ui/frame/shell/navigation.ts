@@ -1,6 +1,6 @@
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import type { RailLabel } from '#common/navigation-labels.ts'
-import { creationModeRoutes } from '#ui/creation/model/projects/routes.ts'
+import { creationModeRoutes, postponesFirstProject } from '#ui/creation/model/projects/routes.ts'
 
 /** The sidebar's tables: entries, labels and routes. */
 
@@ -76,16 +76,15 @@ export const routeModes: Partial<Record<string, CreationMode>> = {
   '/store-visit': 'store_visit',
 }
 
-export const nonCreationPaths: readonly string[] = [
+/** Screens outside creation, besides those that postpone the first project. */
+const nonCreationPaths: readonly string[] = [
+  '/',
   '/account',
-  '/my-context',
   '/business-helper',
   '/mentor',
   '/my-videos',
   '/my-referral',
   '/live-acquisition',
-  '/private-conversion',
-  '/ai-customer',
 ]
 
 /** Screens with a navigation of their own, for which the sidebar collapses. */
@@ -133,8 +132,7 @@ export const screenViewNames: Partial<Record<string, string>> = {
 export const entryHasMode = (entry: EntryMode, mode: CreationMode) =>
   entry === mode || (entry === 'product_oral' && mode === 'product_showcase') || (entry === 'motion' && mode === 'omni')
 
-const isCreationPath = (path: string) =>
-  path !== '/' && !nonCreationPaths.includes(path) && !/^\/(ip-companion|poster|wechat-growth)\//.test(path)
+const isCreationPath = (path: string) => !nonCreationPaths.includes(path) && !postponesFirstProject(path)
 
 /**
  * The mode whose steps are open in the sidebar, or null on screens outside creation. During a switch of modes the old
@@ -151,8 +149,6 @@ export function openStepMode(
 export const isCurrentStep = (entry: EntryMode, { route }: Step, path: string) =>
   path === route || (entry === 'heartfelt' && route === '/cover' && path === '/publish')
 
-export const isPoster = (path: string) => path.startsWith('/poster/')
-export const isRemakePoster = (path: string) => path.startsWith('/poster/remake/')
 export const isGrowth = (path: string) => path.startsWith('/wechat-growth/')
 export const isMentor = (path: string) => path === '/mentor' || path.startsWith('/ip-companion/')
 

@@ -5,7 +5,6 @@ import {
   Files,
   Gauge,
   Headset,
-  Image,
   LayoutGrid,
   Newspaper,
   PanelLeftClose,
@@ -13,7 +12,6 @@ import {
   Radio,
 } from 'lucide-react'
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
-import { posterStepLabels, posterSteps } from '#common/posters/places.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import { intoView } from '#ui/kit/parts/index.ts'
@@ -23,10 +21,10 @@ import {
   isCurrentGrowthView,
   isGrowth,
   isMentor,
-  isRemakePoster,
   mentorNavViews,
   navigationState,
 } from './navigation.ts'
+import { PosterWorkshops } from './poster-workshops.tsx'
 import { VideoModes } from './video-modes.tsx'
 
 type SideNavigationProps = {
@@ -51,7 +49,7 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
     if (lastPath.current === path) return
     lastPath.current = path
     const current = nav.current?.querySelector('[aria-current="page"], [aria-current="step"]')
-    intoView(current?.closest('ol, ul') ?? current)
+    intoView(current?.closest('ul') ?? current?.closest('ol') ?? current)
   }, [path])
 
   const entry = { collapsed: rail, disabled: shellBusy }
@@ -89,15 +87,7 @@ export function SideNavigation({ path, rail, hasToggle, onExpand, shellBusy }: S
         icon={<Radio className="icon" />}
         current={path === '/live-acquisition' && 'page'}
       />
-      <NavLink
-        {...entry}
-        to="/poster/$scene/$step"
-        params={{ scene: 'remake', step: 'setup' }}
-        label="海报获客"
-        icon={<Image className="icon" />}
-        current={isRemakePoster(path) && 'location'}
-      />
-      {isRemakePoster(path) && <PosterSteps path={path} collapsed={rail} />}
+      <PosterWorkshops path={path} collapsed={rail} disabled={shellBusy} />
       <NavLink
         {...entry}
         to="/wechat-growth/$view"
@@ -144,22 +134,6 @@ function Toggle({ rail, onExpand }: { rail: boolean; onExpand(expanded: boolean)
     </NavTooltip>
   )
 }
-
-const PosterSteps = ({ path, collapsed }: { path: string; collapsed: boolean }) => (
-  <ol className="steps" aria-label="海报获客步骤">
-    {posterSteps.map(step => (
-      <li key={step}>
-        <NavLink
-          to="/poster/$scene/$step"
-          params={{ scene: 'remake', step }}
-          label={posterStepLabels('remake')[step]}
-          collapsed={collapsed}
-          current={path.endsWith(`/${step}`) && 'step'}
-        />
-      </li>
-    ))}
-  </ol>
-)
 
 /** Replace the labels in the collapsed sidebar. */
 const growthIcons = {
