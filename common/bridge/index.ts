@@ -146,6 +146,8 @@ export interface DovrelDesktop {
   onBusinessHelperTourAction(listener: (action: Records.TourAction) => void): Unsubscribe
   onOpenMyContext(listener: () => void): Unsubscribe
   onOpenCompanion(listener: (request: Records.CompanionRequest) => void): Unsubscribe
+  /** The user was asked before the page would have closed with unsaved work, and stays. */
+  onStay(listener: () => void): Unsubscribe
 }
 
 /** Development only: the origin of the local cloud that this run uses. */

@@ -128,4 +128,5 @@ export const bridgeEvents = {
   openMyContext: 'dovrel:my-context-open',
   programNotice: 'dovrel:program-notice',
   openCompanion: 'dovrel:companion-open',
+  stay: 'dovrel:stay',
 } as const

@@ -49,6 +49,7 @@ export default function bridge(host: BridgeHost): void {
     onBusinessHelperTourAction: subscription(bridgeEvents.helperTourAction),
     onOpenMyContext: listener => host.on(bridgeEvents.openMyContext, () => listener()),
     onOpenCompanion: subscription(bridgeEvents.openCompanion),
+    onStay: listener => host.on(bridgeEvents.stay, () => listener()),
   } satisfies Partial<DovrelDesktop>
 
   host.expose('dovrelDesktop', { ...forwarded, ...own })

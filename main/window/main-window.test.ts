@@ -44,6 +44,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
       url: 'file:///ui.html#/voice',
       on: listen,
       load: async (url: string) => void done.push(`load ${url}`),
+      send: (event: string) => void done.push(event),
       mayNavigate: (rule: typeof machine.mayNavigate) => Object.assign(machine, { mayNavigate: rule }),
       onNewWindow: (newWindow: typeof machine.newWindow) => Object.assign(machine, { newWindow }),
       onDownload() {},
@@ -142,11 +143,13 @@ describe('opening', () => {
   })
 
   test('a page with unsaved work is left only when the user says so', async () => {
-    const { main, machine } = setUp()
+    const { main, machine, done } = setUp()
     await main.createWindow()
     expect(await machine.mayClose()).toBe(true)
+    expect(done).not.toContain('dovrel:stay')
     machine.answer = 1
     expect(await machine.mayClose()).toBe(false)
+    expect(done).toContain('dovrel:stay')
     expect(machine.boxes[0]).toMatchObject({ message: '当前页面有未保存的内容', buttons: ['离开', '留在此页'] })
   })
 

@@ -1,3 +1,4 @@
+import { bridgeEvents } from '#common/bridge/methods.ts'
 import type { DesktopShell, PageOptions, Window, WindowChrome } from '#platform/shell/index.ts'
 import { withoutFragment } from '../program/policy.ts'
 import type { PageDownloads } from '../saving/page-downloads.ts'
@@ -81,7 +82,9 @@ export function createMainWindow(options: MainWindowOptions) {
           buttons: ['离开', '留在此页'],
           careful: true,
         })
-        return answer === LEAVE
+        if (answer === LEAVE) return true
+        window.page.send(bridgeEvents.stay)
+        return false
       })
 
       if (loader) {

@@ -86,7 +86,7 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
   const hasUnsavedWork = () =>
     frame.contentWindow?.dispatchEvent(new Event('beforeunload', { cancelable: true })) === false
   window.addEventListener('message', listen)
-  const stopAsking = askAtEnd(hasUnsavedWork, '请先下载或清空“海报获客”里的内容，再重新检查更新')
+  const stopAsking = askAtEnd(hasUnsavedWork, '请先下载或清空“海报获客”里的内容')
   const unsubscribe = getDesktopBridge().onSessionChanged(relay.follow)
 
   function end() {

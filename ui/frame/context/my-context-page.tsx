@@ -5,7 +5,7 @@ import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { onFirstUse } from '#ui/kit/on-first-use.ts'
 import { Button, PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
-import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
+import { askAtEnd, orRestart } from '#ui/kit/session/question-at-end.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { BrandImageManager } from '#ui/packaging/brand-images/brand-image-manager.tsx'
 import { CategoryEditor } from './category-editor.tsx'
@@ -37,7 +37,8 @@ const opened = new Map<string, { owner: string; editor: ContextEditor }>()
 const guardEdits = onFirstUse(() =>
   askAtEnd(
     () => [...opened.values()].some(({ editor }) => isDirty(editor.read())),
-    '请先保存“我的资料”里的修改；不再需要时，重新启动软件后再检查更新',
+    '请先保存“我的资料”里的修改',
+    orRestart,
   ),
 )
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { onFirstUse } from '#ui/kit/on-first-use.ts'
-import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
+import { askAtEnd, orRestart } from '#ui/kit/session/question-at-end.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { offerText, writtenIn } from '../requests/refused-form.ts'
 import { boundUser, openBodies, workspaceScopeKey } from '../requests/request.ts'
@@ -10,9 +10,7 @@ type Unsaved = { text: string; isSent: boolean }
 /** The unsaved texts of ended sessions, by account and enterprise, until the user has copied or dismissed them. */
 const left = new Map<string, Unsaved[]>()
 
-const guardTexts = onFirstUse(() =>
-  askAtEnd(() => left.size > 0, '请先在“AI客服”里复制登录中断时写的内容；不再需要时，重新启动软件后再检查更新'),
-)
+const guardTexts = onFirstUse(() => askAtEnd(() => left.size > 0, '请先在“AI客服”里复制登录中断时写的内容', orRestart))
 
 /** Offers the texts that the user has left in this enterprise. Used by the console, which is remounted for each. */
 export function useLeftTexts(): void {

@@ -67,7 +67,7 @@ function useQuestionAtEnd(losesWork: () => boolean) {
   const panel = useRef<HTMLDivElement>(null)
   // A panel that is just fading out has been saved or given up.
   const latest = useLatest(() => Boolean(panel.current?.closest('[data-state="open"]')) && losesWork())
-  useEffect(() => askAtEnd(() => latest.current(), '请先保存或关闭打开的弹窗，再重新检查更新'), [])
+  useEffect(() => askAtEnd(() => latest.current(), '请先保存或关闭打开的弹窗'), [])
   return panel
 }
 

@@ -2,7 +2,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { callCloud } from '#ui/creation/cloud/call-cloud.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { onFirstUse } from '#ui/kit/on-first-use.ts'
-import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
+import { askAtEnd, orRestart } from '#ui/kit/session/question-at-end.ts'
 import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
 import { createPublishController, type PublishController } from '../rules/controller.ts'
 import { createPublishRegistry, type PublishSnapshot } from '../rules/state.ts'
@@ -17,7 +17,7 @@ let mounted: PublishController | undefined
  * no publish dialog is mounted.
  */
 const guardRegistry = onFirstUse(() => {
-  askAtEnd(registry.isUnsaved, '请先发布“多平台发布”里的内容；不再需要时，重新启动软件后再检查更新')
+  askAtEnd(registry.isUnsaved, '请先发布“多平台发布”里的内容', orRestart)
   getDesktopBridge().onSessionChanged(account => {
     if (accountKey(account) === registry.scope) return
     registry.enter(accountKey(account))
