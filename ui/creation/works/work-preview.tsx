@@ -4,6 +4,7 @@ import { FailedFace, LoadingFace, PageHead, Tool } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { AspectFitFrame } from '../media/aspect-fit-frame.tsx'
 import { isImageFile } from '../model/works/works.ts'
+import { PosterNote } from './poster-note.tsx'
 import type { Preview, WorkPreviewer } from './preview.ts'
 
 const upright = { width: 9, height: 16 }
@@ -64,6 +65,7 @@ export function WorkPreview({ preview, previewer }: { preview: Preview; previewe
           )}
         </AspectFitFrame>
       )}
+      {url && <PosterNote work={work} />}
     </section>
   )
 }

@@ -15,6 +15,7 @@ import {
   Radios,
 } from '#ui/kit/parts/index.ts'
 import { type Availability, downloadChoices } from '../../model/works/works.ts'
+import { PosterNote } from '../poster-note.tsx'
 import { useDownloadQueue } from './download-queue.tsx'
 
 /** Lets the user choose files of a work, and adds them to the download queue. */
@@ -66,6 +67,7 @@ export function DownloadDialog({
             }))}
           />
         </DialogBody>
+        <PosterNote work={work} />
         <DialogFooter>
           <DialogClose asChild>
             <Button variant="outline">取消</Button>
