@@ -42,6 +42,9 @@ export type InteractionAnswer =
   /** The turn ended before an answer came. */
   | { kind: 'dropped' }
 
+/** Some of a file's lines, the first being 1. */
+export type Lines = { from: number; to: number; of: number }
+
 export type LogData = {
   'agent-preset/selected': { agentPreset: string; workspaceId?: string }
   'permission/preset': { preset: PermissionPreset }
@@ -56,6 +59,11 @@ export type LogData = {
   'interaction/asked': Interaction
   'interaction/answered': { id: string; answer: InteractionAnswer }
   'file/granted': { path: string; name: string; callId?: string; presented?: boolean }
+  /**
+   * What the model knows of a file, as long as its bytes have this digest: `lines` after reading them, otherwise all
+   * that it has written. After a change it knows as much as it did of the file with the digest `was`.
+   */
+  'file/known': { path: string; digest: string; callId: string; lines?: Lines; was?: string }
   'session/title': { title: string }
   'session/compacted': { throughSeq: number; summary: string }
 }

@@ -4,6 +4,7 @@ import type {
   ContentPart,
   Interaction,
   InteractionAnswer,
+  LogData,
   LogEvent,
   PermissionPreset,
   StreamFrame,
@@ -41,6 +42,10 @@ export type Execution = {
   requestIds: readonly string[]
   /** Lets the page show this file. `presented` makes a card of it in the conversation. */
   grant(path: string, options?: { name?: string; presented?: boolean }): void
+  /** Logs what the model knows of a file from now on. */
+  know(file: Omit<LogData['file/known'], 'callId'>): void
+  /** The calls after this one in the same answer aren't run; the model gets the reason as their result. */
+  dropRest(reason: string): void
   agent: Agent
   callId: string
 }

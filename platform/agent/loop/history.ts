@@ -58,6 +58,21 @@ const BROKEN_OFF: Block = { type: 'text', text: '（回答在这里中断）' }
 /** The answers of the running turn by message id, with their thinking blocks, which the log doesn't keep. */
 export type Answers = ReadonlyMap<string, readonly SaidBlock[]>
 
+/**
+ * Whether the model had a call's result before it as it wrote its latest answer, and in full: it belongs to no turn that
+ * has been summarised, and isn't a long one of an earlier turn.
+ */
+export function showsWhole(events: readonly LogEvent[], callId: string): boolean {
+  const at = events.findIndex(event => event.type === 'tool/result' && event.data.message.toolCallId === callId)
+  const result = events[at]
+  if (result?.type !== 'tool/result') return false
+  const later = events.slice(at)
+  if (later.some(event => event.type === 'session/compacted' && event.data.throughSeq >= result.seq)) return false
+  const isOld = later.some(({ type }) => type === 'turn/start')
+  const isLong = result.data.message.content.some(part => part.type === 'text' && shortened(part.text) !== part.text)
+  return later.some(({ type }) => type === 'assistant/message') && !(isOld && isLong)
+}
+
 /** A conversation's log as messages for the model. Only this view is shortened, never the log. */
 export async function historyOf(
   events: readonly LogEvent[],

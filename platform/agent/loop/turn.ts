@@ -141,19 +141,21 @@ export async function answerTurn(
     if (earlier.length) await compact({ session, messages: earlier, throughSeq: start, window, ask: summarise })
   }
 
-  /** Tells the model that a tool call from a truncated answer didn't run: its arguments may be incomplete. */
-  const neverRun = ({ id: callId, name, arguments: text }: ToolCallBlock): LogEntry[] => [
+  /** Tells the model why a tool call didn't run. */
+  const neverRun = ({ id: callId, name, arguments: text }: ToolCallBlock, reason: string): LogEntry[] => [
     {
       type: 'tool/call',
       data: { name, label: tools.labelOf(agent.options.preset, name, text), callId, arguments: text },
     },
     {
       type: 'tool/result',
-      data: { message: { toolCallId: callId, isError: true, content: [{ type: 'text', text: CUT_CALL }] } },
+      data: { message: { toolCallId: callId, isError: true, content: [{ type: 'text', text: reason }] } },
     },
   ]
 
-  async function run({ id: callId, name, arguments: text }: ToolCallBlock) {
+  /** Returns why the answer's further calls must not run, if the tool says so. */
+  async function run({ id: callId, name, arguments: text }: ToolCallBlock): Promise<string | undefined> {
+    let dropped: string | undefined
     signal.throwIfAborted()
     const label = tools.labelOf(agent.options.preset, name, text)
     session.append([{ type: 'tool/call', data: { name, label, callId, arguments: text } }])
@@ -167,10 +169,15 @@ export async function answerTurn(
       callId,
       grant: (path, { name: shown = basename(path), presented } = {}) =>
         session.append([{ type: 'file/granted', data: { path, name: shown, callId, presented } }]),
+      know: file => session.append([{ type: 'file/known', data: { ...file, callId } }]),
+      dropRest: reason => {
+        dropped = reason
+      },
     }
     const result = await tools.run(name, text, exec)
     if (result) session.append([{ type: 'tool/result', data: { message: { toolCallId: callId, ...result } } }])
     signal.throwIfAborted()
+    return dropped
   }
 
   for (let calls = 0; calls < MOST_CALLS; calls++) {
@@ -178,12 +185,18 @@ export async function answerTurn(
     const { content, cut } = await call(system, await history(), { tools: true, shown: true })
     const asked = content.filter(isCall)
     if (cut) {
-      session.append(asked.flatMap(neverRun))
+      // Their arguments may be incomplete.
+      session.append(asked.flatMap(each => neverRun(each, CUT_CALL)))
       return { kind: 'max-tokens' }
     }
     if (!content.length) throw new Failure('模型没有给出回答，请换个说法再试。', { code: 'EMPTY_ANSWER' })
     if (!asked.length) return { kind: 'completed' }
-    for (const one of asked) await run(one)
+    for (const [at, one] of asked.entries()) {
+      const dropped = await run(one)
+      if (dropped === undefined) continue
+      session.append(asked.slice(at + 1).flatMap(each => neverRun(each, dropped)))
+      break
+    }
   }
   throw new Failure(`这次已经连续做了 ${MOST_CALLS} 步，先停在这里。发送“继续”可以接着做。`, { code: 'TOO_MANY_CALLS' })
 }

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, realpath, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { rolldown } from 'rolldown'
@@ -34,15 +34,23 @@ const pack: HostPlugin = {
 export async function startToolHost(files: Record<string, string>) {
   const model = await scriptedModel()
   const runtimeRoot = await buildReader()
-  const host = await startTestHost({ modelUrl: model.url, files, plugins: [pack], runtimeRoot })
+  const home = await realpath(await mkdtemp(join(tmpdir(), 'agent-home-')))
+  const start = () => startTestHost({ modelUrl: model.url, home, files, plugins: [pack], runtimeRoot })
+  let host = await start()
   return {
     model,
     host,
     runtimeRoot,
-    workspace: join(host.home, 'workspace'),
+    workspace: join(home, 'workspace'),
+    /** Ends the host, and starts another one with the same conversations. */
+    async restart() {
+      await host.stop()
+      host = await start()
+      return host
+    },
     async stop() {
       await host.stop()
-      await rm(runtimeRoot, { recursive: true, force: true })
+      await Promise.all([home, runtimeRoot].map(folder => rm(folder, { recursive: true, force: true })))
       model.close()
     },
   }

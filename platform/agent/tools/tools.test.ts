@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { InteractionAnswer, LogEvent } from '#common/agent/events.ts'
@@ -12,6 +21,7 @@ import { readWorkbook } from './files/documents.ts'
 let model: ToolHost['model']
 let host: ToolHost['host']
 let workspace: string
+let restart: ToolHost['restart']
 let stop: ToolHost['stop']
 
 const stockSkill = {
@@ -22,7 +32,7 @@ const stockSkill = {
 }
 
 beforeAll(async () => {
-  ;({ model, host, workspace, stop } = await startToolHost(stockSkill))
+  ;({ model, host, workspace, restart, stop } = await startToolHost(stockSkill))
 })
 afterAll(() => stop())
 
@@ -47,9 +57,15 @@ const lastWords = (events: readonly LogEvent[]) => {
     : ''
 }
 
-/** Has the model make these tool calls one after the other, and returns their results. */
-async function use(id: string, calls: [name: string, input: object][], answer?: InteractionAnswer) {
-  model.say(...calls.map(([name, input]) => ({ calls: [{ name, input: { ...input } }] })), { text: '好了' })
+type Call = [name: string, input: object]
+
+/** Has the model make these tool calls one after the other, and returns their results. Those of a list are one answer. */
+async function use(id: string, calls: (Call | Call[])[], answer?: InteractionAnswer) {
+  const isOne = (call: Call | Call[]): call is Call => typeof call[0] === 'string'
+  const answers = calls.map(call => (isOne(call) ? [call] : call))
+  model.say(...answers.map(each => ({ calls: each.map(([name, input]) => ({ name, input: { ...input } })) })), {
+    text: '好了',
+  })
   const before = results(await host.settled(id)).length
   await host.say(id, '开始')
   if (answer) await reply(id, answer)
@@ -104,13 +120,19 @@ test('a file that is sent again after a lost answer is stored once', async () =>
   expect(readdirSync(join(workspace, 'attachments')).filter(name => name.startsWith('门头'))).toHaveLength(2)
 })
 
-test('a campaign asks one question, and the plan holds the answer', async () => {
-  const id = await begin()
-  await host.say(id, '帮我做个活动')
-  const asked = await reply(id, { kind: 'question', choices: ['卖掉库存'] })
-  expect(asked.kind === 'question' && asked.choices.length).toBe(3)
-  await host.settled(id)
-  expect(readFileSync(join(workspace, '活动方案.md'), 'utf8')).toContain('卖掉库存')
+test('a campaign asks one question, and the plan holds the answer, beside that of another conversation', async () => {
+  for (const [goal, name] of [
+    ['卖掉库存', '活动方案.md'],
+    ['请回老客', '活动方案 (1).md'],
+  ] as const) {
+    const id = await begin()
+    await host.say(id, '帮我做个活动')
+    const asked = await reply(id, { kind: 'question', choices: [goal] })
+    expect(asked.kind === 'question' && asked.choices.length).toBe(3)
+    const events = await host.settled(id)
+    expect(events.findLast(({ type }) => type === 'file/granted')?.data).toMatchObject({ name, presented: true })
+    expect(readFileSync(join(workspace, name), 'utf8')).toContain(goal)
+  }
 })
 
 test('a skill’s own script runs unasked under “auto”, and its figures are told', async () => {
@@ -346,4 +368,79 @@ test('a small change leaves all other bytes of a file as they are', async () => 
     )
   }
   expect(await use(id, [['read', { path: '客户.csv' }]])).toEqual(['李雷,2\n王小\ufffd,139\n韩梅,6'])
+})
+
+test('a written file takes no other’s place that the conversation doesn’t know whole, and the model goes on with its new name', async () => {
+  const [monday, friday] = [await begin(), await begin()]
+  const write = (content: string, path = '周计划.md'): Call => ['write', { path, content }]
+  const textOf = (name: string) => readFileSync(join(workspace, name), 'utf8')
+  const savedAs = (name: string) => `已另存为 ${name}，接着改请用这个名称。原有的 周计划.md 没有改动`
+  expect(await use(monday, [write('周一')])).toEqual(['已写入 周计划.md'])
+  const present = (path: string): Call => ['present', { path }]
+  expect(await use(friday, [[write('周五'), present('周计划.md')], present('周计划 (1).md')])).toEqual([
+    savedAs('周计划 (1).md'),
+    expect.stringMatching(/^! 没有执行：/),
+    '已交给用户：周计划 (1).md',
+  ])
+  expect(textOf('周计划.md')).toBe('周一')
+
+  expect(await use(monday, [write('周一，改过')])).toEqual(['已写入 周计划.md'])
+  host = await restart()
+  const edit: Call = ['edit', { path: '周计划.md', old_text: '改过', new_text: '又改过' }]
+  expect(await use(monday, [edit, write('周一到周三')])).toEqual(['已修改 周计划.md', '已写入 周计划.md'])
+  writeFileSync(join(workspace, '周计划.md'), '用户自己写的')
+  expect(await use(monday, [write('周四')])).toEqual([savedAs('周计划 (2).md')])
+  expect([textOf('周计划.md'), textOf('周计划 (2).md')]).toEqual(['用户自己写的', '周四'])
+})
+
+const priceChange: Call = ['write', { path: '旧价目.csv', content: '商品,金额\n蛋糕,15' }]
+const reading = (more: object = {}): Call => ['read', { path: '旧价目.csv', ...more }]
+
+test.each<[how: string, turns: (Call | Call[])[][], replaced: boolean]>([
+  ['in parts', [[reading({ limit: 1 }), reading({ offset: 2 }), priceChange]], true],
+  ['by a link to it', [[['read', { path: '价目链接.csv' }]], [priceChange]], true],
+  ['except its end', [[reading({ limit: 1 }), priceChange]], false],
+  ['only after the new text was written', [[[reading(), priceChange]]], false],
+  ['as a read-only file', [[reading(), priceChange]], false],
+])('a file that was read %s: all but the new price stays as it was', async (how, turns, replaced) => {
+  const path = join(workspace, '旧价目.csv')
+  for (const name of readdirSync(workspace).filter(each => each.startsWith('旧价目'))) rmSync(join(workspace, name))
+  writeFileSync(path, gbkTable, { mode: how.includes('read-only') ? 0o444 : 0o644 })
+  if (how.includes('link')) symlinkSync(path, join(workspace, '价目链接.csv'))
+  const id = await begin()
+  const told: string[] = []
+  for (const turn of turns) told.push(...(await use(id, turn)))
+  expect(told.at(-1)).toMatch(replaced ? /^已写入 旧价目.csv$/ : /^已另存为 旧价目 \(1\).csv/)
+  const changed = gbkTable.toString('latin1').replace('12', '15')
+  expect(readFileSync(path, 'latin1')).toBe(replaced ? changed : gbkTable.toString('latin1'))
+  if (how.includes('read-only'))
+    expect(await use(id, [['edit', { path: '旧价目.csv', old_text: '12', new_text: '15' }]])).toEqual([
+      expect.stringMatching(/^! 这个文件是只读的/),
+    ])
+})
+
+test('a long file that was read in an earlier turn isn’t replaced: the model sees only its ends by then', async () => {
+  const id = await begin()
+  const long = '粥,3\n'.repeat(2000)
+  writeFileSync(join(workspace, '库存.csv'), long)
+  const write: Call = ['write', { path: '库存.csv', content: '粥,4' }]
+  await use(id, [['read', { path: '库存.csv' }]])
+  expect(await use(id, [write])).toEqual([expect.stringContaining('库存 (1).csv')])
+  expect(readFileSync(join(workspace, '库存.csv'), 'utf8')).toBe(long)
+  expect(await use(id, [['read', { path: '库存.csv' }], write])).toEqual([expect.anything(), '已写入 库存.csv'])
+})
+
+test('a workbook is replaced only by one that lacks nothing of it', async () => {
+  const [id, other] = [await begin(), await begin()]
+  const write = (path: string, price: number): Call => ['write', { path, content: `商品,金额\n蛋糕,${price}` }]
+  await use(other, [write('糕点.xlsx', 12)])
+  const former = sampleBytes('cake-sales.xlsx')
+  writeFileSync(join(workspace, '销售.xlsx'), former)
+  const read = (path: string): Call => ['read', { path }]
+  const told = await use(id, [read('糕点.xlsx'), write('糕点.xlsx', 15), read('销售.xlsx'), write('销售.xlsx', 15)])
+  expect([told[1], told[3]]).toEqual([
+    '已写入 糕点.xlsx',
+    '已另存为 销售 (1).xlsx，接着改请用这个名称。原有的 销售.xlsx 没有改动。新表格里没有原表的格式、工作表“九月上半月”。要沿用原名，请用户先把原来的文件改名',
+  ])
+  expect(readFileSync(join(workspace, '销售.xlsx')).equals(former)).toBe(true)
 })

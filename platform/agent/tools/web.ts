@@ -54,7 +54,7 @@ export async function fetchPage(
   if (!bytes) throw new Failure('这个网页过大，不能读取')
   const text = pageText(bytes, type)
   const part = { limit: 800 }
-  const readable = /html/i.test(type) ? await runTask('page', { html: text, part }, signal) : excerpt(text, part)
+  const readable = /html/i.test(type) ? await runTask('page', { html: text, part }, signal) : excerpt(text, part).text
   if (!readable.trim()) throw new Failure('这个网页没有可以读取的文字')
   return pageAnswer(answer.url, readable)
 }

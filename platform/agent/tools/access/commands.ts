@@ -15,8 +15,11 @@ function plainWords(command: string): string[] | null {
   while (word.lastIndex < text.length) {
     const found = word.exec(text)
     if (!found) return null
-    const bare = found[1] ?? found[2] ?? found[3] ?? ''
-    if (!bare.split(' ').every(part => part === '' || PLAIN.test(part))) return null
+    const quoted = found[1] ?? found[2]
+    const bare = quoted ?? found[3] ?? ''
+    // Within quotes parentheses, as in "card (1).json", have no meaning either.
+    const parts = (quoted?.replace(/[()]/g, '') ?? bare).split(' ')
+    if (!parts.every(part => part === '' || PLAIN.test(part))) return null
     words.push(bare)
   }
   return words

@@ -25,6 +25,8 @@ export type Access = {
   toRead(path: string, exec: Execution): Promise<string>
   /** The same for writing. The question shows `text` when it would become a standing instruction. */
   toWrite(path: string, exec: Execution, text: string): Promise<string>
+  /** Whether a file counts only under its name, as later conversations obey it. */
+  isStandingInstruction(path: string, exec: Execution): Promise<boolean>
   /** A check for real paths that the file tools may open under no permission preset. */
   closedPaths(exec: Execution): Promise<(path: string) => boolean>
   toRun(command: string, purpose: string, exec: Execution): Promise<void>
@@ -140,6 +142,7 @@ export function createAccess(ctx: HostContext): Access {
   return {
     toRead: (path, exec) => toPath('read', path, exec),
     toWrite: (path, exec, text) => toPath('write', path, exec, text),
+    isStandingInstruction: async (path, exec) => isStandingInstruction(await places(exec), path),
     async closedPaths(exec) {
       const place = withShared(await places(exec))
       return path => judgePath(place, 'full-access', 'read', path) === 'closed'

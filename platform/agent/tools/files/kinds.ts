@@ -1,3 +1,4 @@
+import { access, constants, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { codeOf, Failure } from '#common/failure.ts'
 import { MAX_MODEL_PICTURE_BYTES, MAX_MODEL_PICTURE_SIDE, pictureMediaTypes, pictureType } from '#common/pictures.ts'
@@ -28,6 +29,16 @@ export async function unseenBecause(bytes: Buffer): Promise<string | null> {
   if (!size?.width || !size.height) return '这张图片已损坏，看不了。请重新保存或者截图发来'
   if (Math.max(size.width, size.height) <= MAX_MODEL_PICTURE_SIDE) return null
   return `这张图片的长或宽超过 ${MAX_MODEL_PICTURE_SIDE} 像素，看不了。请裁成几段，或者截图发来`
+}
+
+/** Whether a file is marked as read-only, or may not be written by this user. It could be replaced all the same. */
+export async function isReadOnly(path: string): Promise<boolean> {
+  const { mode } = await stat(path)
+  if ((mode & 0o222) === 0) return true
+  return access(path, constants.W_OK).then(
+    () => false,
+    () => true,
+  )
 }
 
 const sentences: Record<string, string> = {

@@ -1,5 +1,5 @@
 import { Failure } from '#common/failure.ts'
-import { encodingOf, type TextEncoding } from '#common/text-encoding.ts'
+import { decodeText, encodingOf, type TextEncoding } from '#common/text-encoding.ts'
 
 /** The codes of GBK by letter. GB18030 has longer ones for all other letters, but office programs can't read them. */
 function gbkCodes(): Map<string, Uint8Array> {
@@ -68,16 +68,18 @@ function byteFinder(bytes: Uint8Array, text: string, encoding: TextEncoding) {
   }
 }
 
-/** The part of a passage that differs in its new wording, without the letters that both begin or end with. */
-function differenceOf(before: string, after: string): { from: number; gone: string; added: string } {
-  const [old, wanted] = [[...before], [...after]]
+/** The part of a text that differs in its new wording, without the letters that both begin or end with. */
+function differenceOf(old: string, wanted: string): { from: number; gone: string; added: string } {
   const shorter = Math.min(old.length, wanted.length)
   let start = 0
   while (start < shorter && old[start] === wanted[start]) start++
   let end = 0
   while (end < shorter - start && old.at(-1 - end) === wanted.at(-1 - end)) end++
-  const middle = (letters: string[]) => letters.slice(start, letters.length - end).join('')
-  return { from: old.slice(0, start).join('').length, gone: middle(old), added: middle(wanted) }
+  // Both halves of a letter such as "😊" belong together.
+  if (/[\ud800-\udbff]/.test(old[start - 1] ?? '')) start--
+  if (/[\udc00-\udfff]/.test(old[old.length - end] ?? '')) end--
+  const middle = (text: string) => text.slice(start, text.length - end)
+  return { from: start, gone: middle(old), added: middle(wanted) }
 }
 
 /** Line ends and broken letters, whose bytes the text doesn't tell. */
@@ -118,4 +120,15 @@ export function replacePassage(
     done = byteAt(start + gone.length)
   }
   return { changed: Buffer.concat([...parts, bytes.subarray(done)]), found: found.length }
+}
+
+/**
+ * Gives a text file a new text. It keeps its encoding, and the bytes before the first change and after the last one; its
+ * last line ends as before. Null: there is no text yet.
+ */
+export function replaceText(bytes: Uint8Array, text: string): Uint8Array | null {
+  const withoutEnd = (whole: string) => withPlainLines(whole).replace(/\n$/, '')
+  const before = withoutEnd(decodeText(bytes))
+  const after = withoutEnd(text.replace(/^\ufeff/, ''))
+  return before ? replacePassage(bytes, { before, after, all: false }).changed : null
 }

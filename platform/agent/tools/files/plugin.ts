@@ -1,17 +1,27 @@
 import { createReadStream } from 'node:fs'
-import { mkdir, readdir, readFile, stat } from 'node:fs/promises'
-import { basename, dirname } from 'node:path'
+import { readdir, readFile, stat } from 'node:fs/promises'
+import { basename } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { ContentPart } from '#common/agent/events.ts'
 import { fileTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
 import { decodeText } from '#common/text-encoding.ts'
-import { readCapped, writeAtomic } from '#platform/node/index.ts'
-import { defineTool, type HostPlugin } from '../../contract.ts'
+import { readCapped } from '#platform/node/index.ts'
+import { defineTool, type Execution, type HostPlugin } from '../../contract.ts'
 import { createAccess, shownPath } from '../access/index.ts'
-import { excerpt, type Part } from '../text.ts'
-import { extensionOf, isPacked, MAX_FILE_BYTES, pictureOf, TOO_LARGE, unseenBecause, withFile } from './kinds.ts'
-import { replacePassage } from './passages.ts'
+import { digestOf, excerptOf, type FileExcerpt, type Part } from '../text.ts'
+import {
+  extensionOf,
+  isPacked,
+  isReadOnly,
+  MAX_FILE_BYTES,
+  pictureOf,
+  TOO_LARGE,
+  unseenBecause,
+  withFile,
+} from './kinds.ts'
+import { replacePassage, replaceText } from './passages.ts'
+import { READ_ONLY, replaceFile, saveWritten } from './replacing.ts'
 import { createTaskRunner, type RunTask } from './run-task.ts'
 
 const MAX_NAMES = 500
@@ -41,10 +51,15 @@ async function folderText(path: string): Promise<string> {
 async function readForModel(
   path: string,
   { offset, limit }: Part,
-  { runTask, signal }: { runTask: RunTask; signal: AbortSignal },
+  { runTask, exec }: { runTask: RunTask; exec: Execution },
 ): Promise<ContentPart[]> {
+  const { signal } = exec
   const part = { offset, limit }
   const text = (whole: string): ContentPart[] => [{ type: 'text', text: whole }]
+  const shown = ({ text: whole, digest, lines }: FileExcerpt) => {
+    exec.know({ path, digest, lines })
+    return text(whole)
+  }
   const status = await stat(path)
   if (status.isDirectory()) return text(await folderText(path))
   if (!status.isFile()) throw new Failure(UNKNOWN)
@@ -59,14 +74,15 @@ async function readForModel(
     return [{ type: 'image', path, mediaType, name: basename(path) }]
   }
   const extension = extensionOf(path)
-  if (extension === '.xlsx' || extension === '.xlsm') return text(await runTask('sheets', { path, part }, signal))
-  if (extension === '.docx') return text(await runTask('word', { path, part }, signal))
+  if (extension === '.xlsx' || extension === '.xlsm') return shown(await runTask('sheets', { path, part }, signal))
+  if (extension === '.docx') return shown(await runTask('word', { path, part }, signal))
   const refusal = CLOSED.find(([pattern]) => pattern.test(extension))?.[1]
   if (refusal) throw new Failure(refusal)
   const utf16 = head[0] === 0xff && head[1] === 0xfe
   if (!utf16 && head.includes(0)) throw new Failure(UNKNOWN)
-  if (status.size > MAX_TEXT_HERE) return text(await runTask('text', { path, part }, signal))
-  return text(excerpt(decodeText(await readFile(path)), part))
+  if (status.size > MAX_TEXT_HERE) return shown(await runTask('text', { path, part }, signal))
+  const bytes = await readFile(path)
+  return shown(excerptOf(bytes, decodeText(bytes), part))
 }
 
 const path = { type: 'string', required: true, minLength: 1, maxLength: 1000 } as const
@@ -77,9 +93,19 @@ const LARGEST_EDITED = 5 * 1024 * 1024
 const forDisk = (target: string, text: string) =>
   extensionOf(target) === '.csv' ? `\ufeff${text.replace(/^\ufeff/, '')}` : text
 
-async function save(target: string, content: string | Uint8Array) {
-  await mkdir(dirname(target), { recursive: true })
-  await writeAtomic(target, content, { shared: true })
+/** What the model is told where a file that it doesn't know whole has kept its name. */
+function savedAs(former: string, path: string, losses: readonly string[]): string {
+  const told = `已另存为 ${path}，接着改请用这个名称。原有的 ${former} 没有改动`
+  if (extensionOf(path) !== '.xlsx') return told
+  const lacks = losses.length ? [`新表格里没有原表的${losses.join('、')}`] : []
+  return [told, ...lacks, '要沿用原名，请用户先把原来的文件改名'].join('。')
+}
+
+/** Checks whether a file of this name can be written. Returns whether it is a workbook. */
+function isWorkbook(path: string): boolean {
+  if (extensionOf(path) === '.xlsx') return true
+  if (isPacked(path)) throw new Failure('不能生成这种格式。可以写成 .xlsx 表格，或 .md、.txt、.csv、.html 等文字文件')
+  return false
 }
 
 export const toolFs: HostPlugin = {
@@ -104,7 +130,7 @@ export const toolFs: HostPlugin = {
         output: { render: (_, parts) => parts },
         async execute(args, exec) {
           const real = await access.toRead(args.path, exec)
-          return withFile(args.path, () => readForModel(real, args, { runTask, signal: exec.signal }))
+          return withFile(args.path, () => readForModel(real, args, { runTask, exec }))
         },
       }),
     )
@@ -114,24 +140,32 @@ export const toolFs: HostPlugin = {
         name: 'write',
         label: '写入文件',
         description:
-          '新建或整份替换一个文件。名称以 .xlsx 结尾时生成真正的 Excel 表格：content 写逗号分隔的行，第一行是表头，含逗号的内容加双引号；多个工作表时每个前面加一行“【工作表：名称】”。其它名称按文字写入（.md、.csv、.txt、.html 等），不能生成 Word、PDF 或图片。写好后用 present 交给用户。',
+          '新建一个文件，或整份替换你写过、或者完整读过的文件；其它同名文件原样留下，新的会另存。名称以 .xlsx 结尾时生成真正的 Excel 表格：content 写逗号分隔的行，第一行是表头，含逗号的内容加双引号；多个工作表时每个前面加一行“【工作表：名称】”。其它名称按文字写入（.md、.csv、.txt、.html 等），不能生成 Word、PDF 或图片。写好后用 present 交给用户。',
         parameters: {
           path: { ...path, description: '相对工作文件夹的路径，用看得懂的中文文件名' },
           content: { type: 'string', required: true, maxLength: 2_000_000, description: '完整内容' },
         },
         async execute({ path: wanted, content }, exec) {
-          const workbook = extensionOf(wanted) === '.xlsx'
-          if (!workbook && isPacked(wanted))
-            throw new Failure('不能生成这种格式。可以写成 .xlsx 表格，或 .md、.txt、.csv、.html 等文字文件')
-          const target = await access.toWrite(wanted, exec, content)
+          isWorkbook(wanted)
+          const path = await access.toWrite(wanted, exec, content)
           exec.signal.throwIfAborted()
-          await withFile(wanted, async () =>
-            save(
-              target,
-              workbook ? await runTask('workbook', { text: content }, exec.signal) : forDisk(target, content),
-            ),
-          )
-          return `已写入 ${shownPath(exec.agent.session.workspace, target)}`
+          return withFile(wanted, async () => {
+            // A link may have another kind of name than its file.
+            const workbook = isWorkbook(path) && (await runTask('workbook', { text: content }, exec.signal))
+            const made = workbook || Buffer.from(forDisk(path, content))
+            const { saved, losses } = await saveWritten({
+              path,
+              isNamed: await access.isStandingInstruction(path, exec),
+              content: made,
+              contentFor: former => workbook || replaceText(former, content) || made,
+              runTask,
+              exec,
+            })
+            const shown = (file: string) => shownPath(exec.agent.session.workspace, file)
+            if (saved === path) return `已写入 ${shown(path)}`
+            exec.dropRest('没有执行：前面的文件换了名称。请看清新的名称，再重新调用')
+            return savedAs(shown(path), shown(saved), losses)
+          })
         },
       }),
     )
@@ -151,12 +185,15 @@ export const toolFs: HostPlugin = {
         async execute({ path: wanted, old_text: before, new_text: after, all = false }, exec) {
           if (isPacked(wanted)) throw new Failure('只能修改文字文件。表格请先读取，再用 write 整份写入')
           const target = await access.toWrite(wanted, exec, after)
+          if (isPacked(target)) throw new Failure('这个快捷链接指向的不是文字文件，不能修改')
           return withFile(wanted, async () => {
+            if (await isReadOnly(target)) throw new Failure(READ_ONLY)
             const bytes = await readCapped(target, LARGEST_EDITED)
             if (!bytes) throw new Failure('这个文件超过 5 MB，不能修改。可以写一份新的')
             const { changed, found } = replacePassage(bytes, { before, after, all })
             exec.signal.throwIfAborted()
-            await save(target, changed)
+            await replaceFile(target, changed, bytes)
+            exec.know({ path: target, digest: digestOf(changed), was: digestOf(bytes) })
             return `已修改 ${shownPath(exec.agent.session.workspace, target)}${found > 1 ? `（${found} 处）` : ''}`
           })
         },

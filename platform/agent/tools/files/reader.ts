@@ -4,16 +4,17 @@ import { Failure, messageOf } from '#common/failure.ts'
 import { sheetsText } from '#common/table-text.ts'
 import { decodeText } from '#common/text-encoding.ts'
 import { readCapped } from '#platform/node/index.ts'
-import { excerpt, type Part } from '../text.ts'
+import { excerpt, excerptOf, type FileExcerpt, type Part } from '../text.ts'
 import { htmlText, readWorkbook, wordText, writeWorkbook } from './documents.ts'
 import { MAX_FILE_BYTES, TOO_LARGE } from './kinds.ts'
+import { lossesOf } from './workbook-loss.ts'
 
 type Source = { path: string; part: Part }
 
-async function bytesOf({ path }: Source): Promise<Buffer> {
+async function read({ path, part }: Source, textOf: (bytes: Buffer) => string | Promise<string>): Promise<FileExcerpt> {
   const bytes = await readCapped(path, MAX_FILE_BYTES)
   if (!bytes) throw new Failure(TOO_LARGE)
-  return bytes
+  return excerptOf(bytes, await textOf(bytes), part)
 }
 
 /** The files below a folder whose names match. Some patterns backtrack without end on a long name. */
@@ -31,15 +32,16 @@ async function namesBelow(folder: string, pattern: string): Promise<string[]> {
 }
 
 export const tasks = {
-  text: async (source: Source) => excerpt(decodeText(await bytesOf(source)), source.part),
-  word: async (source: Source) => excerpt(await wordText(await bytesOf(source)), source.part),
-  sheets: async (source: Source) => excerpt(sheetsText(await readWorkbook(await bytesOf(source))), source.part),
-  page: async ({ html, part }: { html: string; part: Part }) => excerpt(await htmlText(html), part),
+  text: (source: Source) => read(source, decodeText),
+  word: (source: Source) => read(source, wordText),
+  sheets: (source: Source) => read(source, async bytes => sheetsText(await readWorkbook(bytes))),
+  page: async ({ html, part }: { html: string; part: Part }) => excerpt(await htmlText(html), part).text,
   workbook: ({ text }: { text: string }): Promise<Uint8Array> => writeWorkbook(text),
+  losses: async ({ former, made }: { former: Uint8Array; made: Uint8Array }) => lossesOf(former, made),
   names: ({ folder, pattern }: { folder: string; pattern: string }) => namesBelow(folder, pattern),
 }
 
-type Value = string | string[] | Uint8Array
+type Value = string | string[] | Uint8Array | FileExcerpt
 export type Tasks = typeof tasks
 export type Task = { [Name in keyof Tasks]: { name: Name; input: Parameters<Tasks[Name]>[0] } }[keyof Tasks]
 /** `sentence` is a message for the user; `error` comes from a library. */

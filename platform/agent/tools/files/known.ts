@@ -1,0 +1,30 @@
+import type { Lines, LogEvent } from '#common/agent/events.ts'
+import { showsWhole } from '../../loop/history.ts'
+import { digestOf } from '../text.ts'
+
+/** Whether the lines that were read are all of a file's. */
+function areAll(read: readonly Lines[]): boolean {
+  let next = 1
+  for (const { from, to } of read.toSorted((a, b) => a.from - b.from)) if (from <= next) next = Math.max(next, to + 1)
+  return read.some(({ of }) => next > of)
+}
+
+/**
+ * How a conversation knows the whole of a file with these bytes: its model has written it, or has read it to its end and
+ * still sees that. Null: some of it is unknown, or somebody else has changed the file since.
+ */
+export function knowledgeOf(events: readonly LogEvent[], path: string, bytes: Uint8Array): 'written' | 'read' | null {
+  let digest = digestOf(bytes)
+  let read: Lines[] = []
+  for (const event of events.toReversed()) {
+    if (event.type !== 'file/known' || event.data.path !== path || event.data.digest !== digest) continue
+    const { lines, was, callId } = event.data
+    if (was) {
+      digest = was
+      read = []
+    } else if (!lines) return 'written'
+    else if (showsWhole(events, callId)) read.push(lines)
+    if (areAll(read)) return 'read'
+  }
+  return null
+}
