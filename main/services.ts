@@ -120,6 +120,7 @@ export function createServices(options: ServicesOptions) {
   const generatedDownloads = createGeneratedDownloads({
     directory: settings.downloadDirectory,
     recordFile: () => file('generated-downloads.json'),
+    copiesRecordFile: () => file('project-media.json'),
     media,
     ack: id => cloud.request(requestOf('POST', '/v1/projects/download-ack', { asset_id: id })),
     snapshot,

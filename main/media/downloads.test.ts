@@ -91,6 +91,20 @@ describe('saving a result', () => {
     expect(media.asked).toHaveLength(2)
   })
 
+  test("the program's own copy is saved without the cloud, under the name of a result", async () => {
+    const { downloads, folder, rows } = await setUp({
+      media: async () => cloudError(410, '成果已过期'),
+      copiesRecordFile: () => folder('copies.json'),
+    })
+    const own = join(folder('managed'), `Morvia数字人_${clip} (1).mp4`)
+    await writeFile(own, original)
+    await writeFile(folder('copies.json'), JSON.stringify({ [`${owner}:${clip}`]: { path: own, bytes: 5000 } }))
+    const path = join(folder('first'), `Morvia成片_${clip}.mp4`)
+    expect(await downloads.save(request)).toEqual({ path, alreadySaved: false })
+    expect(original.equals(await readFile(path))).toBe(true)
+    expect(await rows()).toEqual({ [`${owner}:${clip}`]: { path, bytes: 5000 } })
+  })
+
   test.each([
     ['audio', 'voice', 'audio/mpeg', 'Morvia配音', 'mp3'],
     ['audio', 'audio', 'application/octet-stream', 'Morvia配音', 'wav'],

@@ -1,6 +1,6 @@
 import { constants, createReadStream, createWriteStream } from 'node:fs'
 import { access, realpath } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { pathToFileURL } from 'node:url'
 import { type AccountScope, accountScope, type SessionScope, type SnapshotSource } from '#common/account.ts'
@@ -73,6 +73,8 @@ export type GeneratedDownloadsOptions = {
   managedRoot?: string
   /** The ledger of the user's own files, which are never deleted. */
   protectedRecordFile?(): string
+  /** The ledger of the program's own copies. What is there is saved from there, also after the cloud has deleted it. */
+  copiesRecordFile?(): string
   wait?(ms: number): Promise<void>
   warn?(message: string): void
 }
@@ -98,7 +100,7 @@ const isArtifactIds = (value: unknown): value is ArtifactIds =>
 /** Saves results of the cloud on this computer, each once, and remembers their paths. */
 export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
   const { directory, recordFile, media, snapshot, allowedHosts, fetchMedia, ack, wait } = options
-  const { managedRoot, protectedRecordFile } = options
+  const { managedRoot, protectedRecordFile, copiesRecordFile } = options
   const { localURL = file => pathToFileURL(file).href, warn = message => console.warn(message) } = options
   const ledger = () => openLedger(recordFile(), managedRoot === undefined ? 'own' : 'managed')
   const inOrder = serialQueue()
@@ -181,6 +183,13 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
     }
   }
 
+  /** Copies the program's own copy of a result, if there is one. */
+  async function fromManagedCopy({ ownerId }: AccountScope, artifactId: string, kind: Kind): Promise<Fill | undefined> {
+    const rows = copiesRecordFile && (await openLedger(copiesRecordFile(), 'managed').known())
+    const row = rows && (await usableRow(rows[`${ownerId}:${artifactId}`]))
+    return row ? copier(row, `${kind.prefix}_${artifactId}${extname(row.path)}`) : undefined
+  }
+
   async function perform(account: AccountScope, artifactId: string, kind: Kind): Promise<SaveResult> {
     account.check()
     const rows = await ledger().known()
@@ -192,7 +201,8 @@ export function createGeneratedDownloads(options: GeneratedDownloadsOptions) {
       return { path: recorded.path, alreadySaved: true }
     }
 
-    const fill = recorded ? copier(recorded) : await downloader(account, artifactId, kind)
+    const local = recorded ? copier(recorded) : await fromManagedCopy(account, artifactId, kind)
+    const fill = local ?? (await downloader(account, artifactId, kind))
     await requireWritable(folder)
     account.check()
     const place = async (staging: string) => {
@@ -274,8 +284,8 @@ async function requireWritable(folder: string) {
 
 /** Flushed before the rename, or a power cut could leave a truncated file under the final name. */
 const copier =
-  ({ path, bytes }: LedgerRow): Fill =>
+  ({ path, bytes }: LedgerRow, name = basename(path)): Fill =>
   async staging => {
     await pipeline(createReadStream(path), createWriteStream(staging, { flags: 'wx', flush: true }))
-    return { bytes, name: basename(path) }
+    return { bytes, name }
   }

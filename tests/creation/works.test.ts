@@ -61,6 +61,18 @@ journey('downloads outlive a change of project, and a deleted work stays away', 
   const ledger = join(userData, 'project-media.json')
   const owner = await program.owner()
   await expect.poll(() => existsSync(ledger) && readFileSync(ledger, 'utf8').includes(owner)).toBe(true)
+
+  // The program's copy serves after the cloud has cleared the film away.
+  cloud.order({ do: 'expire', id: /[0-9a-f]{32}/.exec(kept().join())?.[0] ?? '' })
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await press('预览日常130')
+  const video = page.getByRole('region', { name: '视频播放器' }).locator('video')
+  await expect.poll(() => video.evaluate((player: HTMLVideoElement) => player.currentTime)).toBeGreaterThan(0)
+  await page.keyboard.press('Escape')
+  await press('下载日常130')
+  await press('确认下载')
+  await expect.poll(() => readdirSync(downloads)).toHaveLength(4)
+
   renameSync(ledger, `${ledger}.away`)
   mkdirSync(ledger)
   await page.getByRole('link', { name: '我的作品' }).click()

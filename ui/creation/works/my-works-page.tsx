@@ -44,6 +44,7 @@ const listOf = ({ ownerId }: SessionScope): WorksList =>
   createWorksList({
     ask: path => callCloud('GET', path),
     savedFiles: ids => getDesktopBridge().getSavedArtifacts({ ownerId, ids }),
+    ownCopies: ids => getDesktopBridge().getProjectMedia({ ownerId, ids }),
     saveDraft: workspaceActions.flush,
     withDraftCover: work => localCoverOverride(work, ownerId, draftStorage()),
   })

@@ -20,10 +20,12 @@ const workOf = (...files: WorksFile[]): WorksItem => ({
 })
 const turn = () => new Promise(resolve => setTimeout(resolve))
 
-test('a file that has gone from this machine is played from the cloud, if it is still there', async () => {
-  const saved = new Map(['a', 'b'].map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }]))
+test('a file is played from this machine, and where it has gone, from the cloud', async () => {
+  const stored = (folder: string, ...ids: string[]) =>
+    new Map(ids.map(idOf).map(id => [id, { id, path: `${folder}/${id}`, url: `file://${folder}/${id}` }]))
+  const [saved, copies] = [stored('', 'a', 'b', 'd'), stored('/own', 'd', 'e')]
   const media = vi.fn(async (id: string) => ({ url: `https://m/${id}` }))
-  const previewer = createWorkPreviewer({ availability: () => ({ saved, now: 10 }), media })
+  const previewer = createWorkPreviewer({ availability: () => ({ saved, copies, now: 10 }), media })
   const seen = async () => {
     await turn()
     const { preview } = previewer.store.read()
@@ -41,6 +43,15 @@ test('a file that has gone from this machine is played from the cloud, if it is 
   previewer.failed()
   previewer.reload()
   expect(await seen()).toBe('云端文件已清除。已下载的作品可在下载文件夹中查看。')
+
+  // The program's own copy serves in place of the user's, also when the cloud has cleared the file away.
+  previewer.open(workOf(file('d', 5)))
+  expect(await seen()).toBe(`file:///${idOf('d')}`)
+  previewer.failed()
+  previewer.reload()
+  expect(await seen()).toBe(`file:///own/${idOf('d')}`)
+  previewer.open(workOf(file('e', 5)))
+  expect(await seen()).toBe(`file:///own/${idOf('e')}`)
 
   media.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve({ url: 'late' }))))
   previewer.open(workOf(file('c', null)))

@@ -1,7 +1,7 @@
 import type { WorksFile, WorksItem } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { type Availability, firstPreviewableFile, isFileUsable, isImageFile } from '../model/works/works.ts'
+import { type Availability, firstPreviewableFile, isFileUsable, isImageFile, localFiles } from '../model/works/works.ts'
 
 export type Preview = { work: WorksItem; file: WorksFile; url: string; error: string }
 export type WorkPreviewer = ReturnType<typeof createWorkPreviewer>
@@ -21,10 +21,10 @@ export function createWorkPreviewer({
   let newest = 0
 
   async function addressOf(file: WorksFile): Promise<string> {
-    const { saved, now } = availability()
-    const local = saved.get(file.id)?.url
-    if (local && !lost.has(local)) return local
-    if (!isFileUsable(file, now)) throw new Error('云端文件已清除。已下载的作品可在下载文件夹中查看。')
+    const known = availability()
+    const local = localFiles(known, file).find(({ url }) => !lost.has(url))
+    if (local) return local.url
+    if (!isFileUsable(file, known.now)) throw new Error('云端文件已清除。已下载的作品可在下载文件夹中查看。')
     return (await media(file.id)).url
   }
   async function load({ work, file }: Pick<Preview, 'work' | 'file'>) {

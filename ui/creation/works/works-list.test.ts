@@ -33,6 +33,8 @@ function listOf(cloud: { works: WorksItem[] }, saved = 0) {
   const list = createWorksList({
     ask,
     savedFiles: async ids => ids.filter(id => onDisk.has(id)).map(id => ({ id, path: `/${id}`, url: `file:///${id}` })),
+    // Of each file, also of those that the user hasn't saved.
+    ownCopies: async ids => ids.map(id => ({ id, path: `/own/${id}`, url: `file:///own/${id}` })),
     saveDraft: async () => {
       throw new Error('QuotaExceededError')
     },
@@ -50,6 +52,7 @@ test('what is left to save is found among all works, 130 of them here', async ()
   expect(offsets()).toEqual(['0', '0', '50', '100'])
   expect(list.store.read().total).toBe(5)
   expect(list.store.read().works.map(({ title }) => title)).toEqual([125, 126, 127, 128, 129].map(n => `作品 ${n}`))
+  expect(list.store.read().copies.size).toBe(5)
   await list.filter('all')
   expect(list.store.read()).toMatchObject({ total: 130, unsaved: false })
 })

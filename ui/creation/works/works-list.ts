@@ -3,15 +3,15 @@ import { lacksService } from '#common/cloud/exchange.ts'
 import type { WorksItem, WorksPage } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { isWorkDownloaded, type WorksStatusFilter, worksPageUrl } from '../model/works/works.ts'
+import { type Availability, isWorkDownloaded, type WorksStatusFilter, worksPageUrl } from '../model/works/works.ts'
 
 export const WORKS_PER_PAGE = 20
 const WORKS_PER_SEARCH = 50
-const MOST_SAVED_IDS = 1000
+const MOST_LOCAL_IDS = 1000
 const REFRESH_MS = 30_000
 const CLOCK_MS = 15_000
 
-export type WorksListState = {
+export type WorksListState = Availability & {
   works: readonly WorksItem[]
   /** The number of matches on all pages. */
   total: number
@@ -21,15 +21,11 @@ export type WorksListState = {
   status: WorksStatusFilter
   /** Shows only works that aren't on this machine; a filter of the completed works. */
   unsaved: boolean
-  /** The works' files that are on this machine, by their ids. */
-  saved: ReadonlyMap<string, SavedArtifact>
   /** Raised by every refresh, which also reloads the thumbnails. */
   refreshes: number
   /** Loading was started by the user; background refreshes don't set it. */
   loading: boolean
   error: string
-  /** The cloud's time in Unix seconds: files expire by it. */
-  now: number
 }
 
 export type WorksList = ReturnType<typeof createWorksList>
@@ -42,14 +38,16 @@ const lastPageOf = (total: number) => Math.max(0, Math.ceil(total / WORKS_PER_PA
 /** The controller of the list: filters, pages and background refreshes. */
 export function createWorksList(needs: {
   ask(path: ReturnType<typeof worksPageUrl>): Promise<WorksPage>
-  /** The files among these that are on this machine. */
+  /** The files among these that the user has saved on this machine. */
   savedFiles(ids: string[]): Promise<readonly SavedArtifact[]>
+  /** Those of which the program has copies of its own. */
+  ownCopies(ids: string[]): Promise<readonly SavedArtifact[]>
   /** Stores the open project's draft, which may have a new cover. */
   saveDraft(): Promise<unknown>
   withDraftCover(work: WorksItem): WorksItem
   clock?(): number
 }) {
-  const { ask, savedFiles, saveDraft, withDraftCover, clock = Date.now } = needs
+  const { ask, savedFiles, ownCopies, saveDraft, withDraftCover, clock = Date.now } = needs
   const store = createStore<WorksListState>({
     works: [],
     total: 0,
@@ -58,6 +56,7 @@ export function createWorksList(needs: {
     status: 'all',
     unsaved: false,
     saved: new Map(),
+    copies: new Map(),
     refreshes: 0,
     loading: true,
     error: '',
@@ -92,12 +91,12 @@ export function createWorksList(needs: {
     return { ...first, items: [...new Map(items.map(work => [work.id, work])).values()] }
   }
 
-  async function readSaved(works: readonly WorksItem[], isNewest: () => boolean) {
+  async function readLocal(find: typeof savedFiles, works: readonly WorksItem[], isNewest: () => boolean) {
     const ids = [...new Set(works.flatMap(({ files }) => files.map(({ id }) => id)))]
-    const saved = new Map<string, SavedArtifact>()
-    for (let at = 0; at < ids.length && isNewest(); at += MOST_SAVED_IDS)
-      for (const file of await savedFiles(ids.slice(at, at + MOST_SAVED_IDS)).catch(() => [])) saved.set(file.id, file)
-    return saved
+    const found = new Map<string, SavedArtifact>()
+    for (let at = 0; at < ids.length && isNewest(); at += MOST_LOCAL_IDS)
+      for (const file of await find(ids.slice(at, at + MOST_LOCAL_IDS)).catch(() => [])) found.set(file.id, file)
+    return found
   }
 
   async function load(change: Partial<WorksListState> = {}, quietly = false): Promise<void> {
@@ -110,18 +109,23 @@ export function createWorksList(needs: {
       await saveDraft().catch(() => {})
       const { items, total } = await readPages(isNewest)
       const works = items.map(withDraftCover)
-      const saved = await readSaved(works, isNewest)
+      const saved = await readLocal(savedFiles, works, isNewest)
       if (!isNewest()) return
       const { offset, unsaved, refreshes } = store.read()
-      const left = unsaved ? works.filter(work => !isWorkDownloaded(work, { saved, now: now() })) : works
+      // The program's own copies don't count as saved.
+      const known = { saved, copies: new Map(), now: now() }
+      const left = unsaved ? works.filter(work => !isWorkDownloaded(work, known)) : works
       const shown = unsaved
         ? { works: left.slice(offset, offset + WORKS_PER_PAGE), total: left.length }
         : { works: left, total }
       // The current page is empty by now: loads the last one.
       if (shown.works.length === 0 && offset > lastPageOf(shown.total))
         return await load({ offset: lastPageOf(shown.total) }, quietly)
+      // Only of the shown works: every copy takes a place among the limited local URLs.
+      const copies = await readLocal(ownCopies, shown.works, isNewest)
+      if (!isNewest()) return
       running = false
-      set({ ...shown, saved, now: now(), refreshes: refreshes + 1, loading: false, error: '' })
+      set({ ...shown, saved, copies, now: now(), refreshes: refreshes + 1, loading: false, error: '' })
     } catch (error) {
       if (!isNewest()) return
       running = false

@@ -40,6 +40,7 @@ const covers = [file('cover', 'c1'), file('cover', 'c2')]
 /** With these files saved on this machine. */
 const availability = (...ids: string[]) => ({
   now: 0,
+  copies: new Map(),
   saved: new Map(ids.map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }])),
 })
 
@@ -68,8 +69,8 @@ test('one file stands for each kind: the chosen cover, else the newest', () => {
   expect(saved).toEqual(['none', 'partial', 'downloaded', 'none'])
   expect(downloadKindsOf(chosen)).toEqual(['avatar', 'video', 'cover'])
   expect(downloadKindsOf(work([file('image', 'e'), ...covers]))).toEqual(['cover', 'image'])
-  const old = file('video', 'e', { expires_at: 10 })
-  expect([work([old]), work([old, ...covers]), work([])].map(item => allFilesExpired(item, 10))).toEqual([
+  const old = file('video', 'e', { expires_at: 0 })
+  expect([work([old]), work([old, ...covers]), work([])].map(item => allFilesExpired(item, availability()))).toEqual([
     ...[true, false, false],
   ])
 })

@@ -41,14 +41,27 @@ export const worksStatusLabel = (status: WorksItem['status'] = 'completed') =>
 export const isFileUsable = ({ available, expires_at }: WorksFile, now = Date.now() / 1000) =>
   available && !hasExpired(expires_at, now * 1000)
 
-/** What decides whether a file is available: the files on this machine by id, and the cloud's time in Unix seconds. */
-export type Availability = { saved: ReadonlyMap<string, SavedArtifact>; now: number }
+type LocalFiles = ReadonlyMap<string, SavedArtifact>
+
+/** What decides whether a file is available. */
+export type Availability = {
+  /** The files that the user has saved on this machine, by id. */
+  saved: LocalFiles
+  /** The program's own copies, which it deletes with their project. */
+  copies: LocalFiles
+  /** The cloud's time in Unix seconds. */
+  now: number
+}
+
+/** A file's places on this machine, the user's own first. */
+export const localFiles = ({ saved, copies }: Availability, { id }: WorksFile): SavedArtifact[] =>
+  [saved.get(id), copies.get(id)].filter(file => file !== undefined)
 
 /** Whether a file is available, on this machine or in the cloud. */
 export const isAvailable =
-  ({ saved, now }: Availability) =>
+  (availability: Availability) =>
   (file: WorksFile): boolean =>
-    saved.has(file.id) || isFileUsable(file, now)
+    localFiles(availability, file).length > 0 || isFileUsable(file, availability.now)
 
 export const isImageFile = ({ kind }: Pick<WorksFile, 'kind'>) => kind === 'cover' || kind === 'image'
 
@@ -157,10 +170,11 @@ export function downloadKindsOf({ files }: WorksItem): WorksFileKind[] {
   return isThere('image') ? WORKS_FILE_KINDS.filter(isThere) : ['avatar', 'video', 'cover']
 }
 
-export const allFilesExpired = ({ files }: Pick<WorksItem, 'files'>, now?: number) =>
-  files.length > 0 && !files.some(file => isFileUsable(file, now))
+/** Whether there are files, and none of them is available any more. */
+export const allFilesExpired = ({ files }: Pick<WorksItem, 'files'>, availability: Availability) =>
+  files.length > 0 && !files.some(isAvailable(availability))
 
-/** Whether all, some or none of a work's files were saved on this machine. */
+/** Whether the user has saved all, some or none of a work's files on this machine. */
 export function workDownloadState(work: WorksItem, availability: Availability): 'none' | 'partial' | 'downloaded' {
   const files = filesToKeep(work, availability)
   const count = files.filter(({ id }) => availability.saved.has(id)).length

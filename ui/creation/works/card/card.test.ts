@@ -22,10 +22,8 @@ const work = (files: WorksFile[], more: Partial<WorksItem> = {}): WorksItem => (
   files,
   ...more,
 })
-const availability = (...ids: string[]) => ({
-  now: NOW,
-  saved: new Map(ids.map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }])),
-})
+const stored = (ids: string[]) => new Map(ids.map(idOf).map(id => [id, { id, path: `/${id}`, url: `file:///${id}` }]))
+const availability = (...ids: string[]) => ({ now: NOW, copies: stored([]), saved: stored(ids) })
 const task = (id: string, status: DownloadTask['status']): DownloadTask => ({
   artifactId: idOf(id),
   kind: 'video',
@@ -55,6 +53,14 @@ test('what the cloud has cleared away can be seen and had only where it was save
   expect(describeWork(expired, availability(), [], [])).toMatchObject({ preview: undefined, canDownload: false })
   expect(describeWork(expired, availability('c1'), [], [])).toMatchObject({
     preview: { id: idOf('c1') },
+    picture: { path: `/${idOf('c1')}` },
+    canDownload: true,
+  })
+  // The program's own copies can be had, too, but the user hasn't saved them.
+  const own = describeWork(expired, { ...availability(), copies: stored(['e1', 'c1']) }, [], [])
+  expect(own).toMatchObject({
+    status: { text: '已完成' },
+    preview: { id: idOf('e1') },
     picture: { path: `/${idOf('c1')}` },
     canDownload: true,
   })

@@ -9,6 +9,7 @@ import {
   filesToKeep,
   firstPreviewableFile,
   isImageFile,
+  localFiles,
   preferredFiles,
   workDownloadState,
   worksStatusLabel,
@@ -31,7 +32,7 @@ function statusOf(work: WorksItem, availability: Availability, tasks: readonly D
   if (states.includes('queued')) return { text: '等待下载', look: 'waiting' }
   const kept = workDownloadState(work, availability)
   if (kept !== 'none') return { text: kept === 'downloaded' ? '已下载' : '部分已下载', look: 'saved' }
-  if (status === 'completed' && allFilesExpired({ files }, availability.now)) return { text: '已过期', look: 'expired' }
+  if (status === 'completed' && allFilesExpired({ files }, availability)) return { text: '已过期', look: 'expired' }
   if (status === 'completed') return { text: worksStatusLabel(status), look: 'completed' }
   return { text: worksStatusLabel(status), look: 'running', ...(work.job_id && { jobId: work.job_id }) }
 }
@@ -55,7 +56,7 @@ export function describeWork(
     /** The file that a click opens; undefined when none is available. */
     preview: firstPreviewableFile(work, availability),
     /** The thumbnail on this machine, if there is one. */
-    picture: picture && availability.saved.get(picture.id),
+    picture: picture && localFiles(availability, picture)[0],
     canRetry:
       work.status === 'failed' &&
       (work.retryable === true || isUnfetched(work)) &&
