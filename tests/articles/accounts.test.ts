@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { hurriedJourney } from '../support/journey-shared.ts'
-import { button, press, said } from '../support/moves.ts'
+import { button, expireSession, press, said } from '../support/moves.ts'
 
 hurriedJourney('what was typed about a published article stays until it is saved', async ({ program }) => {
   const { page } = program
@@ -23,6 +23,17 @@ hurriedJourney('what was typed about a published article stays until it is saved
   // Without unsaved input, Escape closes the dialog.
   await page.keyboard.press('Escape')
   await title.waitFor({ state: 'detached' })
+
+  await press(program, '手动录入文章')
+  await title.fill('开业那天，下着雨')
+  await expireSession(program)
+  await program.signIn()
+  await said(program, '登录中断时，有内容还没有保存')
+  await press(program, '复制已写内容')
+  await press(program, '手动录入文章')
+  await title.press('ControlOrMeta+V')
+  expect(await title.inputValue()).toMatch(/开业那天，下着雨.*1200/)
+  await press(program, '取消')
 
   await page.evaluate(() => location.assign('#/wechat-growth/accounts'))
   await press(program, '更多')

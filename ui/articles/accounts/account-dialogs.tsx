@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { accountFields } from '#common/articles/records.ts'
 import { Button, classes, Field, Input } from '#ui/kit/parts/index.ts'
+import { useTextsBeyondSession } from '#ui/kit/session/left-texts.ts'
 import { bindingEnd } from '../page/accounts.ts'
 import { useAct, useGrowth, useGrowthPage, usePlatform } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
@@ -64,6 +65,9 @@ export function AccountSettingsDialog() {
     close()
     await page.reload()
   })
+
+  const typed = fields.map(([field]) => form[field] ?? '')
+  useTextsBeyondSession(typed, Object.values(stored), busy)
 
   return (
     <GrowthModal

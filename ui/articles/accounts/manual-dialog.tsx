@@ -1,6 +1,7 @@
 import { type ComponentProps, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, Input, Textarea } from '#ui/kit/parts/index.ts'
+import { useTextsBeyondSession } from '#ui/kit/session/left-texts.ts'
 import { type ManualForm, manualForms, todaysForm } from '../page/accounts.ts'
 import { useAct, useCurrentAccount, useGrowthPage } from '../page/context.ts'
 import { GrowthModal } from '../pieces/growth-modal.tsx'
@@ -38,6 +39,8 @@ export function ManualDialog() {
     toast.success('已保存')
     await page.reload()
   })
+
+  useTextsBeyondSession(entries.map(textOf), recorded.map(textOf), busy)
 
   return (
     <GrowthModal
@@ -90,6 +93,8 @@ export function ManualDialog() {
 
 /** Gives each form a stable React key, since rows can be removed from the middle of the list. */
 const keyed = (form: ManualForm) => ({ key: crypto.randomUUID(), form })
+
+const textOf = ({ form: { id, ...texts } }: ReturnType<typeof keyed>) => Object.values(texts).filter(Boolean).join('\n')
 
 function Control({ type, value, onValue }: { type: FieldRow['type']; value: string; onValue(value: string): void }) {
   const common = { value, onChange: (event: { target: { value: string } }) => onValue(event.target.value) }

@@ -17,6 +17,7 @@ import {
   NativeSelect,
   Textarea,
 } from '#ui/kit/parts/index.ts'
+import { useTextsBeyondSession } from '#ui/kit/session/left-texts.ts'
 import { today } from '../page/days.ts'
 import { draftOf, GOALS, type TopicBrief, type TopicDraft, validateTopicBrief } from '../page/topic-brief.ts'
 import { CreationTypePicker } from './creation-type-picker.tsx'
@@ -45,6 +46,7 @@ export function TopicBriefEditor({ initial, busy = false, errorText = '', onClos
     setDraft({ ...draft, ...change })
     setFault('')
   }
+  useTextsBeyondSession([draft.title, draft.angle], [opened.title, opened.angle], busy)
   const brought = draft.goal && !GOALS.some(goal => goal === draft.goal)
   const error = fault || errorText
 

@@ -7,6 +7,7 @@ import { SpeechCapabilitiesProvider } from '#ui/creation/workspace/speech-capabi
 import { HeartfeltJobProvider } from '#ui/heartfelt/job-provider.tsx'
 import { toast, toastStore } from '#ui/kit/notices/toasts.ts'
 import { Toaster } from '#ui/kit/parts/index.ts'
+import { useTextsOfLastSession } from '#ui/kit/session/left-texts.ts'
 import { AppShell } from '../shell/app-shell.tsx'
 
 const id = 'program-notices'
@@ -41,20 +42,23 @@ export function ProgramNotices() {
  * Everything around the screens of a signed-in user. Changing the active project remounts everything inside the
  * workspace provider.
  */
-export const Workbench = () => (
-  <CreationWorkspaceProvider>
-    <Toaster position="top-center" />
-    <ProgramNotices />
-    <DownloadQueueProvider>
-      <SpeechCapabilitiesProvider>
-        <CloudGenerationProvider>
-          <HeartfeltJobProvider>
-            <AppShell>
-              <Outlet />
-            </AppShell>
-          </HeartfeltJobProvider>
-        </CloudGenerationProvider>
-      </SpeechCapabilitiesProvider>
-    </DownloadQueueProvider>
-  </CreationWorkspaceProvider>
-)
+export function Workbench() {
+  useTextsOfLastSession()
+  return (
+    <CreationWorkspaceProvider>
+      <Toaster position="top-center" />
+      <ProgramNotices />
+      <DownloadQueueProvider>
+        <SpeechCapabilitiesProvider>
+          <CloudGenerationProvider>
+            <HeartfeltJobProvider>
+              <AppShell>
+                <Outlet />
+              </AppShell>
+            </HeartfeltJobProvider>
+          </CloudGenerationProvider>
+        </SpeechCapabilitiesProvider>
+      </DownloadQueueProvider>
+    </CreationWorkspaceProvider>
+  )
+}

@@ -20,7 +20,15 @@ export function SessionProvider({ children }: { children: ReactNode }) {
   const [session] = useState(() => createSession({ bridge: getDesktopBridge, clearCache }))
   useEffect(() => (isDesktopShell() ? session.start() : undefined), [session])
   const { user, generation } = useStore(session.store)
-  const value = useMemo(() => ({ user, generation, logout: session.logout }), [user, generation, session])
+  const value = useMemo(
+    () => ({
+      user,
+      generation,
+      logout: session.logout,
+      hasEnded: () => session.store.read().generation !== generation,
+    }),
+    [user, generation, session],
+  )
 
   if (!user && isDesktopShell()) return <SignInScreen session={session} />
   return (

@@ -2,12 +2,19 @@ import { createContext, useContext } from 'react'
 import type { PublicUser } from '#common/account.ts'
 
 /** The signed-in account, for every screen that depends on it. `user` is null only in an ordinary browser. */
-type SessionContextValue = { user: PublicUser | null; generation: number; logout(): Promise<void> }
+type SessionContextValue = {
+  user: PublicUser | null
+  generation: number
+  logout(): Promise<void>
+  /** Another session, or none, has taken the place of this one. A component that is being unmounted learns why. */
+  hasEnded(): boolean
+}
 
 export const SessionContext = createContext<SessionContextValue>({
   user: null,
   generation: 0,
   logout: async () => {},
+  hasEnded: () => false,
 })
 
 export const useSession = () => useContext(SessionContext)

@@ -12,7 +12,7 @@ import {
   onEnter,
   Textarea,
 } from '#ui/kit/parts/index.ts'
-import { offerText } from '../../shared/requests/refused-form.ts'
+import { offerText } from '#ui/kit/session/left-texts.ts'
 import { newRequestKey } from '../../shared/requests/request.ts'
 import { CheckNotice, UnsavedNotice } from './check-notice.tsx'
 import { type Change, type CustomerWidgetProps, useCustomerWrite, widgetKey } from './use-customer-write.ts'

@@ -1,6 +1,6 @@
 import { isId, isRecord } from '#common/checks.ts'
-import { copyText } from '#ui/kit/notices/copy-text.ts'
-import { type Toast, toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { toast } from '#ui/kit/notices/toasts.ts'
+import { offerText } from '#ui/kit/session/left-texts.ts'
 import { richTree } from '../rich-text.ts'
 import { isOutdated } from './request.ts'
 
@@ -30,20 +30,6 @@ export function writtenIn(form: unknown, before?: unknown): string {
 }
 
 type Refused = { message: string; status: number }
-
-/** Long enough for the user to press the toast's button. */
-const TIME_TO_COPY = 60_000
-
-/** Says why a text wasn't saved, with a button that copies it. */
-export function offerText(
-  text: string,
-  message: string,
-  more: Pick<Partial<Toast>, 'id' | 'duration' | 'onClose'> = {},
-): void {
-  const run = () => void copyText(text).then(() => void toast.success('已复制'), toastFailure)
-  // A second attempt is refused for the same reason, so it reuses the toast.
-  toast.error(message, { id: 'outdated-form', duration: TIME_TO_COPY, action: { label: '复制已写内容', run }, ...more })
-}
 
 /**
  * After a colleague has changed or deleted the same record, a form can't be saved any more. Shows a toast with a button
