@@ -4,7 +4,7 @@ import { pause } from '#common/waiting.ts'
 import { isRefused } from '../host.ts'
 import type { PlanScope } from '../state/records.ts'
 import { type Draft, limits } from '../state/scenes.ts'
-import { current, draft, key, planState, state } from '../state/state.ts'
+import { current, draft, hasOwnCaption, key, planState, state } from '../state/state.ts'
 import { ownWorkOn } from '../state/unsaved.ts'
 import { briefBody, validate } from './brief.ts'
 import { mayClear } from './clearing.ts'
@@ -46,7 +46,10 @@ function accept(plan: PosterPlan, attempt: Attempt): void {
   if (!plan.plan?.items?.length || plan.plan.questions?.some(({ required }) => required)) throw new Error(notPrepared)
   scope.freshPlan = plan
   scope.planDirty = false
-  if (plan.plan.moments_copy) values.copy = plan.plan.moments_copy
+  const { moments_copy: caption } = plan.plan
+  if (!caption || hasOwnCaption(values, scope)) return
+  values.copy = caption
+  scope.caption = caption
 }
 
 /** Has the form planned, then orders the plan's pictures. */

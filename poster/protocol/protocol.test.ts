@@ -465,6 +465,26 @@ test('an order lost with the session waits for a press, which sends it once unde
   expect(service.ordered().at(-1)).toEqual({ ...first, key: expect.not.stringMatching(first?.key ?? '') })
 })
 
+test.each([
+  ['stays when the user has changed it', '明天休息', '明天休息'],
+  ['is written anew when he has emptied it', '', '第二句'],
+  ['is written anew when he has left it as it was', undefined, '第二句'],
+])('the caption of his moments %s', async (_, typed, then) => {
+  const service = start()
+  for (const caption of ['第一句', '第二句']) {
+    service.trouble(({ action }) => {
+      const { id, plan } = planOf(1)
+      return action === 'prepare' && { id, plan: { ...plan, moments_copy: caption } }
+    })
+    markInputsChanged()
+    await service.generate()
+    service.finish()
+    await service.nextPoll()
+    if (caption === '第一句') draft().copy = typed ?? draft().copy
+  }
+  expect(draft().copy).toBe(then)
+})
+
 test('posters with texts of the user’s own are replaced only if he agrees, and by nothing that comes later', async () => {
   const service = start()
   await service.generate()

@@ -5,6 +5,7 @@ import { copyLayers, countStatus, generate, queryJobs, saveHistory } from '../pr
 import type { Item } from '../state/records.ts'
 import { limits, type Step } from '../state/scenes.ts'
 import { clone, current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
+import { markCopied } from '../state/unsaved.ts'
 import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
 import { type CopyName, canRestore, isMissing } from './adjustments.ts'
 import { drawSelected } from './page.ts'
@@ -51,8 +52,10 @@ async function recompose(): Promise<void> {
 }
 
 async function copyCaption(): Promise<void> {
+  const { copy } = draft()
   try {
-    await copyText(draft().copy)
+    await copyText(copy)
+    markCopied(copy)
     toast('朋友圈配文已复制。')
   } catch {
     const field = document.getElementById('moments-copy')
@@ -135,6 +138,11 @@ export const resultEntries: Entries = {
   'moments-copy': {
     input: ({ value }) => {
       draft().copy = value
+    },
+    copy: control => {
+      if (!(control instanceof HTMLTextAreaElement)) return
+      const { value, selectionStart, selectionEnd } = control
+      if (value.slice(selectionStart, selectionEnd).trim() === value.trim()) markCopied(value)
     },
   },
 }

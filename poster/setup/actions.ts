@@ -152,7 +152,7 @@ export async function newCreation(): Promise<void> {
   const ofScene = <Value>(all: Record<string, Value>) =>
     Object.entries(all).flatMap(([name, value]) => (belongs(name) ? [value] : []))
   const isOrdering = () => ofScene(state.scenePlans).some(({ preparing, confirming }) => preparing || confirming)
-  if (!isOrdering() && !(await mayClear({ ask }, ofScene(state.results)))) return
+  if (!isOrdering() && !(await mayClear({ ask }, ofScene(state.results), scene === 'moments'))) return
   if (isOrdering()) return toast('本次提交正在处理，请稍后开始新创作。')
   state.drafts[scene] = sceneDefaults(scene)
   state.assets = {}

@@ -151,6 +151,8 @@ export type PlanScope = {
   planDirty?: boolean
   /** The text of the field "调整要求". */
   rewriteText?: string
+  /** The caption that came with the last plan: any other one is the user's own. */
+  caption?: string
   'download-scope'?: string
   'download-format'?: string
 }

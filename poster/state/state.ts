@@ -157,6 +157,10 @@ export function planState(): PlanScope {
   return state.scenePlans[name]
 }
 
+/** Whether the user has written or changed this form's caption. */
+export const hasOwnCaption = ({ copy }: Draft, { caption }: PlanScope = {}): boolean =>
+  copy.trim() !== '' && copy !== caption
+
 export const current = (): Result | undefined => state.results[key()]
 
 export function selectedIndex(): number {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { type Item, plainText, type Result } from './records.ts'
 import { current, draft, startState, state } from './state.ts'
-import { hasUnsavedWork, ownWorkOn, savingPosters } from './unsaved.ts'
+import { hasUnsavedWork, markCopied, ownWorkOn, savingPosters } from './unsaved.ts'
 
 beforeEach(() => void Object.assign(state, startState(), { route: 'moments' }))
 
@@ -51,6 +51,22 @@ test('a download saves neither another scene nor what is written meanwhile', () 
   state.route = 'moments'
   saving()()
   expect(hasUnsavedWork()).toBe(true)
+})
+
+test('only a caption that the user has changed is his own, until he has copied it', () => {
+  state.scenePlans.moments = { caption: '欢迎到店坐坐' }
+  for (const [copy, isUnsaved] of [
+    ['欢迎到店坐坐', false],
+    ['明天休息', true],
+    [' ', false],
+  ] as const) {
+    draft().copy = copy
+    saving()()
+    expect(hasUnsavedWork(), copy).toBe(isUnsaved)
+  }
+  draft().copy = '明天休息'
+  markCopied('明天休息')
+  expect(hasUnsavedWork()).toBe(false)
 })
 
 test('choices, cleared fields and a poster whose picture has its texts need no download', () => {

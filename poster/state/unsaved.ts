@@ -1,14 +1,14 @@
 import type { Item, Layer, Materials, Result } from './records.ts'
 import type { Draft } from './scenes.ts'
-import { current, draft, startState, state } from './state.ts'
+import { current, draft, hasOwnCaption, startState, state } from './state.ts'
 
 /** The page's work is only in memory. A download saves it; the cloud keeps the pictures without their texts. */
 
-/** Fields with a choice, which is quickly made again. */
-const choices: readonly string[] = ['ratio', 'count', 'scene', 'style', 'platform', 'angles']
+/** Fields with a choice, which is quickly made again, and the caption, which is saved by copying it. */
+const others: readonly string[] = ['ratio', 'count', 'scene', 'style', 'platform', 'angles', 'copy']
 
 const textsOf = (form: Draft): string[] =>
-  Object.entries(form).flatMap(([name, text]) => (choices.includes(name) ? [] : text))
+  Object.entries(form).flatMap(([name, text]) => (others.includes(name) ? [] : text))
 
 const picturesOf = (materials: Materials): string[] =>
   Object.values(materials).flatMap(material => [material].flat().map(({ id }) => id))
@@ -62,10 +62,18 @@ export const ownWorkOn = (results: readonly (Result | undefined)[]): string[] =>
     .flatMap(item => [...correctedOf(item), ...addedOf(item)])
     .filter(isUnsaved)
 
+const partOfCaption = (caption: string) => JSON.stringify({ caption })
+export const markCopied = (caption: string): void => void saved.add(partOfCaption(caption))
+/** Whether the user has written a caption for his moments that he has not copied since. */
+export const hasUncopiedCaption = (): boolean =>
+  hasOwnCaption(state.drafts.moments, state.scenePlans.moments) && isUnsaved(partOfCaption(state.drafts.moments.copy))
+
 /** Whether the end of the page would lose something that the user has made. */
 export const hasUnsavedWork = (): boolean =>
   [
     ...formsOf(state).flatMap(textsOf),
     ...Object.values(state.sceneAssets).flatMap(picturesOf),
     ...Object.values(state.results).flatMap(({ items }) => withVersions(items).flatMap(givenOf)),
-  ].some(isUnsaved) || ownWorkOn(Object.values(state.results)).length > 0
+  ].some(isUnsaved) ||
+  ownWorkOn(Object.values(state.results)).length > 0 ||
+  hasUncopiedCaption()

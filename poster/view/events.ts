@@ -17,6 +17,8 @@ export type Entry = {
   /** Called when the user has finished the input. */
   change?(control: Control, marks: Marks): void
   focus?(control: Control, marks: Marks): void
+  /** Called when the user copies from the control by the keyboard or the mouse. */
+  copy?(control: Control, marks: Marks): void
 }
 export type Entries = Readonly<Record<string, Entry>>
 
@@ -38,7 +40,7 @@ export function listen({ actions, entries, board }: Handlers): void {
     const entry = entries[target.dataset.input ?? '']
     return entry ? { entry, control: target } : null
   }
-  for (const kind of ['input', 'change'] as const)
+  for (const kind of ['input', 'change', 'copy'] as const)
     document.addEventListener(kind, ({ target }) => {
       // A field that a render removes fires a last `change`, which would end up in the draft now shown.
       if (isRendering()) return

@@ -69,10 +69,27 @@ hurriedJourney(
       await press('查看生成结果')
       await press('返回设置')
     }
-    await press('新建项目')
+
+    // The user's own caption goes on with the new posters, until he has copied it.
+    const caption = frame.getByLabel('朋友圈配文')
+    await press('查看生成结果')
+    await caption.fill('明天休息一天')
+    await press('返回设置')
+    await press('生成 3 张海报')
     await press('继续')
-    await expect.poll(() => posterButton(program, '查看生成结果').count()).toBe(0)
-    expect(await frame.getByLabel('店铺或商品名').inputValue()).toBe('')
+    await expect.poll(() => frame.locator('.poster').count()).toBe(4)
+    expect(await shownTexts()).not.toContain('周末半价')
+    expect(await caption.inputValue()).toBe('明天休息一天')
+    await press('返回设置')
+    await press('新建项目')
+    await frame.getByRole('alertdialog', { name: '朋友圈配文还没有复制' }).waitFor()
+    await press('取消')
+    await press('查看生成结果')
+    await caption.press('ControlOrMeta+A')
+    await keyboard.press('ControlOrMeta+C')
+    await press('返回设置')
+    await press('新建项目')
+    await expect.poll(() => frame.getByLabel('店铺或商品名').inputValue()).toBe('')
   },
 )
 
