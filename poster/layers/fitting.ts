@@ -8,7 +8,7 @@ type Measure = (text: string, font: string) => number
 /** The CSS font family of a layer, with the system's font as fallback. */
 export const familyOf = ({ font }: Pick<TextLayer, 'font'>) => `${posterFonts[fontRole(font)].family}, sans-serif`
 
-const fontOf = (layer: TextLayer) => `${layer.bold ? 700 : 400} ${layer.fontSize}px ${familyOf(layer)}`
+export const fontOf = (layer: TextLayer) => `${layer.bold ? 700 : 400} ${layer.fontSize}px ${familyOf(layer)}`
 
 /** Characters that are invalid in XML even if escaped: a saved SVG with one can't be parsed. */
 export const unprintable = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff\p{Cs}]/gu
@@ -25,7 +25,8 @@ export function breakLines(layer: TextLayer, measure: Measure): readonly string[
 }
 
 type Size = { width: number; height: number }
-type TextLines = (layer: TextLayer) => readonly string[]
+/** Wraps a text layer; needs the loaded fonts. */
+export type TextLines = (layer: TextLayer) => readonly string[]
 
 export const lineHeightOf = ({ lineHeight, fontSize }: TextLayer) => lineHeight ?? fontSize * 1.35
 

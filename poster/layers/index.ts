@@ -2,7 +2,8 @@ import type { Item, Layer, TextLayer } from '../state/records.ts'
 import { currentItem, dimensions } from '../state/state.ts'
 import { html, type Markup, pictureAddress } from '../view/index.ts'
 import { posterArt } from './art.ts'
-import { breakLines, fitLayer, shrinkToBox } from './fitting.ts'
+import { breakLines, fitLayer, fontOf, shrinkToBox } from './fitting.ts'
+import type { Fonts } from './rewording.ts'
 import '../fonts/fonts.css'
 
 /** Draws posters. The preview, the editor and the saved file share this code. */
@@ -33,6 +34,8 @@ export function textLines(layer: TextLayer): readonly string[] {
   if (known.size > kept && oldest !== undefined) known.delete(oldest)
   return lines
 }
+
+export const fonts: Fonts = { textLines, widthOf: (layer, line) => measure(line, fontOf(layer)) }
 
 /** Moves and resizes the layer so that it is completely inside the item's poster. */
 export function constrainLayer(layer: Layer, item: Item | undefined = currentItem()): void {

@@ -1,7 +1,9 @@
 import type { PosterBox, PosterPanel, PosterTextStyle, ReceiptLayer } from '#common/posters/orders.ts'
-import { rowsBelow } from '#common/posters/texts.ts'
+import { placesOf, rowsBelow } from '#common/posters/texts.ts'
+import type { TextLines } from '../layers/fitting.ts'
+import { type Fonts, rewordLayers } from '../layers/rewording.ts'
 import { fontRole } from '../state/fonts.ts'
-import { plainText, type TextLayer } from '../state/records.ts'
+import { type Item, plainText, type TextLayer, type Words } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'
 import { dimensions, state } from '../state/state.ts'
 
@@ -94,9 +96,6 @@ export const soundPanel = (panel: PosterPanel): PosterPanel => ({
   color: string(panel.color),
 })
 
-/** Wraps a text layer; needs the loaded fonts. */
-export type TextLines = (layer: TextLayer) => readonly string[]
-
 function shrinkToFit(layer: TextLayer, textLines: TextLines): TextLayer {
   while (layer.fontSize > 16 && textLines(layer).length * layer.fontSize * 1.35 > layer.h) layer.fontSize -= 2
   return layer
@@ -117,15 +116,56 @@ function plainLayers(panel: PosterPanel, fields: Draft, textLines: TextLines): T
   return made
 }
 
-/** The text layers that the page draws over a panel's picture. */
-export function layersOfPanel(panel: PosterPanel, fields: Draft, textLines: TextLines): TextLayer[] {
+/** The texts as the page sets them. */
+function layersOfPanel({ panel, fields }: Worded, textLines: TextLines): TextLayer[] {
   const { design } = panel
   if (!design) return plainLayers(panel, fields, textLines)
   if (design.text_mode === 'none' || design.text_mode === 'native') return []
-  const headline = fields.headline || panel.headline
-  const body = rowsBelow(headline, fields.fullCopy || fields.benefits || panel.subtitle, fields).join('\n')
+  const { headline, benefits } = wordsOf({ panel, fields })
+  const rows = rowsBelow(headline, benefits, fields).join('\n')
   return [
     designedLayer(headline, pixelBox(panel.headline_box, fields), design.headline ?? {}),
-    designedLayer(body, pixelBox(panel.subtitle_box, fields), design.body ?? {}),
+    designedLayer(rows, pixelBox(panel.subtitle_box, fields), design.body ?? {}),
   ].filter(layer => layer.text)
+}
+
+export type Worded = Pick<Item, 'panel' | 'fields' | 'receipt' | 'copyEdited'>
+
+/** The texts that the cloud has set itself, line by line, or null if that is left to the page. */
+export function typesetLayers({ receipt }: Worded): readonly ReceiptLayer[] | null {
+  const layers = receipt?.text_layers
+  return Array.isArray(layers) && layers.every(layer => Array.isArray(layer?.lines)) ? layers : null
+}
+
+/** The printed words that the user can correct. */
+export function wordsOf(item: Worded): Words {
+  const { panel, fields } = item
+  const typeset = typesetLayers(item)
+  const isPrinted = !typeset?.length || typeset.some(({ text }) => placesOf(panel.subtitle, string(text)).length > 0)
+  const own = panel.design && (fields.fullCopy || fields.benefits)
+  return {
+    headline: (panel.design && fields.headline) || panel.headline,
+    benefits: own || (isPrinted ? panel.subtitle : ''),
+    price: fields.price,
+  }
+}
+
+/** The text layers over a poster's picture, with the user's corrections. */
+export function baseLayersOf(item: Worded, fonts: Fonts): TextLayer[] {
+  const typeset = typesetLayers(item)
+  if (!typeset || (typeset.length === 0 && item.copyEdited)) return layersOfPanel(item, fonts.textLines)
+  const layers = layersOfReceipt(typeset)
+  return item.copyEdited ? rewordLayers(layers, item.copyEdited, wordsOf(item), fonts) : layers
+}
+
+/** Applies an edited text to a poster. */
+export function correctWords(item: Item, name: keyof Words, text: string, fonts: Fonts): void {
+  const { fields, panel } = item
+  item.copyEdited ??= wordsOf(item)
+  // The former title of an offer would be printed again below the new one, as its subject.
+  if (name === 'headline' && state.route === 'activity' && panel.headline === fields.name) fields.name = text
+  fields[name] = text
+  if (name === 'headline') panel.headline = text
+  if (name === 'benefits') panel.subtitle = text
+  item.baseLayers = baseLayersOf(item, fonts)
 }

@@ -1,22 +1,24 @@
-import type { PosterPanel } from '#common/posters/orders.ts'
 import { api, tellHost } from '../host.ts'
-import { textLines } from '../layers/index.ts'
-import type { TextLayer } from '../state/records.ts'
-import type { Draft } from '../state/scenes.ts'
+import { fonts } from '../layers/index.ts'
+import type { Item, TextLayer, Words } from '../state/records.ts'
 import { state } from '../state/state.ts'
 import { ask, closeDrawer, render, toast, warmFonts } from '../view/index.ts'
-import { layersOfPanel } from './base-layers.ts'
+import { baseLayersOf, correctWords, type Worded } from './base-layers.ts'
 import { createJobs } from './jobs.ts'
 import type { Page } from './page.ts'
 import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
 
+export { wordsOf } from './base-layers.ts'
 /** Planning, ordering and polling of posters, connected to the page. */
 export { mayClear } from './clearing.ts'
 export { countStatus, displayLabel, isOpen, isUntraceable, saveHistory } from './history.ts'
 
-/** The text layers that the page draws over a panel's picture. */
-export const copyLayers = (panel: PosterPanel, fields: Draft): TextLayer[] => layersOfPanel(panel, fields, textLines)
+/** The text layers over a poster's picture, with the user's corrections. */
+const copyLayers = (item: Worded): TextLayer[] => baseLayersOf(item, fonts)
+
+/** Applies an edited text to a poster, without ordering a new picture. */
+export const correct = (item: Item, name: keyof Words, text: string) => correctWords(item, name, text, fonts)
 
 const page: Page = {
   api,
@@ -29,8 +31,8 @@ const page: Page = {
   warmFonts,
 }
 
-export const { queryJobs, followAgain, stopPolling } = createJobs(page)
-const runPlan = createSubmission(page, copyLayers, queryJobs)
+export const { queryJobs, followAgain, stopPolling } = createJobs(page, copyLayers)
+const runPlan = createSubmission(page, (panel, fields) => copyLayers({ panel, fields }), queryJobs)
 const preparePlan = createPlanning(page, runPlan)
 /** Orders new posters, the selected one again, or the failed ones. */
 export const generate = createGenerate(page, preparePlan, runPlan)

@@ -1,10 +1,10 @@
 import { messageOf, statusOf } from '#common/failure.ts'
 import { isUnfetched, type PosterJob } from '#common/posters/orders.ts'
 import { type Api, isRefused } from '../host.ts'
-import type { Item, Result } from '../state/records.ts'
+import type { Item, Result, TextLayer } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
 import { current, state } from '../state/state.ts'
-import { layersOfReceipt } from './base-layers.ts'
+import { typesetLayers } from './base-layers.ts'
 import { countStatus, isOpen, saveHistory } from './history.ts'
 import { interrupted, type Page } from './page.ts'
 
@@ -39,15 +39,13 @@ function isSettled(item: Item): boolean {
 }
 
 /** Polls the jobs of the current result until their pictures have loaded. */
-export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>) {
+export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>, copyLayers: (item: Item) => TextLayer[]) {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   async function takePicture(item: Item, job: PosterJob, isStale: () => boolean): Promise<void> {
-    const { text_layers: layers, background_asset_id: background } = item.receipt ?? {}
     item.artifact_id = job.artifact_id ?? undefined
-    if (!item.copyEdited && Array.isArray(layers) && layers.every(layer => Array.isArray(layer?.lines)))
-      item.baseLayers = layersOfReceipt(layers)
-    const asset = background || job.artifact_id
+    if (typesetLayers(item)) item.baseLayers = copyLayers(item)
+    const asset = item.receipt?.background_asset_id || job.artifact_id
     if (!asset || item.src === undefined || item.shownAsset !== asset) {
       item.status = 'loading'
       const { dataUrl } = await api({ action: 'image', asset_id: asset ?? '' })

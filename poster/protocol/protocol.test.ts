@@ -63,7 +63,7 @@ function start() {
     showAlert: () => {},
     warmFonts: async () => void (await trouble({ action: 'fonts' })),
   }
-  const { queryJobs } = createJobs(page)
+  const { queryJobs } = createJobs(page, () => [])
   const runPlan = createSubmission(page, () => [], queryJobs)
   const generate = createGenerate(page, createPlanning(page, runPlan), runPlan)
   return {

@@ -1,13 +1,13 @@
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { api } from '../host.ts'
 import { isSameList, posterSvg } from '../layers/index.ts'
-import { copyLayers, countStatus, generate, queryJobs, saveHistory } from '../protocol/index.ts'
-import type { Item } from '../state/records.ts'
+import { correct, countStatus, generate, queryJobs, saveHistory } from '../protocol/index.ts'
+import type { Item, Words } from '../state/records.ts'
 import { limits, type Step } from '../state/scenes.ts'
 import { clone, current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { markCopied } from '../state/unsaved.ts'
 import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
-import { type CopyName, canRestore, isMissing } from './adjustments.ts'
+import { canRestore, isMissing } from './adjustments.ts'
 import { drawSelected } from './page.ts'
 import { downloadWith, goStep, selectFirst } from './steps.ts'
 
@@ -45,8 +45,6 @@ async function recompose(): Promise<void> {
     show('ready')
     throw error
   }
-  // A text that the user has edited during the request isn't replaced.
-  if (item.copyEdited) return
   show('running')
   await queryJobs()
 }
@@ -106,21 +104,12 @@ export const resultActions: Actions = {
   copy: copyCaption,
 }
 
-/** Applies an edited text to the poster, without ordering a new picture. */
-export function correct(item: Item, name: CopyName, text: string): void {
-  item.fields[name] = text
-  if (name === 'headline') item.panel.headline = text
-  if (name === 'benefits') item.panel.subtitle = text
-  item.copyEdited = true
-  item.baseLayers = copyLayers(item.panel, item.fields)
-}
-
 export const resultEntries: Entries = {
   'item-copy': {
     input: ({ value }, { name }) => {
       const item = currentItem()
       if (!item) return
-      correct(item, name as CopyName, value)
+      correct(item, name as keyof Words, value)
       drawSelected(item)
     },
     change: () => {

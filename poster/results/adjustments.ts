@@ -1,5 +1,6 @@
-import { displayLabel, isUntraceable } from '../protocol/index.ts'
-import type { Item, Result } from '../state/records.ts'
+import { displayLabel, isUntraceable, wordsOf } from '../protocol/index.ts'
+import type { Item, Result, Words } from '../state/records.ts'
+import { limits } from '../state/scenes.ts'
 import { current, currentItem, draft, planState, selectedIndex, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
 import { isAtWork } from './item-pictures.ts'
@@ -21,23 +22,22 @@ function isBusy(items: readonly Item[]): boolean {
 /** Whether the page draws the poster's text, so that it can be edited without a new order. */
 export const isTextOurs = ({ panel }: Item) => !['native', 'none'].includes(panel.design?.text_mode ?? '')
 
-export type CopyName = 'headline' | 'benefits' | 'price'
-
-const copyField = (label: string, name: CopyName, value: string): Markup => {
+const copyField = (label: string, name: keyof Words, value: string): Markup => {
   const marks = html`class="input" data-input="item-copy" data-name="${name}"`
   return html`<label class="field"><span>${label}</span>${
     name === 'price'
-      ? html`<input type="text" maxlength="20" value="${value}" ${marks} />`
+      ? html`<input type="text" maxlength="${limits.line}" value="${value}" ${marks} />`
       : html`<textarea rows="2" ${marks}>
 ${value}</textarea>`
   }</label>`
 }
 
-const copyFields = ({ kind, panel, fields }: Item): Markup => {
+const copyFields = (item: Item): Markup => {
+  const { headline, benefits, price } = wordsOf(item)
   const hasPrice = state.route === 'activity' || (state.route === 'product' && state.mode === 'main')
-  return html`${copyField(kind === 'detail' ? '本屏标题' : '海报标题', 'headline', panel.headline)}
-    ${copyField(state.route === 'activity' ? '活动内容' : '副标题 / 卖点', 'benefits', panel.subtitle)}
-    ${hasPrice && copyField('价格', 'price', fields.price)}`
+  return html`${copyField(item.kind === 'detail' ? '本屏标题' : '海报标题', 'headline', headline)}
+    ${copyField(state.route === 'activity' ? '活动内容' : '副标题 / 卖点', 'benefits', benefits)}
+    ${hasPrice && copyField('价格', 'price', price)}`
 }
 
 const rewriting = (disabled: Markup | false): Markup =>
@@ -66,7 +66,7 @@ function missing({ items }: Result, shown: Item): Markup | false {
 
 const activityFacts = ['name', 'price', 'start', 'end', 'conditions', 'contact'] as const
 
-const activityCheck = ({ fields }: Result): Markup =>
+const activityCheck = ({ fields }: Item): Markup =>
   html`<details class="more"><summary>核对活动信息${icon('fold')}</summary>${activityFacts.map(
     name => fields[name] && html`<p>${fields[name]}</p>`,
   )}</details>`
@@ -97,7 +97,7 @@ function content(result: Result, item: Item): Markup {
     ${isReady && rewriting(disabled)}
     ${redoing(item, disabled)}
     ${missing(result, item)}
-    ${isReady && state.route === 'activity' && activityCheck(result)}
+    ${isReady && state.route === 'activity' && activityCheck(item)}
     ${isReady && state.route === 'moments' && momentsCopy()}`
 }
 

@@ -1,6 +1,5 @@
 import { upload } from '../pictures/upload.ts'
-import { generate, mayClear, refreshCapabilities, saveHistory, stopPolling } from '../protocol/index.ts'
-import { correct } from '../results/actions.ts'
+import { correct, generate, mayClear, refreshCapabilities, saveHistory, stopPolling } from '../protocol/index.ts'
 import { isTextOurs } from '../results/adjustments.ts'
 import { type DraftField, isMaterialRole, limits, posterRatios, sceneDefaults } from '../state/scenes.ts'
 import {

@@ -1,4 +1,4 @@
-import type { DraftField } from '../state/scenes.ts'
+import { type DraftField, limits } from '../state/scenes.ts'
 import { draft, planState, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
 
@@ -56,7 +56,7 @@ export function field(label: string, name: DraftField, kind: FieldKind = 'text',
 }
 
 const line = (common: Markup, kind: FieldKind, value: string) =>
-  html`<input class="input" type="${kind}" ${kind === 'text' && html`maxlength="120"`} value="${value}" ${common} />`
+  html`<input class="input" type="${kind}" ${kind === 'text' && html`maxlength="${limits.line}"`} value="${value}" ${common} />`
 
 function textArea(common: Markup, name: DraftField, value: string): Markup {
   const { rows, most } = room(name)

@@ -83,6 +83,9 @@ export type Layer = TextLayer | ImageLayer
 
 export type ItemStatus = 'pending' | 'submitting' | 'running' | 'loading' | 'ready' | 'failed' | 'unknown'
 
+/** A poster's printed words that the user can correct. */
+export type Words = Readonly<Record<'headline' | 'benefits' | 'price', string>>
+
 /** One picture of a result. */
 export type Item = {
   label: string
@@ -109,7 +112,8 @@ export type Item = {
   shownAsset?: string
   baseLayers: TextLayer[]
   attachments: Layer[]
-  copyEdited?: boolean
+  /** The words from before the user's corrections, if there are any. */
+  copyEdited?: Words
   error?: string
   previewAttempts?: number
   /** The state of the layer editor: unconfirmed layers, selection and undo history. */

@@ -59,6 +59,8 @@ export const posterRatios = ['1:1', '3:4', '9:16'] as const
 export const limits = {
   replacements: 2,
   screens: 10,
+  /** Characters in a text field of one line. */
+  line: 120,
   picturesPerPlan: 6,
   versions: 5,
   undoSteps: 30,

@@ -82,7 +82,7 @@ test('what the user has put on a poster or corrected there is his own until a fi
   const own = () => ownWorkOn([result]).length
   expect(own()).toBe(0)
   first.attachmentDraft = [{ ...plainText, ...layer, type: 'text', color: '', text: '电话 13912345678' }]
-  second.copyEdited = true
+  second.copyEdited = { headline: '', benefits: '', price: '' }
   expect(own()).toBe(2)
   saving([second])()
   expect(own()).toBe(1)

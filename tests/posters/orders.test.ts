@@ -133,5 +133,17 @@ hurriedJourney(
     await pictures(program).waitFor()
     expect(await note.count()).toBe(0)
     expect(paid(program)).toBe(2)
+
+    // A corrected title keeps the place that the cloud has given it, also over a new picture.
+    const texts = () => pictures(program).locator('text')
+    const places = () => texts().evaluateAll(all => all.map(text => [text.getAttribute('x'), text.getAttribute('y')]))
+    const before = await places()
+    await frame.getByLabel('海报标题').fill('小满三年啦')
+    await pictures(program).getByText('小满三年啦').waitFor()
+    expect(await places()).toEqual(before)
+    await pressPoster(program, '重做这张')
+    await frame.getByText('版本 3').waitFor()
+    await pictures(program).getByText('小满三年啦').waitFor()
+    expect(await places()).toEqual(before)
   },
 )
