@@ -121,11 +121,12 @@ test('a file that is sent again after a lost answer is stored once', async () =>
 })
 
 test('a campaign asks one question, and the plan holds the answer, beside that of another conversation', async () => {
-  for (const [goal, name] of [
-    ['卖掉库存', '活动方案.md'],
-    ['请回老客', '活动方案 (1).md'],
+  const [first, second] = [await begin(), await begin()]
+  for (const [id, goal, name] of [
+    [first, '卖掉库存', '活动方案.md'],
+    [second, '请回老客', '活动方案 (1).md'],
+    [second, '带来新客', '活动方案 (1).md'],
   ] as const) {
-    const id = await begin()
     await host.say(id, '帮我做个活动')
     const asked = await reply(id, { kind: 'question', choices: [goal] })
     expect(asked.kind === 'question' && asked.choices.length).toBe(3)
@@ -149,15 +150,21 @@ test('a skill’s own script runs unasked under “auto”, and its figures are 
   expect(lastWords(await host.settled(other))).toContain('你没有允许')
 })
 
-test('what a skill saves where it is told to is a skill, also from a folder of the user’s own', async () => {
+test('what a skill saves where it is told to is a skill, also from a folder of the user’s own, and when it is written anew', async () => {
   const path = join(host.home, 'pack')
   const { workspaceId } = await host.call('workspace/add', { path })
   await host.call('session/create', { sessionId: 'elsewhere', workspaceId, agentPreset: 'standard' })
   const [text = ''] = await use('elsewhere', [['skill', { name: 'stock' }]])
   const [, folder = ''] = /用户自己的技能放在：(.+)/.exec(text) ?? []
-  const content = '---\nname: order\ndescription: 订货\n---\n先看库存'
-  const write: [string, object] = ['write', { path: join(folder, 'order/SKILL.md'), content }]
-  await use('elsewhere', [write], { kind: 'approval', allow: true })
+  for (const [id, step] of [
+    ['elsewhere', '先看库存'],
+    [await begin(), '先问店长'],
+  ] as const) {
+    const content = `---\nname: order\ndescription: 订货\n---\n${step}`
+    const write: Call = ['write', { path: join(folder, 'order/SKILL.md'), content }]
+    await use(id, [write], { kind: 'approval', allow: true })
+    expect(readFileSync(join(folder, 'order/SKILL.md'), 'utf8')).toBe(content)
+  }
   const provider = new FileSystemSkillProvider(host.ctx, { changed() {} }, { providerName: 'own' })
   expect((await provider.list()).map(({ id }) => id)).toEqual(['order'])
 })

@@ -107,9 +107,14 @@ export const lastCall = ({ done }: Talk, name: string): ToolCall | undefined =>
 /** Whether a tool is offered and hasn't been called in this turn. */
 export const mayCall = (talk: Talk, name: string) => talk.tools.includes(name) && !lastCall(talk, name)
 
-/** The name under which a file was written: another one may have kept the wanted name. */
-export const writtenPath = ({ input, result }: ToolCall): string =>
-  /^已另存为 (.+?)，接着改请用这个名称/.exec(result)?.[1] ?? String(input.path)
+/** The name of a file that this conversation writes: if another one had kept the wanted name, it was saved as a new one. */
+export const writtenAs = ({ before = [], done }: Talk, wanted: string): string =>
+  [...before, ...done]
+    .filter(({ name }) => name === 'write')
+    .reduce((path, { input, result }) => {
+      const [, saved] = /^已另存为 (.+?)，接着改请用这个名称/.exec(result) ?? []
+      return saved && input.path === path ? saved : path
+    }, wanted)
 
 /** The id of an offered skill whose id or description matches. */
 export const skillFor = ({ system, tools }: Talk, subject: RegExp): string | undefined =>

@@ -44,9 +44,9 @@ function childrenOf(xml: string, parent: string, name: string): { attributes: st
   return [...inside.matchAll(child)].map(([, attributes = '', inner = '']) => ({ attributes, inner }))
 }
 
+/** By id. 2, "0.00", is missing: with it the user has chosen two decimals for all numbers, which `write` never does. */
 const BUILT_IN_FORMATS: Record<string, string> = { 0: 'General', 1: '0', 9: '0%', 10: '0.00%' }
-/** A percentage, or a number that needs a format to be shown with all its digits. */
-const PLAIN_FORMAT = /^(General|0|0(\.0+)?%|0\.0{3,})$/
+const PLAIN_FORMAT = /^(General|0(\.0+)?%?)$/
 
 /** Tells which cell styles differ from the workbook's usual one by more than `write` does, and which are bold. */
 function stylesOf(xml: string): (style: number) => 'plain' | 'bold' | 'other' {

@@ -1,14 +1,4 @@
-import {
-  businessOf,
-  call,
-  type Flow,
-  lastCall,
-  mayCall,
-  reasonOf,
-  skillFor,
-  type Talk,
-  writtenPath,
-} from '../../talk.ts'
+import { businessOf, call, type Flow, lastCall, mayCall, reasonOf, skillFor, type Talk, writtenAs } from '../../talk.ts'
 
 const steps = ['定目标', '写活动方案', '检查并交给你']
 const listed = (current: number) => ({
@@ -67,15 +57,15 @@ export const campaign: Flow = talk => {
   const answer = /用户回答：(.+)/s.exec(asked?.result ?? '')?.[1]?.trim()
   const goal = answer || '带来新客'
 
+  const path = writtenAs(talk, '活动方案.md')
   const written = lastCall(talk, 'write')
   if (!written) {
     if (mayCall(talk, 'todo')) return call('todo', listed(1))
-    if (talk.tools.includes('write')) return call('write', { path: '活动方案.md', content: planFor(talk, goal) })
+    if (talk.tools.includes('write')) return call('write', { path, content: planFor(talk, goal) })
     return { text: planFor(talk, goal) }
   }
   if (written.failed)
     return { text: `方案文件没能保存。${reasonOf(written)}内容先写在这里：\n\n${planFor(talk, goal)}` }
-  const path = writtenPath(written)
   if (mayCall(talk, 'present')) return call('present', { path, title: path })
   if (talk.done.filter(({ name }) => name === 'todo').length === 1) return call('todo', listed(steps.length))
   return {

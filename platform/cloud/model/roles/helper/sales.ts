@@ -1,5 +1,5 @@
 import { type Cell, sheetsOf } from '#common/table-text.ts'
-import { call, type Flow, lastCall, mayCall, reasonOf, type Talk, writtenPath } from '../../talk.ts'
+import { call, type Flow, lastCall, mayCall, reasonOf, type Talk, writtenAs } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 
 type Line = { name: string; quantity: number; amount: number }
@@ -135,14 +135,11 @@ export const sales: Flow = talk => {
     return {
       text: '这张表我读到了，但没有找到商品和金额这两列，算不出销售情况。\n\n请确认表头里有“商品”和“金额”（或“单价”和“数量”），改好再发给我。',
     }
-  const wanted = `${name.replace(/\.\w+$/, '')}-汇总.xlsx`
+  const target = writtenAs(talk, `${name.replace(/\.\w+$/, '')}-汇总.xlsx`)
   if (mayCall(talk, 'write'))
-    return call('write', { path: wanted, content: workbookText(figures) }, '算好了，我把汇总整理成一张新表。')
+    return call('write', { path: target, content: workbookText(figures) }, '算好了，我把汇总整理成一张新表。')
   const written = lastCall(talk, 'write')
-  if (written && !written.failed && mayCall(talk, 'present')) {
-    const path = writtenPath(written)
-    return call('present', { path, title: path })
-  }
+  if (written && !written.failed && mayCall(talk, 'present')) return call('present', { path: target, title: target })
   const trouble = written?.failed ? `汇总表没能保存。${reasonOf(written)}` : ''
   return explained(figures, written && !written.failed ? '完整的汇总在上面的表格里，原表没有改动。' : trouble)
 }

@@ -1,5 +1,5 @@
 import { recordsIn } from '../../../core/route.ts'
-import { call, lastCall, mayCall, reasonOf, recordIn, skillFor, type Talk, writtenPath } from '../../talk.ts'
+import { call, lastCall, mayCall, reasonOf, recordIn, skillFor, type Talk, writtenAs } from '../../talk.ts'
 import type { Answer } from '../../writer.ts'
 import { answerOf, errorOf, picture, use, used } from './tools.ts'
 
@@ -28,6 +28,7 @@ export function card(talk: Talk): Answer {
   const [, folder] = /这个技能的文件夹：(.+)/.exec(loaded.result) ?? []
   if (!folder) return { text: '商品卡暂时做不了，请稍后再试。' }
 
+  const request = writtenAs(talk, '商品卡.json')
   const written = lastCall(talk, 'write')
   if (!written) {
     const [, photo] = /\[图片：[^\n]+?，路径 ([^\]，]+)/.exec(talk.words) ?? []
@@ -40,12 +41,12 @@ export function card(talk: Talk): Answer {
       theme: 'warm',
       outputPath: `${workspace}/商品卡-${moment}.png`,
     }
-    return call('write', { path: '商品卡.json', content: JSON.stringify(content, null, 2) })
+    return call('write', { path: request, content: JSON.stringify(content, null, 2) })
   }
   if (written.failed) return { text: `商品卡没有做成。${reasonOf(written)}` }
 
   const run = lastCall(talk, shell)
-  const command = `node "${folder.trim()}/scripts/render-card.mjs" "${workspace}/${writtenPath(written)}"`
+  const command = `node "${folder.trim()}/scripts/render-card.mjs" "${workspace}/${request}"`
   if (!run) return call(shell, { command, purpose: '在这台电脑上排出商品卡图片' })
   const path = run.failed ? undefined : pathIn(run.result)
   if (!path) return { text: `商品卡没有做成。${reasonOf(run)}` }
