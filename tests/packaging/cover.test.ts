@@ -28,7 +28,7 @@ async function uploadLogo(program: RunningProgram) {
 }
 
 hurriedJourney(
-  'a cover with a logo is chosen among four and edited; previews are free',
+  'a cover with a logo is chosen among four and edited, and each can be had again; previews are free',
   patient,
   async ({ program }) => {
     await makeTalkingVideo(program)
@@ -86,13 +86,27 @@ hurriedJourney(
     expect(cloud.counts.chargesByKind.cover).toBe(1)
 
     await press(program, '确认并生成')
-    await page.getByRole('button', { name: /候选 3$/, pressed: false }).waitFor()
+    // The edited cover comes first, and the four before it stay.
+    const chosen = (number: number) => page.getByRole('button', { name: `候选 ${number}`, pressed: true })
+    await chosen(1).waitFor()
     const file = join(program.downloads, '封面.png')
     await program.dialogs.answer('save', file)
     await press(program, '下载封面')
     await said(program, '下载已开始')
     expect(readFileSync(file).equals(retitled)).toBe(true)
     expect(coverOrders(program).at(-1)).toMatchObject({ cover_content: { headline: '周末半价' } })
+
+    await press(program, /候选 5$/)
+    await chosen(5).waitFor()
+    await press(program, '使用当前文案')
+    await goTo(program, '作品发布')
+    await goTo(program, '封面设计')
+    await press(program, /候选 1$/)
+    await chosen(1).waitFor()
+    await press(program, '编辑')
+    expect(await field(program, '内容').inputValue()).toBe('周末半价')
+    await press(program, '取消')
+    await page.getByRole('link', { name: '满意，前往发布' }).waitFor()
     expect(cloud.counts.chargesByKind.cover).toBe(2)
   },
 )

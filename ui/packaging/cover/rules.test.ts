@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
+import type { ProjectOutput } from '#common/creation/projects.ts'
 import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
 import { artifact, artifactId, fullState, idOf } from '#ui/creation/model/workflow/fixture.ts'
-import { signedInWorkflowState, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { buildCoverChoices, filterChoices, gridWindow } from './choices.ts'
-import { candidateRoot, chooseCandidate } from './editor/document.ts'
+import { type CoverJob, candidatesOf } from './editor/candidates.ts'
+import { chooseCandidate } from './editor/document.ts'
 import { editedCover, plain, template } from './fixture.ts'
 import { chooseCover, coverStanding, customisePerson, defaultCover, describeVideo, plainDocument } from './rules.ts'
 import { choosePerson, fillImageSlot, KEEP_PERSON, personSource, takeOriginalFrame } from './settings/rules.ts'
@@ -71,7 +73,6 @@ test('a customised person keeps the work on its own template, and else takes one
     ...kept,
     coverRecipe: personWithLogo.id,
     coverAutomatic: false,
-    coverCandidateRoot: null,
     coverDocument: { style: 3, photo: { blur: true, background: true } },
   })
   const moved = customisePerson(editedCover(plain, { ...kept, coverDocument }), all)
@@ -90,7 +91,7 @@ test('a cover matches until its texts or the description change; a settled look 
   expect(coverStanding({ ...state, coverRecipe: '' }).matches).toBe(false)
 
   const described = { ...state, ...describeVideo(state, '别的') }
-  expect(described).toMatchObject({ coverCandidateCount: 1, coverDocument: { style: 2 }, coverCandidateRoot: null })
+  expect(described).toMatchObject({ coverCandidateCount: 1, coverDocument: { style: 2 } })
   expect(coverStanding(described).matches).toBe(false)
   expect(describeVideo(withCover(asked, {}), '别的').coverCandidateCount).toBe(4)
 })
@@ -112,13 +113,40 @@ test('the person of a cover is kept until another picture or the original frame 
   expect(fillImageSlot({ ...state, coverImageAssets: { logo: 'a' } }, 'logo', '').coverImageAssets).toStrictEqual({})
 })
 
-test('candidates belong to the video that the cover is made of', () => {
-  const rootOf = (reference_id: string, more: Partial<WorkflowState> = {}) =>
-    candidateRoot(withCover(editedCover(plain, { coverCandidateRoot: undefined, ...more }), { reference_id }))
-  expect(rootOf(artifactId('avatar'))).toBeDefined()
-  expect(rootOf(artifactId('video'), { creationMode: 'heartfelt' })).toBeDefined()
-  expect(rootOf(artifactId('video'))).toBeUndefined()
-  expect(rootOf(artifactId('avatar'), { coverCandidateRoot: null })).toBeUndefined()
+const made = (id: string, more = {}) => artifact('cover', idOf(id), { reference_id: artifactId('avatar'), ...more })
+const listed = ({ id }: WorkflowArtifact, asset = {}): ProjectOutput => ({
+  role: 'cover',
+  source_revision: 1,
+  job_id: `job-${id}`,
+  asset: { id, kind: 'cover', name: '封面图', created_at: 1, ...asset },
+})
+
+test('every cover of the video that is still there can be chosen, by orders, and none of another video', () => {
+  const [e3, e4] = ['job-e3', 'job-e4']
+  const first = made('e1', { cover_candidate_jobs: [`job-${idOf('e2')}`, e3, e4].map(job_id => ({ job_id })) })
+  const [second, edited, kept] = [made('e2'), made('e5'), made('e6')]
+  const [unread, arrived, expired] = [made('e7'), made('e8'), made('e9')]
+  const other = made('ea', { reference_id: idOf('f1') })
+  const read = [edited, other, second, first, kept].map(cover => [`job-${cover.id}`, { cover }] as const)
+  const outputs = [
+    ...[unread, edited, other, second, first].map(cover => listed(cover)),
+    // Of one there is a copy on this computer, so it was read.
+    ...[kept, expired].map(cover => listed(cover, { available: false })),
+  ]
+  const shown = (state: Partial<WorkflowState>, more: [string, CoverJob][] = []) =>
+    candidatesOf(editedCover(plain, state), outputs, [arrived], new Map([...read, ...more]))
+  const ids = (covers: { id: string }[]) => covers.map(({ id }) => id)
+
+  expect(ids(shown({}))).toEqual([...ids([arrived, unread, edited, first, second]), e3, e4, kept.id])
+  // Why a cover has failed is told beside the newest only.
+  const ended = shown({}, [
+    [e3, { failure: '生成失败' }],
+    [e4, { cover: made('eb') }],
+  ])
+  expect(ended.slice(5)).toMatchObject([{ id: idOf('eb'), first }, { id: kept.id }])
+  // A heartfelt video's covers are made of the finished one.
+  const artifacts = { video: artifact('video', idOf('f1')) }
+  expect(ids(shown({ creationMode: 'heartfelt', artifacts }))).toEqual(ids([unread, other]))
 })
 
 test('a chosen candidate brings its own settings, and leaves the title for publishing alone', () => {
@@ -131,5 +159,9 @@ test('a chosen candidate brings its own settings, and leaves the title for publi
   expect([next.artifacts.cover, coverStanding(next).matches]).toEqual([chosen, true])
 
   const numbered = artifact('cover', idOf('e3'), { text: '标题', template: 17 })
-  expect(chooseCandidate(state, numbered, root, [])).toMatchObject({ title: '标题', coverRecipe: '', coverStyle: 17 })
+  const taken = { title: state.title, coverRecipe: '', coverStyle: 17 }
+  expect(chooseCandidate(state, numbered, numbered, [])).toMatchObject(taken)
+  expect(chooseCandidate({ ...state, title: '' }, numbered, numbered, [])).toMatchObject({ ...taken, title: '标题' })
+  // An edited cover was ordered without a description.
+  expect(chooseCandidate(state, made('e4'), made('e4'), []).coverBrief).toBe(state.coverBrief)
 })

@@ -73,7 +73,6 @@ export function customisePerson(state: WorkflowState, templates: readonly Static
     ...freshTemplate(state, template),
     ...(inUse && { coverContent, coverAutomatic, coverImageAssets, coverPhotoJobId }),
     coverDocument: { ...document, photo: { ...document.photo, background: true } },
-    coverCandidateRoot: null,
   }
 }
 
@@ -88,7 +87,6 @@ export function describeVideo(state: WorkflowState, text: string): Change {
     coverBrief: text,
     coverAutomatic: true,
     coverDocument: parseCoverDocument(state.coverDocument) ?? (editor && coverDocumentForRequest(editor)),
-    coverCandidateRoot: null,
     coverCandidateCount: snapshot.cover_document || snapshot.cover_content_plan ? 1 : 4,
   }
 }

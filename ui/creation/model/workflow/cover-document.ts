@@ -6,7 +6,7 @@ import type { CoverDocument, WorkflowState } from './state.ts'
 export const coverSettings = [
   ...(['coverStyle', 'coverDefaultsApplied', 'coverRecipe', 'coverContent', 'coverAutomatic', 'coverBrief'] as const),
   ...(['coverDocument', 'coverPhotoJobId', 'coverImageAssets', 'coverSource', 'coverInputSchema'] as const),
-  ...(['coverCandidateCount', 'coverCandidateRoot'] as const),
+  'coverCandidateCount' as const,
 ]
 
 const isPrompt = (value: unknown) =>

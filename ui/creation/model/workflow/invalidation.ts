@@ -22,7 +22,7 @@ const trial = { voicePreview: undefined, pendingVoicePreview: undefined, voicePr
  * the next cover is ordered with free candidates again.
  */
 const words = { coverBrief: undefined, coverContent: {}, coverAutomatic: true, coverCandidateCount: undefined }
-const design = { coverDocument: undefined, coverCandidateRoot: undefined, ...words }
+const design = { coverDocument: undefined, ...words }
 
 const fitting = { videoStale: false, videoSettings: undefined }
 

@@ -177,8 +177,6 @@ export type WorkflowState = CopyOrigin & {
   coverInputSchema?: CoverSchema
   /** Absent means four. */
   coverCandidateCount?: 1 | 4
-  /** Null: the user has dismissed the candidates. */
-  coverCandidateRoot?: WorkflowArtifact | null
 
   projectId?: string
   /** Absent means `digital`. */
@@ -291,7 +289,7 @@ export const timeText = (seconds: number | undefined) => new Date((seconds || 0)
 /** Creates a result from the cloud's media link. */
 export function artifactFromMedia(
   kind: ArtifactKind,
-  { asset, url, expires_at: expiresAt }: MediaLink,
+  { asset, url, expires_at: expiresAt }: Omit<MediaLink, 'url'> & { url?: string },
   snapshot: WorkflowArtifact['snapshot'],
 ): WorkflowArtifact {
   return {

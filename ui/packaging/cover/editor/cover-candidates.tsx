@@ -1,87 +1,129 @@
-import { useEffect, useRef, useState } from 'react'
+import { useQueries } from '@tanstack/react-query'
+import { useState } from 'react'
+import { hasEnded } from '#common/creation/jobs.ts'
+import type { MediaAsset } from '#common/creation/media.ts'
+import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { resolveAssetMedia, useSignedMediaUrl } from '#ui/creation/media/media-url.ts'
 import { useCoverCatalog } from '#ui/creation/media/queries.ts'
+import { useNear } from '#ui/creation/media/use-near.ts'
+import { jobFailureMessage } from '#ui/creation/model/requests/settling.ts'
 import { artifactFromMedia, type WorkflowArtifact } from '#ui/creation/model/workflow/state.ts'
-import { pollJob } from '#ui/creation/orders/results.ts'
+import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
-import { LazyPicture, MediaCard, MediaGrid, Spinner } from '#ui/kit/parts/index.ts'
-import { coverStanding } from '../rules.ts'
+import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { MediaCard, MediaGrid, Spinner } from '#ui/kit/parts/index.ts'
+import { accountKey, useSession } from '#ui/kit/session/session-context.ts'
+import { usePicked } from '#ui/kit/store.ts'
+import { type Candidate, type CoverJob, type CoverJobs, candidatesOf, coversIn, isInCloud } from './candidates.ts'
+import { chooseCandidate } from './document.ts'
 import './editor.css'
-import { useSignedMediaUrl } from '#ui/creation/media/media-url.ts'
-import { candidateJobsOf, candidateRoot, chooseCandidate } from './document.ts'
 
-/** The covers of one order, to choose among. */
-export function CoverCandidates() {
-  const { state, read, update } = useWorkflow()
-  const { items } = useCoverCatalog()
-  const { cover } = state.artifacts
+const ASK_AGAIN_MS = 3000
 
-  const seen = useRef(cover?.id)
-  useEffect(() => {
-    const now = read()
-    // Dismissed candidates stay dismissed when the page is opened again, unless they arrived while it was closed.
-    const isNew = seen.current !== cover?.id || now.coverCandidateRoot !== null || coverStanding(now).matches
-    seen.current = cover?.id
-    if (isNew && candidateJobsOf(cover).length > 0 && now.coverCandidateRoot?.id !== cover?.id)
-      update({ coverCandidateRoot: cover })
-  }, [cover, read, update])
-
-  const root = candidateRoot(state)
-  const jobs = candidateJobsOf(root)
-  if (!root || jobs.length === 0) return null
-  const tile = {
-    chosenId: cover?.id,
-    onChoose: (result: WorkflowArtifact) => update(chooseCandidate(state, result, root, items)),
+/** `asset`: the job's cover, where it is known. One that is neither in the cloud nor on this computer counts as failed. */
+async function readCoverJob(userId: string | undefined, id: string, asset?: MediaAsset): Promise<CoverJob> {
+  try {
+    if (asset && !isInCloud(asset))
+      await resolveAssetMedia({ id: asset.id, expiresAt: asset.expires_at }, userId, getDesktopBridge(), cloudApi.media)
+    const job = await cloudApi.job(id)
+    const { status, artifact_id: coverId, snapshot } = job
+    if (status === 'succeeded' && coverId) {
+      const media = asset ? { asset, expires_at: asset.expires_at } : await cloudApi.media(coverId)
+      return { cover: artifactFromMedia('cover', media, snapshot) }
+    }
+    return hasEnded(job) && status !== 'succeeded' ? { failure: jobFailureMessage(job) } : {}
+  } catch (error) {
+    if (isGone(error)) return { failure: cleanBridgeError(error, '封面已过期') }
+    throw error
   }
+}
+
+/** Reads jobs that make covers, until each has ended. */
+function useCoverJobs(jobs: readonly { id: string; asset?: MediaAsset }[]): CoverJobs {
+  const session = useSession()
+  const userId = session.user?.id
+  const found = useQueries({
+    queries: jobs.map(({ id, asset }) => ({
+      queryKey: ['cover-job', accountKey(session), id],
+      queryFn: () => readCoverJob(userId, id, asset),
+      networkMode: 'always' as const,
+      retry: false,
+      staleTime: Number.POSITIVE_INFINITY,
+      refetchInterval: ({ state: { data } }: { state: { data?: CoverJob } }) =>
+        !(data?.cover || data?.failure) && ASK_AGAIN_MS,
+    })),
+  })
+  return new Map(jobs.map(({ id }, at) => [id, found[at]?.data ?? {}]))
+}
+
+function useCandidates(): Candidate[] {
+  const { state } = useWorkflow()
+  const outputs = usePicked(useWorkspaceStore().store, ({ active }) => active?.outputs) ?? []
+  const { cover } = state.artifacts
+  const [seen, setSeen] = useState<readonly WorkflowArtifact[]>([])
+  if (cover && !seen.some(({ id }) => id === cover.id)) setSeen([cover, ...seen])
+
+  const made = useCoverJobs(coversIn(outputs).map(({ job: id, asset }) => ({ id, asset })))
+  const others = useCoverJobs(candidatesOf(state, outputs, seen, made).filter(({ making }) => making))
+  return candidatesOf(state, outputs, seen, new Map([...made, ...others]))
+}
+
+/** All covers of the present video, to choose among. */
+export function CoverCandidates() {
+  const { state, update } = useWorkflow()
+  const { items } = useCoverCatalog()
+  const { cover: present } = state.artifacts
+  const candidates = useCandidates()
+  if (candidates.every(({ id }) => id === present?.id)) return null
   return (
     <section className="cover-candidates">
       <h3>选择封面候选</h3>
-      <MediaGrid key={root.id} label="选择封面候选">
-        <Candidate {...tile} number={1} result={root} />
-        {jobs.map((job, index) => (
-          <AwaitedCandidate key={job} {...tile} number={index + 2} job={job} />
+      <MediaGrid label="选择封面候选" className="scrolls">
+        {candidates.map((candidate, index) => (
+          <CandidateCard
+            key={candidate.id}
+            {...candidate}
+            number={index + 1}
+            chosen={candidate.id === present?.id}
+            onChoose={(cover, first) => update(chooseCandidate(state, cover, first, items))}
+          />
         ))}
       </MediaGrid>
     </section>
   )
 }
 
-type TileProps = { number: number; chosenId: string | undefined; onChoose(result: WorkflowArtifact): void }
-type Outcome = { result?: WorkflowArtifact; failure?: string }
-
-function AwaitedCandidate({ job, ...tile }: TileProps & { job: string }) {
-  const [outcome, setOutcome] = useState<Outcome>({})
-  useEffect(
-    () =>
-      pollJob(job, {
-        job: cloudApi.job,
-        media: cloudApi.media,
-        status() {},
-        complete: ({ snapshot }, media) => setOutcome({ result: artifactFromMedia('cover', media, snapshot) }),
-        failed: failure => setOutcome({ failure }),
-      }),
-    [job],
-  )
-  return <Candidate {...tile} {...outcome} />
+type CardProps = Candidate & {
+  number: number
+  chosen: boolean
+  onChoose(cover: WorkflowArtifact, first: WorkflowArtifact): void
 }
 
-function Candidate({ number, result, failure, chosenId, onChoose }: TileProps & Outcome) {
-  const { source, revision, recover } = useSignedMediaUrl(result)
-  const picture = result ? (
-    <LazyPicture key={revision} src={source} alt="生成的封面候选" onError={() => void recover()} />
-  ) : (
-    <span className={failure ? 'instead small trouble' : 'instead small'} title={failure}>
-      {!failure && <Spinner />}
-      {failure ?? '正在生成…'}
+function CandidateCard({ cover, first = cover, making, failure, number, chosen, onChoose }: CardProps) {
+  const { near, watch } = useNear()
+  const { source, revision, recover, error } = useSignedMediaUrl(near ? cover : undefined)
+  const trouble = failure ?? (isGone(error) ? '封面已过期' : undefined)
+  const picture = (
+    <span ref={watch} className="picture">
+      {source && !trouble && (
+        <img key={revision} src={source} alt="生成的封面候选" draggable={false} onError={() => void recover()} />
+      )}
+      {(making || trouble) && (
+        <span className={trouble ? 'instead small trouble' : 'instead small'} title={trouble}>
+          {making && <Spinner />}
+          {trouble ?? '正在生成…'}
+        </span>
+      )}
     </span>
   )
   return (
     <MediaCard
       picture={picture}
       title={<span className="only-spoken">候选 {number}</span>}
-      chosen={result !== undefined && result.id === chosenId}
-      disabled={!result}
-      onClick={() => result && onChoose(result)}
+      chosen={chosen}
+      disabled={!cover || trouble !== undefined}
+      onClick={() => cover && first && onChoose(cover, first)}
     />
   )
 }

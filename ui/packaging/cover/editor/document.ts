@@ -1,6 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
-import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { withoutPreviewUrl } from '#ui/creation/model/templates/cover-catalog.ts'
 import {
   type CoverContent,
@@ -136,35 +135,21 @@ export const entryFields = ({ document, content }: CoverEntry, photoJob: string 
     coverPhotoJobId: photoJob,
   }) satisfies Partial<WorkflowState>
 
-/** The jobs of the other candidates from the same order. */
-export function candidateJobsOf(cover: WorkflowArtifact | undefined): string[] {
-  const jobs = cover?.snapshot.cover_candidate_jobs
-  return (Array.isArray(jobs) ? jobs : []).flatMap(job =>
-    isRecord(job) && typeof job.job_id === 'string' ? job.job_id : [],
-  )
-}
-
-/** The first of the candidates; undefined when they were made from another video. */
-export function candidateRoot(state: WorkflowState): WorkflowArtifact | undefined {
-  const { coverCandidateRoot: root = state.artifacts.cover } = state
-  return root && root.snapshot.reference_id === coverSubject(state)?.id ? root : undefined
-}
-
-/** Makes a candidate the project's cover, and restores the settings that it was ordered with. */
+/**
+ * Makes a candidate the project's cover, and restores the settings that it was ordered with. `first` is the first cover
+ * of its order.
+ */
 export function chooseCandidate(
   state: WorkflowState,
   chosen: WorkflowArtifact,
-  root: WorkflowArtifact,
+  first: WorkflowArtifact,
   templates: readonly StaticCoverTemplate[],
 ): Partial<WorkflowState> {
   const { snapshot } = chosen
   const { cover_recipe: recipe, cover_photo_job_id: photoJob } = snapshot
   const template = templates.find(({ id }) => id === recipe)
-  const text = String(snapshot.text ?? '')
   const made = recipe
     ? {
-        // A template's text is the description of the video: it must not take the place of a title for publishing.
-        title: state.title || text,
         coverRecipe: String(recipe),
         coverInputSchema: template && withoutPreviewUrl(template),
         coverAutomatic: snapshot.cover_automatic === true,
@@ -173,14 +158,16 @@ export function chooseCandidate(
         coverPhotoJobId: typeof photoJob === 'string' ? photoJob : undefined,
       }
     : {
-        title: text,
         coverRecipe: '',
         coverStyle: Number(snapshot.template),
         coverDocument: undefined,
         coverPhotoJobId: undefined,
       }
   return {
-    coverBrief: String(root.snapshot.text ?? ''),
+    // The cover's text, for a template the description of the video, must not replace a title for publishing.
+    title: state.title || String(snapshot.text ?? ''),
+    // An edited cover was ordered without a description.
+    coverBrief: first.snapshot.text === undefined ? state.coverBrief : String(first.snapshot.text),
     coverSource: normalizeCoverSource(snapshot.cover_source),
     coverImageAssets: sanitizeCoverImageAssets(snapshot.cover_image_assets),
     coverCandidateCount: snapshot.cover_candidate_count === 4 ? 4 : 1,

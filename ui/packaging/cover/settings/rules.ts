@@ -24,10 +24,8 @@ export function isPersonCustomised(state: WorkflowState): boolean {
   return Boolean(background === true || prompt || source_asset_id || state.coverPhotoJobId)
 }
 
-/** Changes the photo's settings, and dismisses the candidates that were made with the old ones. */
 const withPhoto = ({ coverDocument = plainDocument }: WorkflowState, photo: PlainRecord): Change => ({
   coverDocument: { ...coverDocument, photo },
-  coverCandidateRoot: null,
 })
 
 export const changePhoto = (state: WorkflowState, change: PlainRecord) =>
