@@ -122,6 +122,8 @@ export const resultEntries: Entries = {
   rewrite: {
     input: ({ value }) => {
       planState().rewriteText = value
+      Object.assign(currentItem() ?? {}, { heldWish: undefined })
+      document.getElementById('held-wish')?.remove()
     },
   },
   'moments-copy': {

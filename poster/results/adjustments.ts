@@ -40,10 +40,19 @@ const copyFields = (item: Item): Markup => {
     ${hasPrice && copyField('价格', 'price', price)}`
 }
 
-const rewriting = (disabled: Markup | false): Markup =>
-  html`<label class="field"><span>调整要求</span><textarea class="input" rows="3" data-input="rewrite" placeholder="商品放大一点，背景换成庭院">
-${planState().rewriteText}</textarea></label>
-  <button type="button" class="button outline sm" data-action="rewrite" ${disabled}>修改这张</button>`
+const textsApart =
+  '海报上的文字请单独改，例如“价格改成99元”；其他文字可在附加信息中添加。要改画面，请再点一次“修改这张”。'
+
+function rewriting({ heldWish }: Item, disabled: Markup | false): Markup {
+  const { rewriteText = '' } = planState()
+  const isHeld = heldWish !== undefined && heldWish === rewriteText.trim()
+  // With a label of its own it is another button to `dropSecondPresses`: a double click doesn't order.
+  const again = isHeld && html`aria-label="修改这张"`
+  return html`<label class="field"><span>调整要求</span><textarea class="input" rows="3" data-input="rewrite" placeholder="商品放大一点，背景换成庭院">
+${rewriteText}</textarea></label>
+  <button type="button" class="button outline sm" data-action="rewrite" ${again} ${disabled}>修改这张</button>
+  ${isHeld && html`<p id="held-wish" role="status">${textsApart}</p>`}`
+}
 
 const redoing = (item: Item, disabled: Markup | false): Markup | false =>
   (item.status === 'ready' || canRestore(item)) &&
@@ -94,7 +103,7 @@ function content(result: Result, item: Item): Markup {
     ${isReady ? qualitySummary(item) : item.error && html`<p class="trouble" role="status">${item.error}</p>`}
     ${!isReady && item.status !== 'running' && item.receipt?.status === 'succeeded' && html`<button type="button" class="button outline sm" data-action="reload-image">重新载入图片</button>`}
     ${isReady && isTextOurs(item) && copyFields(item)}
-    ${isReady && rewriting(disabled)}
+    ${isReady && rewriting(item, disabled)}
     ${redoing(item, disabled)}
     ${missing(result, item)}
     ${isReady && state.route === 'activity' && activityCheck(item)}

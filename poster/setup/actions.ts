@@ -28,6 +28,7 @@ import { clearError } from './controls.ts'
 import { openExtraMaterials } from './materials.ts'
 import { insertImageReference } from './remake/form.ts'
 import { remakeReferencePrompt, syncReplacementPrompt } from './remake/guidance.ts'
+import { readWish } from './wishes.ts'
 
 const segmentValues: Partial<Record<DraftField, readonly string[]>> = { ratio: posterRatios, count: ['1', '3', '5'] }
 
@@ -116,10 +117,10 @@ export const setupActions: Actions = {
   },
 }
 
-/** Matches requests like "标题改成：早安小满", which only change a text. */
-const newText = /^(标题|价格)(?:改成|改为|调整为)[:：\s]*(.+)$/
-
-/** "修改这张": applies a new title or price directly; any other request orders a new picture. */
+/**
+ * "修改这张": applies a new title or price directly; any other request orders a new picture. As that wouldn't change the
+ * texts that the page draws, wishes about them are only ordered at the second press.
+ */
 export async function rewrite(): Promise<void> {
   const scope = planState()
   const [result, item] = [current(), currentItem()]
@@ -127,9 +128,9 @@ export async function rewrite(): Promise<void> {
   if (!request) return toast('请说明希望调整什么。')
   if (!result || !item) return
 
-  const [, what, text] = newText.exec(request) ?? []
-  if (text && isTextOurs(item)) {
-    correct(item, what === '价格' ? 'price' : 'headline', text)
+  const wish = isTextOurs(item) ? readWish(request, item.baseLayers.map(({ text }) => text).join('\n')) : 'picture'
+  if (typeof wish === 'object') {
+    correct(item, wish.name, wish.text)
     item.revision += 1
     render()
     saveHistory(result, state.route, state.mode)
@@ -137,6 +138,13 @@ export async function rewrite(): Promise<void> {
   }
 
   if (scope.preparing || scope.confirming) return
+  const isHeld = wish === 'texts' && item.heldWish !== request
+  item.heldWish = isHeld ? request : undefined
+  if (isHeld) {
+    render()
+    document.getElementById('held-wish')?.scrollIntoView({ block: 'center' })
+    return
+  }
   scope.revisionPrompt = request
   await generate(true)
   // Cleared if nothing was ordered, as it would otherwise be sent with the next order.

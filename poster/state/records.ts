@@ -114,6 +114,8 @@ export type Item = {
   attachments: Layer[]
   /** The words from before the user's corrections, if there are any. */
   copyEdited?: Words
+  /** A request about texts that wasn't ordered at the first press of "修改这张". */
+  heldWish?: string
   error?: string
   previewAttempts?: number
   /** The state of the layer editor: unconfirmed layers, selection and undo history. */

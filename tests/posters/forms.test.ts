@@ -110,5 +110,16 @@ hurriedJourney(
     await frame.getByText('版本 3').waitFor()
     await posterButton(program, /^查看.*大图$/).waitFor()
     expect(orders().map(({ body }) => body?.revision)).toEqual(['', '背景换成庭院'])
+
+    // A new picture wouldn't change the texts that the page draws, so this needs a second press; a double click is one.
+    await frame.getByLabel('调整要求').fill('把文字放大一点')
+    await posterButton(program, '修改这张').dblclick()
+    await frame.getByText('海报上的文字请单独改').waitFor()
+    await frame.getByText('版本 3').waitFor()
+    expect(orders()).toHaveLength(2)
+    await pressPoster(program, '修改这张')
+    await frame.getByText('版本 4').waitFor()
+    await posterButton(program, /^查看.*大图$/).waitFor()
+    expect(orders().map(({ body }) => body?.revision)).toEqual(['', '背景换成庭院', '把文字放大一点'])
   },
 )
