@@ -88,7 +88,7 @@ export function createJobs({ api, render }: Pick<Page, 'api' | 'render'>, copyLa
         item.isLost = true
         if (item.session === state.session) return sendOrder(api, item)
         item.status = 'failed'
-        item.error = interrupted
+        item.error = item.session === undefined ? undefined : interrupted
         return
       }
       item.error = messageOf(error)

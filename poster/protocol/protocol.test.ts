@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Failure } from '#common/failure.ts'
 import type { PosterJob, PosterPlan } from '#common/posters/orders.ts'
 import type { Api } from '../host.ts'
+import type { Item, Layer } from '../state/records.ts'
 import { current, draft, markInputsChanged, planState, startState, state } from '../state/state.ts'
 import { createJobs } from './jobs.ts'
 import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
+import { previousVersion } from './versions.ts'
 
 type Call = {
   action: string
@@ -230,6 +232,59 @@ test.each<[string, (call: Call) => unknown]>([
   service.finish()
   await service.nextPoll()
   expect(service.statuses()).toEqual(['ready', 'ready', 'ready'])
+})
+
+/** Shows the first poster's previous version. */
+function turnBack(): Item {
+  const items = current()?.items ?? []
+  if (!items[0]) throw new Error('no item')
+  items[0] = previousVersion(items[0], false)
+  return items[0]
+}
+const lettering = (...texts: string[]) => texts.map(text => ({ id: 1, type: 'text', text }) as Layer)
+
+test('the way back through the versions leads round, and each keeps what the user has put on it', async () => {
+  const service = start()
+  const redo = async (...texts: string[]) => {
+    await service.generate(current() !== undefined)
+    service.finish()
+    await service.nextPoll()
+    Object.assign(current()?.items[0] ?? {}, { attachmentDraft: lettering(...texts) })
+  }
+  const look = ({ revision, attachments }: Item) => [
+    revision,
+    ...attachments.map(layer => 'text' in layer && layer.text),
+  ]
+  await redo('一')
+  await redo('一', '二')
+  expect([turnBack(), turnBack(), turnBack()].map(look)).toEqual([
+    [1, '一'],
+    [2, '一', '二'],
+    [1, '一'],
+  ])
+  await redo('三')
+  expect([turnBack(), turnBack(), turnBack()].map(look)).toEqual([
+    [1, '一'],
+    [2, '一', '二'],
+    [3, '三'],
+  ])
+  for (let time = 0; time < 5; time++) await redo()
+  expect(current()?.items[0]?.versions?.map(({ revision }) => revision)).toEqual([3, 4, 5, 6, 7])
+})
+
+test('a poster whose order got lost can be left for its earlier version, and is not ordered by coming back', async () => {
+  const service = start()
+  await service.generate()
+  service.finish()
+  await service.nextPoll()
+  service.trouble(({ action }) => action === 'refuse' && new Failure('请求超时'))
+  await service.generate(true)
+  const before = service.ordered().length
+  expect(turnBack().status).toBe('ready')
+  expect(turnBack().status).toBe('unknown')
+  await service.queryJobs()
+  expect(service.statuses()).toEqual(['failed', 'ready', 'ready'])
+  expect(service.ordered()).toHaveLength(before)
 })
 
 test('an answer about the former request is not taken for the new one', async () => {

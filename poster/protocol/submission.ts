@@ -1,12 +1,13 @@
 import { messageOf } from '#common/failure.ts'
 import type { PosterOrder, PosterPanel, PosterPlan, ProductMode } from '#common/posters/orders.ts'
 import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
-import { type Draft, limits } from '../state/scenes.ts'
+import type { Draft } from '../state/scenes.ts'
 import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { soundPanel } from './base-layers.ts'
 import { isUntraceable } from './history.ts'
 import { sendOrder } from './jobs.ts'
 import { inputsChanged, notOrdered, type Page, tasksRunning } from './page.ts'
+import { keepVersion } from './versions.ts'
 
 type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
 
@@ -65,11 +66,7 @@ function orderOf({ panel, status, order }: Item, index: number, { result, work, 
  * text edits (`copyEdited`) stay, as the new picture would come with the original text.
  */
 function prepareOrder(item: Item, order: PosterOrder, { isRedo, session }: Batch): void {
-  if (isRedo && item.status === 'ready') {
-    const { versions = [], ...version } = item
-    item.versions = [...versions, clone(version)].slice(-limits.versions)
-    item.revision += 1
-  }
+  if (isRedo && item.status === 'ready') keepVersion(item)
   const isLost = item.isLost && JSON.stringify(order) === JSON.stringify(item.order)
   Object.assign(item, {
     key: isLost ? item.key : crypto.randomUUID(),

@@ -1,32 +1,26 @@
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { api } from '../host.ts'
-import { isSameList, posterSvg } from '../layers/index.ts'
-import { correct, countStatus, generate, queryJobs, saveHistory } from '../protocol/index.ts'
+import { posterSvg } from '../layers/index.ts'
+import { correct, countStatus, followAgain, generate, queryJobs, saveHistory } from '../protocol/index.ts'
+import { nextRevision, previousVersion } from '../protocol/versions.ts'
 import type { Item, Words } from '../state/records.ts'
-import { limits, type Step } from '../state/scenes.ts'
-import { clone, current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
+import type { Step } from '../state/scenes.ts'
+import { current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
 import { markCopied } from '../state/unsaved.ts'
 import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
 import { canRestore, isMissing } from './adjustments.ts'
 import { drawSelected } from './page.ts'
 import { downloadWith, goStep, selectFirst } from './steps.ts'
 
-/** Restores the item's previous version. */
+/** "恢复上一版": also leads back to the newer versions. */
 function restoreVersion(): void {
   const [result, item, index] = [current(), currentItem(), selectedIndex()]
-  const version = item?.versions?.at(-1)
-  if (!result || !item || !version || !canRestore(item)) return
-  const { attachmentDraft: then = version.attachments } = version
-  // Its layers as they stood, which is no change that would end the choice to download the posters without them.
-  const restored = { ...clone(version), attachments: clone(then), versions: item.versions?.slice(0, -1) }
-  // Newer layers stay available through "撤销" in the editor.
-  const { attachmentDraft: later = [] } = item
-  if (later.length > 0 && !isSameList(later, then))
-    restored.layerUndo = [...(restored.layerUndo ?? []), later].slice(-limits.undoSteps)
-  result.items[index] = restored
+  if (!result || !item || !canRestore(item)) return
+  result.items[index] = previousVersion(item, isMissing(item))
   countStatus(result)
   saveHistory(result, state.route, state.mode)
   render()
+  followAgain()
 }
 
 /** Has the cloud typeset the text again over the existing picture, which is free. */
@@ -115,7 +109,7 @@ export const resultEntries: Entries = {
     change: () => {
       const [result, item] = [current(), currentItem()]
       if (!result || !item) return
-      item.revision += 1
+      item.revision = nextRevision(item)
       saveHistory(result, state.route, state.mode)
     },
   },

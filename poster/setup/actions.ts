@@ -1,5 +1,6 @@
 import { upload } from '../pictures/upload.ts'
 import { correct, generate, mayClear, refreshCapabilities, saveHistory, stopPolling } from '../protocol/index.ts'
+import { nextRevision } from '../protocol/versions.ts'
 import { isTextOurs } from '../results/adjustments.ts'
 import { type DraftField, isMaterialRole, limits, posterRatios, sceneDefaults } from '../state/scenes.ts'
 import {
@@ -131,7 +132,7 @@ export async function rewrite(): Promise<void> {
   const wish = isTextOurs(item) ? readWish(request, item.baseLayers.map(({ text }) => text).join('\n')) : 'picture'
   if (typeof wish === 'object') {
     correct(item, wish.name, wish.text)
-    item.revision += 1
+    item.revision = nextRevision(item)
     render()
     saveHistory(result, state.route, state.mode)
     return toast('文字已更新，没有调用生成模型。')

@@ -97,6 +97,15 @@ hurriedJourney('a refused redo gives the poster back, and a new title costs noth
   await pressPoster(program, '重做这张')
   await frame.getByText('版本 3').waitFor()
   await pictures(program).waitFor()
+  // Both pictures are paid for, and the button exchanges them.
+  const picture = () => pictures(program).locator('image').getAttribute('href')
+  const newer = await picture()
+  await pressPoster(program, '恢复上一版')
+  await frame.getByText('版本 2').waitFor()
+  expect(await picture()).not.toBe(newer)
+  await pressPoster(program, '恢复上一版')
+  await frame.getByText('版本 3').waitFor()
+  expect(await picture()).toBe(newer)
   expect(paid(program)).toBe(2)
 
   await frame.getByLabel('调整要求').fill('背景换成庭院')
