@@ -87,6 +87,8 @@ export type RemoteMethods = {
   'session/rename': [{ sessionId: string; title: string }, { title: string }]
   'session/pin': [{ sessionId: string; pinned: boolean }, object]
   'session/archive': [{ sessionId: string }, object]
+  /** Where the conversation's files are. */
+  'session/folder': [{ sessionId: string }, { path: string }]
   'workspace/initializeDefault': [object, { workspace: { workspaceId: string } }]
   'workspace/list': [object, { items: { workspaceId: string; name: string }[] }]
   'workspace/add': [{ path: string }, { workspaceId: string }]

@@ -136,6 +136,7 @@ export async function startChatHost() {
     },
     'session/cancel': () => ({}),
     'session/archive': () => ({}),
+    'session/folder': () => ({ path: 'D:\\小满面包房\\资料' }),
     'session/draft': ({ sessionId, draft }) => {
       if (draft !== undefined) drafts.set(sessionId, draft)
       return { draft: drafts.get(sessionId) ?? '' }

@@ -472,6 +472,7 @@ test('a message that waits for its file is sent while another conversation is op
   await open('促销方案')
   await page.getByRole('button', { name: '管理“进货清单”' }).click()
   await page.getByRole('menuitem', { name: '移除' }).click()
+  await page.getByText('D:\\小满面包房\\资料').waitFor()
   await page.getByRole('button', { name: '移除', exact: true }).click()
   await page.getByRole('button', { name: '进货清单', exact: true }).waitFor({ state: 'detached' })
 

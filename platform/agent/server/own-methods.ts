@@ -89,6 +89,7 @@ export function ownMethods({
       await workspaceController.archive(sessionId)
       return {}
     },
+    'session/folder': async ({ sessionId }) => ({ path: (await store.load(sessionId)).workspace }),
     'workspace/initializeDefault': () => workspaceController.initializeDefault(),
     'workspace/list': () => ({ items: workspaces.list() }),
     'workspace/add': ({ path }) => workspaceController.add(path),

@@ -154,6 +154,7 @@ test('what a skill saves where it is told to is a skill, also from a folder of t
   const path = join(host.home, 'pack')
   const { workspaceId } = await host.call('workspace/add', { path })
   await host.call('session/create', { sessionId: 'elsewhere', workspaceId, agentPreset: 'standard' })
+  expect(await host.call('session/folder', { sessionId: 'elsewhere' })).toEqual({ path })
   const [text = ''] = await use('elsewhere', [['skill', { name: 'stock' }]])
   const [, folder = ''] = /用户自己的技能放在：(.+)/.exec(text) ?? []
   for (const [id, step] of [

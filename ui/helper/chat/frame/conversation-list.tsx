@@ -12,6 +12,16 @@ import { focusComposer } from '../composer/composer.tsx'
 import { Slot } from '../services/slots.tsx'
 import { useConversations, usePage } from '../services/use-page.ts'
 
+type Removal = { row: SessionRow; folder: string }
+
+const RemovalText = ({ row, folder }: Removal) => (
+  <>
+    “{row.projections.values.title}”会从列表里移走，做好的文件仍然保留{folder ? '在电脑的这个文件夹里：' : '。'}
+    <br />
+    {folder}
+  </>
+)
+
 /** The list of conversations; on a narrow page, a drawer. */
 export function ConversationList() {
   const { conversations, panes } = usePage()
@@ -19,7 +29,7 @@ export function ConversationList() {
   const rows = useConversations(state => state.rows)
   const activeId = useConversations(state => state.activeId)
   const [renaming, setRenaming] = useState<SessionRow | null>(null)
-  const [removing, setRemoving] = useState<SessionRow | null>(null)
+  const [removing, setRemoving] = useState<Removal | null>(null)
   const [busy, setBusy] = useState(false)
 
   const groups = useMemo(
@@ -36,11 +46,13 @@ export function ConversationList() {
     // Focuses the composer also when the blank conversation was already open.
     conversations.begin().then(focusComposer, toastFailure)
   }
+  const askToRemove = async (row: SessionRow) =>
+    setRemoving({ row, folder: await conversations.folderOf(row.sessionId) })
   const remove = async () => {
     if (!removing) return
     setBusy(true)
     try {
-      await conversations.remove(removing.sessionId)
+      await conversations.remove(removing.row.sessionId)
       setRemoving(null)
     } catch (failure) {
       toastFailure(failure)
@@ -68,7 +80,7 @@ export function ConversationList() {
                 row={row}
                 isOpen={row.sessionId === activeId}
                 onRename={setRenaming}
-                onRemove={setRemoving}
+                onRemove={askToRemove}
               />
             ))}
           </section>
@@ -84,7 +96,7 @@ export function ConversationList() {
       <ConfirmDialog
         open={removing !== null}
         title="移除这段对话？"
-        text={`“${removing?.projections.values.title ?? ''}”会从列表里移走，做好的文件仍然保留。`}
+        text={removing && <RemovalText {...removing} />}
         confirmLabel="移除"
         destructive
         busy={busy}

@@ -213,6 +213,12 @@ export function createConversations(remote: Remote, unsent: Unsent, drafts: Draf
       await remote.ask('session/rename', { sessionId, title })
     },
     pin: (sessionId: string, pinned: boolean) => remote.ask('session/pin', { sessionId, pinned }),
+    /** The folder with a conversation's files; empty if its log can't be read. */
+    folderOf: (sessionId: string) =>
+      remote.ask('session/folder', { sessionId }).then(
+        ({ path }) => path,
+        () => '',
+      ),
     /** Archives a conversation; its files stay on the disk. */
     async remove(sessionId: string) {
       await remote.ask('session/archive', { sessionId })
