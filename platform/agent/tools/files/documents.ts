@@ -79,7 +79,18 @@ const formula = /^=[-+\s(]*(?:[A-Z][A-Z\d.]*\(|(?:[^\s=!]+!)?\$?[A-Z]{1,3}\$?\d+
 function typed(text: string): { value: string | number; format?: string } {
   const trimmed = text.trim()
   const [, whole, decimals = '', percent] = number.exec(trimmed) ?? []
-  if (whole === undefined || `${whole}${decimals}`.replace(/^-?0*/, '').length > 15) return { value: text }
+  if (whole === undefined) return { value: text }
+  const surplus = `${whole}${decimals}`.replace(/^-?0*/, '').length - 15
+  if (surplus > 0) {
+    // A share that a script has computed, such as 0.23076923076923078: office programs keep fifteen digits.
+    const kept = Math.min(decimals.length - surplus, 100)
+    if (kept <= 0) return { value: text }
+    return typed(
+      `${Number(`${whole}.${decimals}`)
+        .toFixed(kept)
+        .replace(/\.?0+$/, '')}${percent}`,
+    )
+  }
   const value = Number(percent ? `${trimmed.slice(0, -1)}e-2` : trimmed)
   // Without a format, office programs round off what has more than eleven characters, or show it as 6.9E+12.
   const isShort = trimmed.length <= 11 && (value === 0 || Math.abs(value) >= 0.0001)
