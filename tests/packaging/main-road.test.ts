@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import type { CreationProject } from '#common/creation/projects.ts'
 import { ffmpeg } from '#platform/cloud/studio/cutter.ts'
 import { untilDraftsKept } from '../support/drafts.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
@@ -104,6 +105,29 @@ hurriedJourney('from a script to the finished work, with a power cut on the way'
   await page.waitForURL(/#\/$/)
   await link(program, '我的作品').click()
   await page.getByRole('img', { name: '作品封面' }).waitFor()
+
+  // Weeks later the cloud has deleted the original.
+  const projects = (await program.call('cloudRequest', {
+    method: 'GET',
+    path: '/v1/creation/projects',
+  })) as CreationProject[]
+  cloud.order({ do: 'expire', id: projects.find(({ source }) => source)?.source?.id ?? '' })
+  const reopen = async () => {
+    await link(program, '我的作品').click()
+    await press(program, /^重新编辑/)
+    await program.page.waitForURL(/publish|copy/)
+    await goTo(program, '封面设计')
+    await link(program, '满意，前往发布').click()
+    await expect.poll(() => button(program, '完成作品').isEnabled()).toBe(true)
+  }
+  await program.restart()
+  await reopen()
+  await expect.poll(() => button(program, '复制信息去发布').isEnabled()).toBe(true)
+  // On another computer nothing is known of the settings.
+  await program.kill({ browser: true })
+  renameSync(program.userData, join(program.home, 'first computer'))
+  await program.startAgain()
+  await reopen()
   expect(cloud.counts.chargesByKind).toEqual({ voice: 1, avatar: 1, effects: 2, title: 1, cover: 1 })
 })
 

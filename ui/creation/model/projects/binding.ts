@@ -4,7 +4,7 @@ import { videoIntentOf } from '../form/intents.ts'
 import { filmedIdea } from '../form/prompts.ts'
 import { invalidateEffects } from '../workflow/effects.ts'
 import { invalidate } from '../workflow/invalidation.ts'
-import { exchangePackaging } from '../workflow/other-videos.ts'
+import { exchangePackaging, packagedSources } from '../workflow/other-videos.ts'
 import { separateSounds, switchSound } from '../workflow/source-sound.ts'
 import {
   type ArtifactKind,
@@ -102,6 +102,15 @@ function jobOfSource({ pendingJobs }: WorkflowState, { source, outputs }: Creati
   return avatar && source?.available !== false && outputs.some(isIt) ? { avatar } : {}
 }
 
+/**
+ * What has to be looked for when a source is new here: it may have been packaged on another computer. Heartfelt projects
+ * find their videos by themselves.
+ */
+function unsoughtResults(state: WorkflowState, { mode, source, outputs }: CreationProject): WorkflowState['unsought'] {
+  if (mode === 'heartfelt' || !source || packagedSources(state).includes(source.id)) return undefined
+  return (['video', 'cover'] as const).filter(kind => outputs.some(({ role }) => role === kind))
+}
+
 /** Whether the project has changed since it was merged into the workflow. */
 export const projectNeedsMerge = (state: WorkflowState, project: CreationProject) =>
   state.projectId !== project.id ||
@@ -126,6 +135,7 @@ export function mergeProjectIntoWorkflow(stored: WorkflowState, project: Creatio
     : state
   const bound = {
     ...base,
+    ...(changed && { unsought: unsoughtResults(state, project) }),
     projectId,
     creationMode,
     sourceRevision,

@@ -8,27 +8,21 @@ import { sameCoverRequest } from '../templates/cover-requests.ts'
 import { standardManifest } from '../templates/standard-requests.ts'
 import { projectRef, type WorkflowState } from '../workflow/state.ts'
 
-type Candidate = {
+type Finished = {
   project: CreationProject
   state: WorkflowState
   output: ProjectOutput
   job: GenerationJob
-  /** The request that the workflow would order now. */
-  request: GenerationRequest
 }
+/** `request`: what the workflow would order now. */
+type Candidate = Finished & { request: GenerationRequest }
 
-/**
- * Whether the workflow lacks this output and the job made it from the same video. The revision in the job's request is
- * ignored: it grows whenever the user switches between videos.
- */
-function belongs({ project, state, output, job, request }: Candidate, role: 'video' | 'cover', subject?: string) {
-  const { id, source_revision: revision } = project
+/** Whether the workflow lacks this output of its project, which the job has made. */
+export function isLost({ project, state, output, job }: Finished, role: 'video' | 'cover'): boolean {
   const { asset } = output
-  const names = (body: PlainRecord) => body.project_id === id && body.reference_id === subject
   return (
-    subject !== undefined &&
-    state.projectId === id &&
-    state.sourceRevision === revision &&
+    state.projectId === project.id &&
+    state.sourceRevision === project.source_revision &&
     state.pendingJobs[role === 'video' ? 'effects' : 'cover'] === undefined &&
     state.artifacts[role] === undefined &&
     output.role === role &&
@@ -39,8 +33,21 @@ function belongs({ project, state, output, job, request }: Candidate, role: 'vid
     job.status === 'succeeded' &&
     job.artifact_id === asset.id &&
     isRecord(job.snapshot) &&
-    names(request) &&
-    names(job.snapshot)
+    job.snapshot.project_id === project.id
+  )
+}
+
+/**
+ * Whether the workflow lacks this output and the job made it from the same video. The revision in the job's request is
+ * ignored: it grows whenever the user switches between videos.
+ */
+function belongs(candidate: Candidate, role: 'video' | 'cover', subject?: string) {
+  const { project, job, request } = candidate
+  return (
+    subject !== undefined &&
+    isLost(candidate, role) &&
+    request.project_id === project.id &&
+    [request, job.snapshot].every(({ reference_id }) => reference_id === subject)
   )
 }
 

@@ -1,5 +1,12 @@
 import { isId, isRecord, isWhole, type PlainRecord } from '#common/checks.ts'
-import { type CoverContent, sanitizeCoverContent } from '../templates/cover-requests.ts'
+import type { StaticCoverTemplate } from '#common/creation/templates.ts'
+import { withoutPreviewUrl } from '../templates/cover-catalog.ts'
+import {
+  type CoverContent,
+  normalizeCoverSource,
+  sanitizeCoverContent,
+  sanitizeCoverImageAssets,
+} from '../templates/cover-requests.ts'
 import type { CoverDocument, WorkflowState } from './state.ts'
 
 /** The settings of the cover. */
@@ -71,6 +78,29 @@ export function coverDocumentForRequest({
   const parsed = parseCoverDocument(document)
   const { blur, darken } = parsed?.photo ?? {}
   return parsed && { ...parsed, photo: { blur: blur === true, darken: darken === true } }
+}
+
+/** The settings that a cover was ordered with. `templates` are those of the cloud. */
+export function coverOrderFields(snapshot: PlainRecord, templates: readonly StaticCoverTemplate[]) {
+  const { cover_recipe: recipe, cover_photo_job_id: photoJob, template: style } = snapshot
+  const template = templates.find(({ id }) => id === recipe)
+  const made: Partial<WorkflowState> = recipe
+    ? {
+        coverRecipe: String(recipe),
+        coverInputSchema: template && withoutPreviewUrl(template),
+        coverAutomatic: snapshot.cover_automatic === true,
+        coverContent: sanitizeCoverContent(snapshot.cover_content),
+        coverDocument: parseCoverDocument(snapshot.cover_document),
+        coverPhotoJobId: typeof photoJob === 'string' ? photoJob : undefined,
+      }
+    : { coverRecipe: '', coverStyle: Number(style), coverDocument: undefined, coverPhotoJobId: undefined }
+  return {
+    coverSource: normalizeCoverSource(snapshot.cover_source),
+    coverImageAssets: sanitizeCoverImageAssets(snapshot.cover_image_assets),
+    coverCandidateCount: snapshot.cover_candidate_count === 4 ? 4 : 1,
+    ...made,
+    ...coverResultFields(snapshot),
+  } satisfies Partial<WorkflowState>
 }
 
 /** The final cover settings of a job whose texts or photo were chosen by the cloud. */

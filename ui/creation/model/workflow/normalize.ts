@@ -124,6 +124,7 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
     coverImageAssets: sanitizeCoverImageAssets(stored.coverImageAssets),
     coverSource: hasFramedCover ? normalizeCoverSource(stored.coverSource) : automaticCoverSource(),
     coverInputSchema: parseStoredCoverSchema(stored.coverInputSchema),
+    unsought: Array.isArray(stored.unsought) ? stored.unsought : undefined,
     otherVideos: otherVideosOf(base, stored.otherVideos),
   }
 }

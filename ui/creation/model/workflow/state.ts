@@ -188,6 +188,8 @@ export type WorkflowState = CopyOrigin & {
   pendingJobs: PendingJobs
   /** The error of a step's last order, until the next one. That of the effects is `effectsError`. */
   orderErrors?: Readonly<Partial<Record<GenerationKind, string>>>
+  /** What has yet to be looked for among the results of a source that was made elsewhere (`createOutputRecovery`). */
+  unsought?: readonly ('video' | 'cover')[]
   /**
    * The stored packaging of earlier source videos, by their ids (`exchangePackaging`), of videos whose own sound was
    * switched since (`switchSound`). In a heartfelt project title and cover settings by their texts (`withHeartfeltCopy`),

@@ -1,9 +1,11 @@
 import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
-import type { MediaLink } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
 import { follow } from '#common/waiting.ts'
 import { canRecoverCoverOutput, canRecoverVideoOutput, orderOf } from '../../model/projects/recovery.ts'
-import { artifactFromMedia, type WorkflowArtifact, type WorkflowState } from '../../model/workflow/state.ts'
+import { artifactFromMedia, sourceVideoArtifact, type WorkflowState } from '../../model/workflow/state.ts'
+import { type NewestNeeds, newestOutput } from './newest-outputs.ts'
+
+type Search = { question: string; run(): Promise<void> }
 
 const roles = {
   video: { step: 'effects', fits: canRecoverVideoOutput },
@@ -11,27 +13,27 @@ const roles = {
 } as const
 type Role = keyof typeof roles
 
-/** The pause between two attempts to read the project. */
+/** The pause between two attempts to read the project or its newest results. */
 const REFRESH_MS = 5000
 
 export type RecoveryNeeds = {
-  cloud: {
+  cloud: NewestNeeds['cloud'] & {
     job(id: string): Promise<GenerationJob>
-    media(id: string): Promise<MediaLink>
     /** Replaces the cloud's ids of uploaded media by their local ones. */
     localizeMedia<Value>(value: Value): Promise<Value>
   }
   read(): { state: WorkflowState; project: CreationProject | null }
   /** Reads the project again, with the results that it has by now. */
   refreshProject(): Promise<unknown>
-  found(role: Role, artifact: WorkflowArtifact): void
+  update(change: (state: WorkflowState) => WorkflowState): void
 }
 
 /**
  * Recovers a paid video or cover that the project has and the workflow lacks, if it matches what the workflow would
- * order now. `look` is called after every change; a search is cancelled when its request has changed.
+ * order now. For a source from another computer it takes the newest one. `look` is called after every change; a search is
+ * cancelled when what it looks for has changed.
  */
-export function createOutputRecovery({ cloud, read, refreshProject, found }: RecoveryNeeds) {
+export function createOutputRecovery({ cloud, read, refreshProject, update }: RecoveryNeeds) {
   const questions: Partial<Record<Role, string>> = {}
   const searches: Partial<Record<Role, Promise<void>>> = {}
   /** Cache of finished jobs, which every change of a setting would read again. */
@@ -74,7 +76,9 @@ export function createOutputRecovery({ cloud, read, refreshProject, found }: Rec
         const named = { ...job, snapshot: { ...job.snapshot, pip: made } }
         if (!roles[role].fits({ project, state, output, job: named, request: { ...request, pip: ordered } })) continue
         const media = await cloud.media(output.asset.id)
-        if (isAsked() && media.asset.id === output.asset.id) found(role, artifactFromMedia(role, media, job.snapshot))
+        const artifact = artifactFromMedia(role, media, job.snapshot)
+        if (isAsked() && media.asset.id === output.asset.id)
+          update(current => ({ ...current, artifacts: { ...current.artifacts, [role]: artifact } }))
         return
       } catch {
         // Ignored: the next output may match.
@@ -82,16 +86,45 @@ export function createOutputRecovery({ cloud, read, refreshProject, found }: Rec
     }
   }
 
+  /** The search for what the workflow would order now. */
+  function matching(role: Role, { state, project }: ReturnType<typeof read>): Search | undefined {
+    const outputs = (project?.outputs ?? []).filter(output => output.role === role && output.job_id)
+    const request = outputs.length > 0 ? orderOf(roles[role].step, state) : undefined
+    if (!request) return undefined
+    const question = JSON.stringify([request, outputs.map(({ job_id, asset }) => [job_id, asset.id])])
+    return { question, run: () => search(role, outputs, request, question) }
+  }
+
+  const withoutUnsought = (state: WorkflowState, role: Role): WorkflowState => ({
+    ...state,
+    unsought: state.unsought?.filter(each => each !== role),
+  })
+
+  /** The search for the newest result of a source from another computer. It goes on until the cloud can be reached. */
+  function newest(role: Role, state: WorkflowState): Search | undefined {
+    const sourceId = sourceVideoArtifact(state)?.id
+    if (!sourceId) return undefined
+    const question = `newest of ${sourceId}`
+    const isAsked = () => questions[role] === question
+    const take = async () => {
+      const change = isAsked() && (await newestOutput({ cloud, jobOf, read }, role, sourceId))
+      if (change && isAsked()) update(current => withoutUnsought(change(current), role))
+    }
+    const patience = Number.POSITIVE_INFINITY
+    return { question, run: () => follow({ read: take, ended: () => true, everyMs: REFRESH_MS, patience }) }
+  }
+
   function lookFor(role: Role): void {
     const { state, project } = read()
-    const { step } = roles[role]
-    const isMissing = !state.artifacts[role] && !state.pendingJobs[step]
-    const outputs = isMissing ? (project?.outputs ?? []).filter(output => output.role === role && output.job_id) : []
-    const request = outputs.length > 0 ? orderOf(step, state) : undefined
-    const question = request && JSON.stringify([request, outputs.map(({ job_id, asset }) => [job_id, asset.id])])
-    if (question === questions[role]) return
-    questions[role] = question
-    searches[role] = request && question ? search(role, outputs, request, question) : undefined
+    const isMissing = !state.artifacts[role] && !state.pendingJobs[roles[role].step]
+    const isUnsought = state.unsought?.includes(role)
+    const wanted = isMissing ? (isUnsought ? newest(role, state) : matching(role, { state, project })) : undefined
+    if (wanted?.question !== questions[role]) {
+      questions[role] = wanted?.question
+      searches[role] = wanted?.run()
+    }
+    // The user has made or ordered one here.
+    if (isUnsought && !isMissing) update(current => withoutUnsought(current, role))
   }
 
   return {

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { storageKeys } from '../../model/projects/storage.ts'
-import { effectsJobBody } from '../../model/requests/bodies.ts'
+import { coverJobBody, effectsJobBody } from '../../model/requests/bodies.ts'
 import { editCopy, replaceCopy } from '../../model/workflow/changes.ts'
 import { artifact, artifactId, fullState, idOf, projectOf } from '../../model/workflow/fixture.ts'
 import type { WorkflowState } from '../../model/workflow/state.ts'
@@ -29,6 +29,7 @@ function workflowWith(project: CreationProject | null, more: Partial<WorkflowNee
       job: async () => Promise.reject(new Error('offline')),
       media: async () => Promise.reject(new Error('offline')),
       localizeMedia: async value => value,
+      staticCoverTemplates: async () => [],
     },
     refreshProject: async () => {},
     voice: { draft: async () => ({ version: 0 }), saveDraft: async () => ({ version: 1 }) },
@@ -159,6 +160,7 @@ test.each<[string, object, boolean]>([
   const cloud: WorkflowNeeds['cloud'] = {
     job: async () => made,
     media: async () => ({ asset, url: 'https://signed' }),
+    staticCoverTemplates: async () => [],
     localizeMedia: async value => JSON.parse(JSON.stringify(value ?? null).replaceAll(idOf('8'), local)),
   }
   const { read } = workflowWith(projectWith(state, { outputs: [output] }), { cloud })
@@ -171,6 +173,7 @@ const cloudWith = (snapshot: GenerationJob['snapshot']): WorkflowNeeds['cloud'] 
   job: async () => ({ id: job, kind: 'effects', status: 'succeeded', artifact_id: asset.id, snapshot }),
   media: async () => ({ asset, url: 'https://signed' }),
   localizeMedia: async value => value,
+  staticCoverTemplates: async () => [],
 })
 
 test('a film that was made since the project was opened is found again, too, after the network has failed', async () => {
@@ -187,6 +190,51 @@ test('a film that was made since the project was opened is found again, too, aft
   setArtifact('video')
   await vi.advanceTimersByTimeAsync(0)
   expect(read().artifacts.video?.id).toBe(asset.id)
+})
+
+test('a source from another computer has its newest film and cover, whatever their settings', async () => {
+  vi.useFakeTimers()
+  const there = fullState({ coverStyle: 12, title: '新茶上市 #茶' })
+  const ofOther = { reference_id: idOf('f9') }
+  const film = { ...effectsJobBody({ ...there, pip: false, styleEnabled: false }), bgm_volume: 0.7 }
+  const remix = { ...film, remix: true, reference_id: idOf('1') }
+  const made: [role: 'video' | 'cover', snapshot: GenerationJob['snapshot']][] = [
+    ['video', film],
+    ['video', remix],
+    ['video', { ...film, ...ofOther }],
+    ['cover', coverJobBody(there)],
+    ['cover', { ...coverJobBody(there), ...ofOther }],
+  ]
+  /** Results and their jobs have the same ids, in the order of their making. */
+  const outputs = made.map(([role], at) => {
+    const id = idOf(String(at + 1))
+    return { role, source_revision: 2, job_id: id, asset: { id, kind: role, name: '', created_at: at } }
+  })
+  const assetOf = (id: string) => outputs[Number(id[0]) - 1]?.asset ?? asset
+  const job = vi.fn(
+    async (id: string): Promise<GenerationJob> => ({
+      id,
+      kind: assetOf(id).kind === 'cover' ? 'cover' : 'effects',
+      status: 'succeeded',
+      artifact_id: id,
+      snapshot: made[Number(id[0]) - 1]?.[1] ?? {},
+    }),
+  )
+  job.mockRejectedValueOnce(new Error('offline')).mockRejectedValueOnce(new Error('offline'))
+  const cloud = { ...cloudWith({}), job, media: async (id: string) => ({ asset: assetOf(id), url: 'https://signed' }) }
+  const project = projectOf({ outputs })
+  const { read, followProject } = workflowWith(project, { cloud })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(read()).toMatchObject({
+    artifacts: { video: { id: idOf('2') }, cover: { id: idOf('4') } },
+    coverStyle: 12,
+    title: '新茶上市',
+  })
+  // Another film was made there since.
+  const source = { id: ofOther.reference_id, kind: 'video', name: '', created_at: 9 }
+  followProject({ ...project, source, source_revision: 3 })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(read()).toMatchObject({ artifacts: { video: { id: idOf('3') }, cover: { id: idOf('5') } }, unsought: [] })
 })
 
 test('a search for a lost video brings nothing once the settings have changed', async () => {

@@ -162,7 +162,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
         cloud: needs.cloud,
         read: () => ({ state: read(), project }),
         refreshProject: needs.refreshProject,
-        found: (kind, artifact) => operations.setArtifact(kind, artifact),
+        update: change => operations.update(change),
       }),
       keepMedia: mode === 'digital' ? createMediaKeeper({ userId: user, bridge, sayIncomplete }) : undefined,
     }

@@ -1,17 +1,11 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { withoutPreviewUrl } from '#ui/creation/model/templates/cover-catalog.ts'
-import {
-  type CoverContent,
-  normalizeCoverSource,
-  sanitizeCoverContent,
-  sanitizeCoverImageAssets,
-} from '#ui/creation/model/templates/cover-requests.ts'
+import { type CoverContent, sanitizeCoverImageAssets } from '#ui/creation/model/templates/cover-requests.ts'
 import {
   type CoverEditorDocument,
   coverDocumentForRequest,
-  coverResultFields,
-  parseCoverDocument,
+  coverOrderFields,
 } from '#ui/creation/model/workflow/cover-document.ts'
 import type { CoverDocument, WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { plainDocument } from '../rules.ts'
@@ -146,33 +140,12 @@ export function chooseCandidate(
   templates: readonly StaticCoverTemplate[],
 ): Partial<WorkflowState> {
   const { snapshot } = chosen
-  const { cover_recipe: recipe, cover_photo_job_id: photoJob } = snapshot
-  const template = templates.find(({ id }) => id === recipe)
-  const made = recipe
-    ? {
-        coverRecipe: String(recipe),
-        coverInputSchema: template && withoutPreviewUrl(template),
-        coverAutomatic: snapshot.cover_automatic === true,
-        coverContent: sanitizeCoverContent(snapshot.cover_content),
-        coverDocument: parseCoverDocument(snapshot.cover_document),
-        coverPhotoJobId: typeof photoJob === 'string' ? photoJob : undefined,
-      }
-    : {
-        coverRecipe: '',
-        coverStyle: Number(snapshot.template),
-        coverDocument: undefined,
-        coverPhotoJobId: undefined,
-      }
   return {
     // The cover's text, for a template the description of the video, must not replace a title for publishing.
     title: state.title || String(snapshot.text ?? ''),
     // An edited cover was ordered without a description.
     coverBrief: first.snapshot.text === undefined ? state.coverBrief : String(first.snapshot.text),
-    coverSource: normalizeCoverSource(snapshot.cover_source),
-    coverImageAssets: sanitizeCoverImageAssets(snapshot.cover_image_assets),
-    coverCandidateCount: snapshot.cover_candidate_count === 4 ? 4 : 1,
-    ...made,
-    ...coverResultFields(snapshot),
+    ...coverOrderFields(snapshot, templates),
     artifacts: { ...state.artifacts, cover: chosen },
   }
 }
