@@ -15,6 +15,15 @@ import type { PosterPlace } from './places.ts'
 /** Marks the messages of this channel. */
 const channel = 'morvia-poster-frame'
 
+/** Something that the user must learn wherever he is. */
+export type PosterNotice = {
+  text: string
+  /** The posters concerned, such as "活动海报". */
+  about: string
+  /** The page itself says it at the place that it shows. */
+  isShown: boolean
+}
+
 export type PageMessage =
   | { type: 'ready' }
   /** The page has navigated. `from`: the last place that the host knew of, or null. */
@@ -22,8 +31,7 @@ export type PageMessage =
   | { type: 'request'; id: string; args: { action: string; [argument: string]: unknown } }
   /** The user wants to see the image library. `category`: of the pictures that he is looking for, or `all`. */
   | { type: 'open-library'; category: string }
-  /** Something that the user must learn wherever he is. `isShown`: the page also says it where it stands. */
-  | { type: 'notice'; text: string; isShown: boolean }
+  | ({ type: 'notice' } & PosterNotice)
 
 export type HostMessage =
   | ({ type: 'route' } & PosterPlace)

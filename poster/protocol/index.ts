@@ -24,7 +24,7 @@ const page: Page = {
   api,
   render,
   toast,
-  notify: (text, isShown) => tellHost({ type: 'notice', text, isShown }),
+  notify: notice => tellHost({ type: 'notice', ...notice }),
   closeDrawer,
   ask,
   showAlert: () => document.querySelector('[role="alert"]')?.scrollIntoView({ block: 'center' }),

@@ -1,4 +1,8 @@
+import type { PosterNotice } from '#common/posters/frame.ts'
+import type { PosterScene } from '#common/posters/places.ts'
 import type { Api } from '../host.ts'
+import { sceneTitles } from '../state/scenes.ts'
+import { key, state } from '../state/state.ts'
 import type { Question } from '../view/index.ts'
 
 /** The dependencies of planning and ordering, which unit tests replace. */
@@ -6,8 +10,8 @@ export type Page = {
   api: Api
   render(): void
   toast(message: string): void
-  /** Shows a message in the window, over any screen, unless the user sees it on the page: `isShown`. */
-  notify(message: string, isShown: boolean): void
+  /** Shows a notice in the window, over any screen, unless the user already sees it on the page. */
+  notify(notice: PosterNotice): void
   closeDrawer(): void
   /** Resolves to whether the user agrees. */
   ask(question: Question): Promise<boolean>
@@ -22,3 +26,9 @@ export const tasksRunning = '本次任务仍在处理中。'
 export const interrupted = '登录中断过，海报还没有提交，请再次点击生成。'
 export const inputsChanged = '资料已变更，请重新生成。'
 export const notOrdered = '准备期间您转到了其他海报，这次没有生成，请重新生成。'
+
+/** Tells the user why nothing was ordered: the form of these posters says it, too, but he may be elsewhere by now. */
+export function tellFailure({ notify }: Pick<Page, 'notify'>, work: string, text: string): void {
+  const [scene] = work.split('-') as [PosterScene]
+  notify({ text, about: sceneTitles[scene], isShown: key() === work && state.step === 1 })
+}

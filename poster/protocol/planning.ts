@@ -8,7 +8,7 @@ import { current, draft, hasOwnCaption, key, planState, state } from '../state/s
 import { ownWorkOn } from '../state/unsaved.ts'
 import { briefBody, validate } from './brief.ts'
 import { mayClear } from './clearing.ts'
-import { inputsChanged, interrupted, notOrdered, type Page, stillRunning } from './page.ts'
+import { inputsChanged, interrupted, notOrdered, type Page, stillRunning, tellFailure } from './page.ts'
 
 const notPrepared = '生成准备失败，请重试。'
 
@@ -98,18 +98,13 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     }
   }
 
-  /** Tells the user why nothing was ordered: the form says it, too, but he may be elsewhere by now. */
-  function tellFailure({ error, planUnknown }: PlanScope, work: string): void {
-    if (error && !planUnknown) page.notify(error, key() === work && state.step === 1)
-  }
-
   /** Orders the plan, unless the session was interrupted after the press: then the plan waits for another one. */
   async function order(scope: PlanScope, session: number): Promise<void> {
     if (session !== state.session) {
       scope.error = interrupted
       state.step = 1
       render()
-      return tellFailure(scope, key())
+      return tellFailure(page, key(), interrupted)
     }
     scope.pendingPlan = scope.freshPlan
     scope.freshPlan = undefined
@@ -129,7 +124,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
       if (isPlanned && !isUsable) scope.error = notOrdered
       if (key() === work) render()
       if (isUsable) await order(scope, attempt.session)
-      else tellFailure(scope, work)
+      else if (scope.error && !scope.planUnknown) tellFailure(page, work, scope.error)
     }
   }
 
@@ -180,7 +175,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     if (key() === work && !isUsable && state.step === 2) state.step = 1
     render()
     if (isUsable) return order(scope, session)
-    tellFailure(scope, work)
     if (scope.planUnknown) void follow(attempt)
+    else tellFailure(page, work, scope.error)
   }
 }

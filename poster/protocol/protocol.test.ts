@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Failure } from '#common/failure.ts'
+import type { PosterNotice } from '#common/posters/frame.ts'
 import type { PosterJob, PosterPlan } from '#common/posters/orders.ts'
 import type { Api } from '../host.ts'
 import type { Item, Layer } from '../state/records.ts'
@@ -59,7 +60,7 @@ function start() {
     api: answer as unknown as Api,
     render: () => {},
     toast: (message: string) => void notices.push(message),
-    notify: (message: string, isShown: boolean) => void (isShown || notices.push(message)),
+    notify: ({ text, isShown }: PosterNotice) => void (isShown || notices.push(text)),
     closeDrawer: () => {},
     ask: async ({ title }: { title: string }) => (await trouble({ action: 'ask', key: title })) !== false,
     showAlert: () => {},

@@ -6,7 +6,7 @@ import { clone, current, draft, key, planState, selectedIndex, state } from '../
 import { soundPanel } from './base-layers.ts'
 import { isUntraceable } from './history.ts'
 import { sendOrder } from './jobs.ts'
-import { inputsChanged, notOrdered, type Page, tasksRunning } from './page.ts'
+import { inputsChanged, notOrdered, type Page, tasksRunning, tellFailure } from './page.ts'
 import { keepVersion } from './versions.ts'
 
 type CopyLayers = (panel: PosterPanel, fields: Draft) => TextLayer[]
@@ -99,12 +99,11 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
 
   function giveUp(scope: PlanScope, work: string, error: unknown): void {
     scope.error = messageOf(error)
-    const isHere = key() === work
-    if (isHere) {
+    if (key() === work) {
       state.step = current() ? 2 : 1
       render()
     }
-    page.notify(scope.error, isHere && state.step === 1)
+    tellFailure(page, work, scope.error)
   }
 
   /**

@@ -72,7 +72,7 @@ function createPosterPage(owner: SessionScope | null, onEnd: () => void) {
       case 'open-library':
         return screen?.openLibrary(message.category)
       case 'notice':
-        return void ((screen && message.isShown) || toast.warning(message.text))
+        return void ((screen && message.isShown) || toast.warning(message.text, { description: message.about }))
       case 'position': {
         const moved = posterPlaceOf(message.args)
         // Ignored if the user has just navigated elsewhere: the page will follow that navigation.
