@@ -254,6 +254,24 @@ test('a voice of a description is ordered once, heard and kept', async () => {
   )
 })
 
+test('of several voices each is saved under its own name, unless the user types another', async () => {
+  const { cloud, open, storage } = machine()
+  const saving = vi.spyOn(cloud.api, 'saveCandidate')
+  const job = { id: id('f'), status: 'succeeded' }
+  const candidates = ['清晨', '夜晚'].map((name, at) => ({ id: id(`${at}`), job_id: id('f'), name, prompt: name, job }))
+  storage.descriptions.set(`morvia-voice-creation:v1:${user.id}`, JSON.stringify({ candidates }))
+  const creation = await open()
+  const [first, second] = creation.read().candidates
+  expect(creation.read()).toMatchObject({ name: '夜晚', prompt: '夜晚' })
+  if (first) await creation.description.save(first)
+  creation.set({ name: '老板娘' })
+  if (second) await creation.description.save(second)
+  expect(saving.mock.calls).toMatchObject([
+    [id('0'), { name: '清晨' }],
+    [id('1'), { name: '老板娘' }],
+  ])
+})
+
 test('an order that never arrived is sent again under its key, and only when the user says so', async () => {
   const { cloud, open } = machine()
   const before = await open()
