@@ -47,7 +47,8 @@ hurriedJourney(
     await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.readyState)).toBeGreaterThan(0)
     await film.evaluate((video: HTMLVideoElement) => void Object.assign(video, { currentTime: 3.2 }))
     await press(program, '使用当前画面')
-    await page.getByRole('textbox', { name: '发布标题与话题' }).fill('刚出炉的面包 #烘焙')
+    const title = page.getByRole('textbox', { name: '发布标题与话题' })
+    await title.fill('刚出炉的面包 #烘焙')
     await press(program, '生成封面')
 
     await press(program, /候选 3$/)
@@ -56,7 +57,7 @@ hurriedJourney(
     expect(coverOrders(program)).toMatchObject([
       { cover_candidate_count: 4, cover_source: { frame_time_s: 3.2 }, cover_image_assets: { logo } },
     ])
-    expect(await page.getByRole('textbox', { name: '发布标题与话题' }).inputValue()).toBe('刚出炉的面包 #烘焙')
+    expect(await title.inputValue()).toBe('刚出炉的面包 #烘焙')
 
     // Selecting another cover doesn't change the one in the editor.
     await press(program, '选择杂志封面')
@@ -108,6 +109,12 @@ hurriedJourney(
     await press(program, '取消')
     await page.getByRole('link', { name: '满意，前往发布' }).waitFor()
     expect(cloud.counts.chargesByKind.cover).toBe(2)
+
+    await press(program, '生成标题')
+    await said(program, '标题已生成')
+    expect(await title.inputValue()).not.toBe('刚出炉的面包 #烘焙')
+    await press(program, '恢复原标题')
+    expect(await title.inputValue()).toBe('刚出炉的面包 #烘焙')
   },
 )
 
