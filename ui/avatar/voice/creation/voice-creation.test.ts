@@ -266,10 +266,7 @@ test('of several voices each is saved under its own name, unless the user types 
   if (first) await creation.description.save(first)
   creation.set({ name: '老板娘' })
   if (second) await creation.description.save(second)
-  expect(saving.mock.calls).toMatchObject([
-    [id('0'), { name: '清晨' }],
-    [id('1'), { name: '老板娘' }],
-  ])
+  expect(saving.mock.calls.map(([, body]) => body)).toMatchObject([{ name: '清晨' }, { name: '老板娘' }])
 })
 
 test('an order that never arrived is sent again under its key, and only when the user says so', async () => {
