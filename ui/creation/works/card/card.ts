@@ -30,7 +30,9 @@ function statusOf(work: WorksItem, availability: Availability, tasks: readonly D
   const states = tasks.filter(task => files.some(({ id }) => id === task.artifactId)).map(task => task.status)
   if (states.includes('downloading')) return { text: '下载中', look: 'running' }
   if (states.includes('queued')) return { text: '等待下载', look: 'waiting' }
-  const kept = workDownloadState(work, availability)
+  // While another video is being made, nothing is said about those that were saved before.
+  const isFilming = status !== 'completed' && work.job_kind === 'video_generate'
+  const kept = isFilming ? 'none' : workDownloadState(work, availability)
   if (kept !== 'none') return { text: kept === 'downloaded' ? '已下载' : '部分已下载', look: 'saved' }
   if (status === 'completed' && allFilesExpired({ files }, availability)) return { text: '已过期', look: 'expired' }
   if (status === 'completed') return { text: worksStatusLabel(status), look: 'completed' }
