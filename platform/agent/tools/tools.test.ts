@@ -451,4 +451,10 @@ test('a workbook is replaced only by one that lacks nothing of it', async () => 
     '已另存为 销售 (1).xlsx，接着改请用这个名称。原有的 销售.xlsx 没有改动。新表格里没有原表的格式、工作表“九月上半月”。要沿用原名，请用户先把原来的文件改名',
   ])
   expect(readFileSync(join(workspace, '销售.xlsx')).equals(former)).toBe(true)
+
+  const own = (months: string[]): Call => [
+    'write',
+    { path: '账.xlsx', content: months.map(month => `【工作表：${month}】\n粥,3`).join('\n') },
+  ]
+  expect((await use(id, [own(['一月', '二月']), read('账.xlsx'), own(['一月'])])).at(-1)).toBe('已写入 账.xlsx')
 })

@@ -16,6 +16,7 @@ function areAll(read: readonly Lines[]): boolean {
 export function knowledgeOf(events: readonly LogEvent[], path: string, bytes: Uint8Array): 'written' | 'read' | null {
   let digest = digestOf(bytes)
   let read: Lines[] = []
+  let isRead = false
   for (const event of events.toReversed()) {
     if (event.type !== 'file/known' || event.data.path !== path || event.data.digest !== digest) continue
     const { lines, was, callId } = event.data
@@ -24,7 +25,8 @@ export function knowledgeOf(events: readonly LogEvent[], path: string, bytes: Ui
       read = []
     } else if (!lines) return 'written'
     else if (showsWhole(events, callId)) read.push(lines)
-    if (areAll(read)) return 'read'
+    isRead ||= areAll(read)
   }
-  return null
+  // Not earlier: a file that it has written may have been read again since.
+  return isRead ? 'read' : null
 }
