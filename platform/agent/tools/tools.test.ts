@@ -336,6 +336,9 @@ const gbkTable = Buffer.from('c9ccc6b72cbdf0b6ee0d0ab5b0b8e22c31320d0a', 'hex')
 /** A shop system has cut the second name. */
 const cutList = Buffer.concat([Buffer.from('李雷,1\r\n王小'), Buffer.of(0xe6, 0x98), Buffer.from(',138\r\n韩梅,5\n')])
 
+/** GBK has no such letter, but a shop system that writes GB18030 has kept it in a customer's name. */
+const smileInGb18030 = Buffer.from('9439fd36', 'hex')
+
 test('a small change leaves all other bytes of a file as they are', async () => {
   const id = await begin()
   const files: [name: string, content: Uint8Array, old_text: string, new_text: string, changed: Uint8Array | string][] =
@@ -352,8 +355,18 @@ test('a small change leaves all other bytes of a file as they are', async () => 
         '客户.csv',
         cutList,
         '1\n王小\ufffd,138\n韩梅,5',
-        '2\n王小\ufffd,139\n韩梅,6',
-        Buffer.from(cutList.toString('latin1').replace('1', '2').replace('138', '139').replace('5', '6'), 'latin1'),
+        '2\n王小\ufffd,139\n韩梅,6\nLi,7',
+        Buffer.from(
+          cutList.toString('latin1').replace('1', '2').replace('138', '139').replace('5', '6\r\nLi,7'),
+          'latin1',
+        ),
+      ],
+      [
+        '昵称.csv',
+        Buffer.concat([smileInGb18030, Buffer.from(',1\r\nLi,2\r\n')]),
+        '😊,1\nLi,2',
+        'Li,3\n😊,4',
+        Buffer.concat([Buffer.from('Li,3\r\n'), smileInGb18030, Buffer.from(',4\r\n')]),
       ],
       [
         '记事.txt',
@@ -375,7 +388,7 @@ test('a small change leaves all other bytes of a file as they are', async () => 
       Buffer.from(isRefused ? content : changed).toString('hex'),
     )
   }
-  expect(await use(id, [['read', { path: '客户.csv' }]])).toEqual(['李雷,2\n王小\ufffd,139\n韩梅,6'])
+  expect(await use(id, [['read', { path: '客户.csv' }]])).toEqual(['李雷,2\n王小\ufffd,139\n韩梅,6\nLi,7'])
 })
 
 test('a written file takes no other’s place that the conversation doesn’t know whole, and the model goes on with its new name', async () => {

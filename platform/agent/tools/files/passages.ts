@@ -19,13 +19,18 @@ let gbk: ReturnType<typeof gbkCodes> | undefined
 
 const graphemes = new Intl.Segmenter('zh', { granularity: 'grapheme' })
 
-function encode(text: string, encoding: TextEncoding): Uint8Array {
+/** `codeInFile` finds a letter that the file already has: a GB18030 file may hold some that GBK lacks. */
+function encode(
+  text: string,
+  encoding: TextEncoding,
+  codeInFile: (letter: string) => Uint8Array | undefined,
+): Uint8Array {
   if (encoding !== 'gb18030') return Buffer.from(text, encoding)
   gbk ??= gbkCodes()
   const codes: Uint8Array[] = []
   for (const { segment } of graphemes.segment(text))
     for (const letter of segment) {
-      const code = letter < '\x80' ? Buffer.from(letter) : gbk.get(letter)
+      const code = letter < '\x80' ? Buffer.from(letter) : (gbk.get(letter) ?? codeInFile(letter))
       if (!code) throw new Failure(`这个文件的编码里没有“${segment}”，请换个写法`)
       codes.push(code)
     }
@@ -82,8 +87,28 @@ function differenceOf(old: string, wanted: string): { from: number; gone: string
   return { from: start, gone: middle(old), added: middle(wanted) }
 }
 
-/** Line ends and broken letters, whose bytes the text doesn't tell. */
-const VAGUE = /[\n\ufffd]/g
+/**
+ * All that differs in a new wording, in small pieces: a line that stays as it is keeps its bytes, and so does a broken
+ * letter, whose bytes the text doesn't tell.
+ */
+function changesOf(old: string, wanted: string, at = 0): ReturnType<typeof differenceOf>[] {
+  const { from, gone, added } = differenceOf(old, wanted)
+  if (!gone && !added) return []
+  const lines = new Set(added.split('\n'))
+  const kept = gone.split('\n').filter(line => line && lines.has(line))
+  // Halves the texts at a line that both have, or pairs their lines, or what stands between broken letters.
+  for (const sign of [kept[kept.length >> 1] ?? '\n', '\n', '\ufffd']) {
+    const [pieces, others] = [gone.split(sign), added.split(sign)]
+    if (pieces.length === 1 || pieces.length !== others.length) continue
+    let next = at + from
+    return pieces.flatMap((piece, index) => {
+      const changes = changesOf(piece, others[index] ?? '', next)
+      next += piece.length + sign.length
+      return changes
+    })
+  }
+  return [{ from: at + from, gone, added }]
+}
 
 /**
  * Replaces a passage of a text file, or each of its occurrences, in the file's own encoding. The passage is found
@@ -102,29 +127,34 @@ export function replacePassage(
   if (!found.length) throw new Failure('文件中没有这段原文，请重新读取后照抄')
   if (found.length > 1 && !all) throw new Failure(`这段原文出现了 ${found.length} 次，请多带一些前后文`)
 
-  const { from, gone, added } = differenceOf(passage, withPlainLines(after))
-  const pieces = added.split(VAGUE).map(piece => encode(piece, encoding))
-  const signs = added.match(VAGUE) ?? []
-  const isKept = signs.join('') === (gone.match(VAGUE) ?? []).join('')
+  const codes = new Map<string, Uint8Array>()
+  /** The bytes of a letter that the file already has. */
+  const codeInFile = (letter: string) => {
+    const place = text.indexOf(letter)
+    if (place >= 0 && !codes.has(letter)) {
+      const byteAt = byteFinder(bytes, text, encoding)
+      codes.set(letter, bytes.subarray(byteAt(place), byteAt(place + letter.length)))
+    }
+    return codes.get(letter)
+  }
   const [lineEnd = '\n'] = /\r\n?|\n/.exec(whole) ?? []
+  const changes = changesOf(passage, withPlainLines(after)).map(({ from, gone, added }) => {
+    return { from, to: from + gone.length, code: encode(added.replaceAll('\n', lineEnd), encoding, codeInFile) }
+  })
   const byteAt = byteFinder(bytes, text, encoding)
   const parts: Uint8Array[] = []
   let done = 0
-  for (const start of found.map(at => at + from)) {
-    parts.push(bytes.subarray(done, byteAt(start)))
-    const former = [...gone.matchAll(VAGUE)].map(({ index }) =>
-      bytes.subarray(byteAt(start + index), byteAt(start + index + 1)),
-    )
-    const between = isKept ? former : signs.map(sign => encode(sign === '\n' ? lineEnd : sign, encoding))
-    parts.push(...pieces.flatMap((piece, at) => [piece, ...between.slice(at, at + 1)]))
-    done = byteAt(start + gone.length)
-  }
+  for (const start of found)
+    for (const { from, to, code } of changes) {
+      parts.push(bytes.subarray(done, byteAt(start + from)), code)
+      done = byteAt(start + to)
+    }
   return { changed: Buffer.concat([...parts, bytes.subarray(done)]), found: found.length }
 }
 
 /**
- * Gives a text file a new text. It keeps its encoding, and the bytes before the first change and after the last one; its
- * last line ends as before. Null: there is no text yet.
+ * Gives a text file a new text. It keeps its encoding and the bytes of all that stays; its last line ends as
+ * before. Null: there is no text yet.
  */
 export function replaceText(bytes: Uint8Array, text: string): Uint8Array | null {
   const withoutEnd = (whole: string) => withPlainLines(whole).replace(/\n$/, '')
