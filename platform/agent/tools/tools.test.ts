@@ -369,6 +369,13 @@ test('a small change leaves all other bytes of a file as they are', async () => 
         Buffer.concat([Buffer.from('Li,3\r\n'), smileInGb18030, Buffer.from(',4\r\n')]),
       ],
       [
+        '收银.db',
+        Buffer.from('\0\0拿铁\0'),
+        '拿铁',
+        '大杯拿铁',
+        '! 只能修改文字文件。表格请先读取，再用 write 整份写入',
+      ],
+      [
         '记事.txt',
         Buffer.from('\ufeff早\r\n好😊', 'utf16le'),
         '早\n好😊',

@@ -2,6 +2,7 @@ import { access, constants, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { codeOf, Failure } from '#common/failure.ts'
 import { MAX_MODEL_PICTURE_BYTES, MAX_MODEL_PICTURE_SIDE, pictureMediaTypes, pictureType } from '#common/pictures.ts'
+import { encodingOf } from '#common/text-encoding.ts'
 import { pictureSize } from '#platform/node/index.ts'
 
 export const MAX_FILE_BYTES = 20 * 1024 * 1024
@@ -14,6 +15,15 @@ const PACKED =
   /^\.(xlsx|xlsm|xls|et|docx|doc|wps|pptx|ppt|pdf|zip|rar|7z|png|jpe?g|webp|gif|bmp|heic|tiff?|mp[34]|m4a|wav|mov|avi|mkv|webm|exe|dll|dmg)$/
 
 export const isPacked = (path: string) => PACKED.test(extensionOf(path))
+
+/** How many bytes at its beginning tell what a file is. */
+export const HEAD_BYTES = 8192
+
+/** Whether a file is a text, by its first bytes: of the readable encodings only UTF-16 has zeros. */
+export function isText(bytes: Uint8Array): boolean {
+  const head = bytes.subarray(0, HEAD_BYTES)
+  return !head.includes(0) || encodingOf(head) === 'utf-16le'
+}
 
 export function pictureOf(bytes: Uint8Array): string | null {
   const type = pictureType(bytes)

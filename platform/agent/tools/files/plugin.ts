@@ -12,8 +12,10 @@ import { createAccess, shownPath } from '../access/index.ts'
 import { digestOf, excerptOf, type FileExcerpt, type Part } from '../text.ts'
 import {
   extensionOf,
+  HEAD_BYTES,
   isPacked,
   isReadOnly,
+  isText,
   MAX_FILE_BYTES,
   pictureOf,
   TOO_LARGE,
@@ -25,7 +27,6 @@ import { READ_ONLY, replaceFile, saveWritten } from './replacing.ts'
 import { createTaskRunner, type RunTask } from './run-task.ts'
 
 const MAX_NAMES = 500
-const HEAD_BYTES = 8192
 /** Longer texts are split into lines by the reader process: here they would block the host. */
 const MAX_TEXT_HERE = 1024 * 1024
 
@@ -78,8 +79,7 @@ async function readForModel(
   if (extension === '.docx') return shown(await runTask('word', { path, part }, signal))
   const refusal = CLOSED.find(([pattern]) => pattern.test(extension))?.[1]
   if (refusal) throw new Failure(refusal)
-  const utf16 = head[0] === 0xff && head[1] === 0xfe
-  if (!utf16 && head.includes(0)) throw new Failure(UNKNOWN)
+  if (!isText(head)) throw new Failure(UNKNOWN)
   if (status.size > MAX_TEXT_HERE) return shown(await runTask('text', { path, part }, signal))
   const bytes = await readFile(path)
   return shown(excerptOf(bytes, decodeText(bytes), part))
@@ -87,6 +87,7 @@ async function readForModel(
 
 const path = { type: 'string', required: true, minLength: 1, maxLength: 1000 } as const
 
+const ONLY_TEXT = '只能修改文字文件。表格请先读取，再用 write 整份写入'
 const LARGEST_EDITED = 5 * 1024 * 1024
 
 /** Adds a byte order mark to CSV files: without it Chinese office programs assume another encoding. */
@@ -183,13 +184,14 @@ export const toolFs: HostPlugin = {
           all: { type: 'boolean', description: '替换所有出现的地方' },
         },
         async execute({ path: wanted, old_text: before, new_text: after, all = false }, exec) {
-          if (isPacked(wanted)) throw new Failure('只能修改文字文件。表格请先读取，再用 write 整份写入')
+          if (isPacked(wanted)) throw new Failure(ONLY_TEXT)
           const target = await access.toWrite(wanted, exec, after)
           if (isPacked(target)) throw new Failure('这个快捷链接指向的不是文字文件，不能修改')
           return withFile(wanted, async () => {
             if (await isReadOnly(target)) throw new Failure(READ_ONLY)
             const bytes = await readCapped(target, LARGEST_EDITED)
             if (!bytes) throw new Failure('这个文件超过 5 MB，不能修改。可以写一份新的')
+            if (!isText(bytes)) throw new Failure(ONLY_TEXT)
             const { changed, found } = replacePassage(bytes, { before, after, all })
             exec.signal.throwIfAborted()
             await replaceFile(target, changed, bytes)

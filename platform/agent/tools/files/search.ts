@@ -9,7 +9,7 @@ import type { Execution, HostPlugin } from '../../contract.ts'
 import { defineTool } from '../../contract.ts'
 import { type Access, createAccess, shownPath } from '../access/index.ts'
 import { isInside } from '../access/paths.ts'
-import { withFile } from './kinds.ts'
+import { isText, withFile } from './kinds.ts'
 import { createTaskRunner, type RunTask } from './run-task.ts'
 
 const MOST_FILES = 200
@@ -93,7 +93,7 @@ async function grep(
   for (const path of files) {
     signal.throwIfAborted()
     const bytes = await readCapped(path, LARGEST_SEARCHED).catch(() => null)
-    if (!bytes || bytes.subarray(0, 8192).includes(0)) continue
+    if (!bytes || !isText(bytes)) continue
     const lines = decodeText(bytes).split(/\r?\n/)
     for (const at of search(lines)) {
       if (matches.length === MOST_LINES) return { matches, more: true }
