@@ -478,3 +478,10 @@ test('a workbook is replaced only by one that lacks nothing of it', async () => 
   ]
   expect((await use(id, [own(['一月', '二月']), read('账.xlsx'), own(['一月'])])).at(-1)).toBe('已写入 账.xlsx')
 })
+
+test('a table that gets its first Chinese letters opens with them in office programs', async () => {
+  writeFileSync(join(workspace, 'sku.csv'), 'sku,name\r\nA1,Latte\r\n')
+  const write: Call = ['write', { path: 'sku.csv', content: 'sku,name\nA1,拿铁' }]
+  await use(await begin(), [['read', { path: 'sku.csv' }], write])
+  expect(readFileSync(join(workspace, 'sku.csv'), 'utf8')).toBe('\ufeffsku,name\r\nA1,拿铁\r\n')
+})

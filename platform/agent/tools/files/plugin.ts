@@ -1,3 +1,4 @@
+import { isAscii } from 'node:buffer'
 import { createReadStream } from 'node:fs'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
@@ -94,6 +95,13 @@ const LARGEST_EDITED = 5 * 1024 * 1024
 const forDisk = (target: string, text: string) =>
   extensionOf(target) === '.csv' ? `\ufeff${text.replace(/^\ufeff/, '')}` : text
 
+/** A known file with a new text in its own form. A CSV file needs the mark as soon as it has Chinese letters. */
+function rewritten(target: string, former: Uint8Array, text: string): Uint8Array | null {
+  const changed = replaceText(former, text)
+  const isFirst = changed && extensionOf(target) === '.csv' && isAscii(former) && !isAscii(changed)
+  return isFirst ? Buffer.concat([Buffer.from('\ufeff'), changed]) : changed
+}
+
 /** What the model is told where a file that it doesn't know whole has kept its name. */
 function savedAs(former: string, path: string, losses: readonly string[]): string {
   const told = `已另存为 ${path}，接着改请用这个名称。原有的 ${former} 没有改动`
@@ -158,7 +166,7 @@ export const toolFs: HostPlugin = {
               path,
               isNamed: await access.isStandingInstruction(path, exec),
               content: made,
-              contentFor: former => workbook || replaceText(former, content) || made,
+              contentFor: former => workbook || rewritten(path, former, content) || made,
               runTask,
               exec,
             })
