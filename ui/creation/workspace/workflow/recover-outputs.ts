@@ -42,6 +42,8 @@ export function createOutputRecovery({ cloud, read, refreshProject, update }: Re
   /** The results at the last look. */
   const shown = { video: idOf('video'), cover: idOf('cover') }
   let refreshing = new AbortController()
+  /** The digital human whose dubbing is known, or was asked for. */
+  let described: string | undefined
 
   /** Has the project read again once it has a new result, which a later search would otherwise miss. */
   function notice(role: Role): void {
@@ -62,6 +64,31 @@ export function createOutputRecovery({ cloud, read, refreshProject, update }: Re
     const job = await cloud.job(id ?? '')
     if (job.status === 'succeeded') ended.set(job.id, job)
     return job
+  }
+
+  /**
+   * Asks which dubbing a digital human speaks that has come into the project without its job: its cover and title are
+   * written from that.
+   */
+  function askForDubbing(): void {
+    const { state, project } = read()
+    const { avatar } = state.artifacts
+    if (!avatar || avatar.id === described || state.pendingJobs.avatar) return
+    described = avatar.id
+    const made = project?.outputs.find(({ role, asset }) => role === 'source' && asset.id === avatar.id)
+    if (!made?.job_id || avatar.snapshot.audio_id) return
+    const take = async () => {
+      const { audio_id } = (await jobOf(made)).snapshot
+      update(current => {
+        const { avatar: now } = current.artifacts
+        if (now?.id !== avatar.id) return current
+        return {
+          ...current,
+          artifacts: { ...current.artifacts, avatar: { ...now, snapshot: { ...now.snapshot, audio_id } } },
+        }
+      })
+    }
+    follow({ read: take, ended: () => true, everyMs: REFRESH_MS, patience: 3 }).catch(() => {})
   }
 
   async function search(role: Role, outputs: readonly ProjectOutput[], request: GenerationRequest, question: string) {
@@ -131,6 +158,7 @@ export function createOutputRecovery({ cloud, read, refreshProject, update }: Re
     look() {
       notice('video')
       notice('cover')
+      askForDubbing()
       lookFor('video')
       lookFor('cover')
     },

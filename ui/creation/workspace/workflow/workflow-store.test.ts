@@ -5,6 +5,7 @@ import { storageKeys } from '../../model/projects/storage.ts'
 import { coverJobBody, effectsJobBody } from '../../model/requests/bodies.ts'
 import { editCopy, replaceCopy } from '../../model/workflow/changes.ts'
 import { artifact, artifactId, fullState, idOf, projectOf } from '../../model/workflow/fixture.ts'
+import { copyOfVideo } from '../../model/workflow/narration.ts'
 import type { WorkflowState } from '../../model/workflow/state.ts'
 import { storageWith, user } from '../fixture.ts'
 import { createWorkflowStore, type WorkflowNeeds } from './workflow-store.ts'
@@ -190,6 +191,16 @@ test('a film that was made since the project was opened is found again, too, aft
   setArtifact('video')
   await vi.advanceTimersByTimeAsync(0)
   expect(read().artifacts.video?.id).toBe(asset.id)
+})
+
+test('a digital human that the user no longer waited for is known by its dubbing, not by the next text', async () => {
+  const audio = artifact('audio', artifactId('audio'), { text: '今天有新茶。' })
+  const state = fullState({ copy: '明天有蛋糕。', artifacts: { audio }, pendingJobs: {}, sourceRevision: 1 })
+  const source = { id: artifactId('avatar'), kind: 'avatar', name: '', created_at: 1 }
+  const outputs = [{ role: 'source', source_revision: 2, job_id: job, asset: source }]
+  const { read } = workflowWith(projectWith(state, { source, outputs }), { cloud: cloudWith({ audio_id: audio.id }) })
+  await tick()
+  expect(copyOfVideo(read())).toBe('今天有新茶。')
 })
 
 test('a source from another computer has its newest film and cover, whatever their settings', async () => {
