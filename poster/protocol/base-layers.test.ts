@@ -107,6 +107,7 @@ test.each<[string, [name: keyof Words, text: string][], place: number, changed: 
   const old = { headline: '小满周年请', price: '99元', benefits: '原价199元' }
   for (const [name, text] of Object.entries(old)) correctWords(item, name as keyof Words, text, fonts)
   expect(shown(item)).toEqual(before)
+  expect(item.copyEdited, 'nothing of his own is left on it').toBeUndefined()
 })
 
 test('the words to correct are those that are printed, and new ones join them', () => {

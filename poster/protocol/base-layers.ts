@@ -158,14 +158,17 @@ export function baseLayersOf(item: Worded, fonts: Fonts): TextLayer[] {
   return item.copyEdited ? rewordLayers(layers, item.copyEdited, wordsOf(item), fonts) : layers
 }
 
-/** Applies an edited text to a poster. */
+/** Applies an edited text to a poster. Who types the old words again has corrected nothing. */
 export function correctWords(item: Item, name: keyof Words, text: string, fonts: Fonts): void {
   const { fields, panel } = item
-  item.copyEdited ??= wordsOf(item)
+  const { copyEdited: before = wordsOf(item) } = item
   // The former title of an offer would be printed again below the new one, as its subject.
   if (name === 'headline' && state.route === 'activity' && panel.headline === fields.name) fields.name = text
   fields[name] = text
   if (name === 'headline') panel.headline = text
   if (name === 'benefits') panel.subtitle = text
+  const now = wordsOf(item)
+  const isCorrected = now.headline !== before.headline || now.benefits !== before.benefits || now.price !== before.price
+  item.copyEdited = isCorrected ? before : undefined
   item.baseLayers = baseLayersOf(item, fonts)
 }
