@@ -73,12 +73,13 @@ function missing({ items }: Result, shown: Item): Markup | false {
   )
 }
 
-const activityFacts = ['name', 'price', 'start', 'end', 'conditions', 'contact'] as const
+const factsToCheck = ['name', 'price', 'start', 'end', 'conditions', 'contact'] as const
 
-const activityCheck = ({ fields }: Item): Markup =>
-  html`<details class="more"><summary>核对活动信息${icon('fold')}</summary>${activityFacts.map(
+/** The content of "核对活动信息". */
+export const activityFacts = ({ fields }: Item): Markup =>
+  html`<summary>核对活动信息${icon('fold')}</summary>${factsToCheck.map(
     name => fields[name] && html`<p>${fields[name]}</p>`,
-  )}</details>`
+  )}`
 
 const momentsCopy = (): Markup =>
   html`<div class="field">
@@ -106,7 +107,7 @@ function content(result: Result, item: Item): Markup {
     ${isReady && rewriting(item, disabled)}
     ${redoing(item, disabled)}
     ${missing(result, item)}
-    ${isReady && state.route === 'activity' && activityCheck(item)}
+    ${isReady && state.route === 'activity' && html`<details class="more" id="activity-facts">${activityFacts(item)}</details>`}
     ${isReady && state.route === 'moments' && momentsCopy()}`
 }
 

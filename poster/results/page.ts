@@ -3,7 +3,7 @@ import type { Item, Result } from '../state/records.ts'
 import { modeLabels } from '../state/scenes.ts'
 import { current, currentItem, planState, selectedIndex, state } from '../state/state.ts'
 import { draw, html, type Markup } from '../view/index.ts'
-import { previewBottom } from './adjustments.ts'
+import { activityFacts, previewBottom } from './adjustments.ts'
 import { itemPicture, pictureButton, singleFrame, stateBox, thumbnail } from './item-pictures.ts'
 import { remakeResultPage } from './remake.ts'
 import './results.css'
@@ -104,8 +104,10 @@ function content(): Markup | null {
 export const visual = (): Markup =>
   html`<div id="visual" class="${isGrid() ? 'visual in-cells' : 'visual'}" data-scroll="results">${content()}</div>`
 
-/** Redraws only the selected poster, while the user is typing. */
+/** Redraws only what shows the selected poster's texts, while the user is typing them. */
 export function drawSelected(item: Item): void {
   const places = document.querySelectorAll(`#visual .poster-button[data-index="${selectedIndex()}"]`)
   for (const place of places) draw(place, itemPicture(item))
+  const facts = document.getElementById('activity-facts')
+  if (facts) draw(facts, activityFacts(item))
 }

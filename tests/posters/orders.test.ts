@@ -150,6 +150,8 @@ hurriedJourney(
     await frame.getByLabel('海报标题').fill('小满三年啦')
     await pictures(program).getByText('小满三年啦').waitFor()
     expect(await places()).toEqual(before)
+    await frame.getByText('核对活动信息').click()
+    await frame.getByRole('paragraph').getByText('小满三年啦').waitFor()
     await pressPoster(program, '重做这张')
     await frame.getByText('版本 3').waitFor()
     await pictures(program).getByText('小满三年啦').waitFor()
