@@ -105,6 +105,7 @@ test('numbers and percentages show all their digits; codes stay text', async () 
     ['0.07', '0%'],
     ['-0.125', '0.00%'],
   ])
+  expect(await writtenCells('1.10')).toEqual([['1.1', '0.00']])
   expect(await writtenCells('007,6222021234567890123,1.5.2')).toEqual(['text', 'text', 'text'])
 })
 

@@ -92,9 +92,10 @@ function typed(text: string): { value: string | number; format?: string } {
     )
   }
   const value = Number(percent ? `${trimmed.slice(0, -1)}e-2` : trimmed)
-  // Without a format, office programs round off what has more than eleven characters, or show it as 6.9E+12.
-  const isShort = trimmed.length <= 11 && (value === 0 || Math.abs(value) >= 0.0001)
-  return !percent && isShort
+  // Without a format, office programs round off what has more than eleven characters, or show it as 6.9E+12, and of an
+  // item "1.10" they show 1.1.
+  const isPlain = trimmed.length <= 11 && !decimals.endsWith('0') && (value === 0 || Math.abs(value) >= 0.0001)
+  return !percent && isPlain
     ? { value }
     : { value, format: `0${decimals && '.'}${decimals.replace(/./g, '0')}${percent}` }
 }
