@@ -160,5 +160,5 @@ export function replaceText(bytes: Uint8Array, text: string): Uint8Array | null 
   const withoutEnd = (whole: string) => withPlainLines(whole).replace(/\n$/, '')
   const before = withoutEnd(decodeText(bytes))
   const after = withoutEnd(text.replace(/^\ufeff/, ''))
-  return before ? replacePassage(bytes, { before, after, all: false }).changed : null
+  return before.trim() ? replacePassage(bytes, { before, after, all: false }).changed : null
 }
