@@ -11,6 +11,7 @@ const settings = [
   ...(['effectStyle', 'styleEnabled', 'customStyleId', 'customStyleName', 'customStylePrompt'] as const),
   ...(['pip', 'pipConfig', 'pipTimelineJobId', 'pipTimelineSourceId'] as const),
   ...(['bgm', 'bgmId', 'bgmTrack', 'bgmVolume', 'videoStale', 'videoSettings', 'effectsError'] as const),
+  'unsought' as const,
   ...coverSettings,
 ]
 

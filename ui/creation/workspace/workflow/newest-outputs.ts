@@ -18,14 +18,17 @@ export type NewestNeeds = {
   read(): { state: WorkflowState; project: CreationProject | null }
 }
 
-/** The workflow with a cover's own settings, unless the user has written other words for one meanwhile. */
+/**
+ * The workflow with a cover's own settings, unless the user has written other words for one meanwhile. A design is no
+ * such sign: it stays from the last film.
+ */
 function withCoverOrder(
   state: WorkflowState,
   { snapshot }: WorkflowArtifact,
   templates: readonly StaticCoverTemplate[],
 ): WorkflowState {
-  const { coverBrief, coverDocument, coverContent } = state
-  if (coverBrief || coverDocument || Object.values(coverContent).some(Boolean)) return state
+  const { coverBrief, coverContent } = state
+  if (coverBrief || Object.values(coverContent).some(Boolean)) return state
   const text = typeof snapshot.text === 'string' ? snapshot.text : undefined
   // The text of a template's cover describes the video. That of the others is the title.
   const words = snapshot.cover_recipe ? { coverBrief: text } : { title: state.title || (text ?? '') }

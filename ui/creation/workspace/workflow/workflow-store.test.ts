@@ -205,16 +205,16 @@ test('a digital human that the user no longer waited for is known by its dubbing
 
 test('a source from another computer has its newest film and cover, whatever their settings', async () => {
   vi.useFakeTimers()
-  const there = fullState({ coverStyle: 12, title: '新茶上市 #茶' })
-  const ofOther = { reference_id: idOf('f9') }
+  const there = fullState({ creationMode: 'creative', coverStyle: 12, title: '新茶上市 #茶' })
+  const [first, second] = [artifactId('source'), idOf('f9')]
   const film = { ...effectsJobBody({ ...there, pip: false, styleEnabled: false }), bgm_volume: 0.7 }
-  const remix = { ...film, remix: true, reference_id: idOf('1') }
+  const design = { version: 1, style: 2, edits: {}, photo: {} }
   const made: [role: 'video' | 'cover', snapshot: GenerationJob['snapshot']][] = [
     ['video', film],
-    ['video', remix],
-    ['video', { ...film, ...ofOther }],
+    ['video', { ...film, remix: true, reference_id: idOf('1') }],
     ['cover', coverJobBody(there)],
-    ['cover', { ...coverJobBody(there), ...ofOther }],
+    ['video', { ...film, reference_id: second }],
+    ['cover', { ...coverJobBody(there), reference_id: second, cover_recipe: 'recipe', cover_document: design }],
   ]
   /** Results and their jobs have the same ids, in the order of their making. */
   const outputs = made.map(([role], at) => {
@@ -231,21 +231,31 @@ test('a source from another computer has its newest film and cover, whatever the
       snapshot: made[Number(id[0]) - 1]?.[1] ?? {},
     }),
   )
-  job.mockRejectedValueOnce(new Error('offline')).mockRejectedValueOnce(new Error('offline'))
+  const offline = () => job.mockRejectedValueOnce(new Error('offline')).mockRejectedValueOnce(new Error('offline'))
   const cloud = { ...cloudWith({}), job, media: async (id: string) => ({ asset: assetOf(id), url: 'https://signed' }) }
-  const project = projectOf({ outputs })
-  const { read, followProject } = workflowWith(project, { cloud })
+  const projectAt = (source_revision: number, id: string) =>
+    projectOf({ mode: 'creative', outputs, source_revision, source: { id, kind: 'video', name: '', created_at: 0 } })
+  offline()
+  const { read, followProject } = workflowWith(projectAt(2, second), { cloud })
   await vi.advanceTimersByTimeAsync(5000)
+  const ofSecond = { artifacts: { video: { id: idOf('4') }, cover: { id: idOf('5') } }, coverDocument: design }
+  expect(read()).toMatchObject(ofSecond)
+
+  // The user looks at the other film, but returns before its results are found.
+  offline()
+  followProject(projectAt(3, first))
+  await vi.advanceTimersByTimeAsync(0)
+  followProject(projectAt(4, second))
+  expect(read()).toMatchObject(ofSecond)
+  followProject(projectAt(5, first))
+  await vi.advanceTimersByTimeAsync(0)
   expect(read()).toMatchObject({
-    artifacts: { video: { id: idOf('2') }, cover: { id: idOf('4') } },
+    artifacts: { video: { id: idOf('2') }, cover: { id: idOf('3') } },
+    coverRecipe: '',
     coverStyle: 12,
     title: '新茶上市',
+    unsought: [],
   })
-  // Another film was made there since.
-  const source = { id: ofOther.reference_id, kind: 'video', name: '', created_at: 9 }
-  followProject({ ...project, source, source_revision: 3 })
-  await vi.advanceTimersByTimeAsync(0)
-  expect(read()).toMatchObject({ artifacts: { video: { id: idOf('3') }, cover: { id: idOf('5') } }, unsought: [] })
 })
 
 test('a search for a lost video brings nothing once the settings have changed', async () => {
