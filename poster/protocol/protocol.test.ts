@@ -239,7 +239,7 @@ test.each<[string, (call: Call) => unknown]>([
 function turnBack(): Item {
   const items = current()?.items ?? []
   if (!items[0]) throw new Error('no item')
-  items[0] = previousVersion(items[0], false)
+  items[0] = previousVersion(items[0])
   return items[0]
 }
 const lettering = (...texts: string[]) => texts.map(text => ({ id: 1, type: 'text', text }) as Layer)

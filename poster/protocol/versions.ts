@@ -1,6 +1,6 @@
 import type { Item } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
-import { clone } from '../state/state.ts'
+import { clone, isMissing } from '../state/state.ts'
 
 /** The versions of a poster: the one that is shown, and the others, of which the last is the next to come back. */
 
@@ -22,18 +22,18 @@ export function keepVersion(item: Item): void {
 
 /**
  * Returns the version that takes the poster's place. The poster itself becomes the last to come back, so that the user
- * is led round through all versions, each with its own layers; `isMissing`: it was never made, and is dropped.
+ * is led round through all versions, each with its own layers; one that was never made is dropped.
  */
-export function previousVersion(item: Item, isMissing: boolean): Item {
+export function previousVersion(item: Item): Item {
   const { versions = [] } = item
   const previous = versions.at(-1)
   if (!previous) return item
   const others = versions.slice(0, -1)
-  const { attachments, attachmentDraft = attachments } = isMissing ? item : previous
+  const { attachments, attachmentDraft = attachments } = isMissing(item) ? item : previous
   // An order whose answer was lost isn't sent by itself when this version comes back.
   Object.assign(item, { versions: undefined, session: undefined } satisfies Partial<Item>)
   return Object.assign(previous, {
-    versions: isMissing ? others : [item, ...others],
+    versions: isMissing(item) ? others : [item, ...others],
     // As they stood, which is no change that would end the choice to download the posters without them.
     attachments: attachmentDraft,
     attachmentDraft: undefined,

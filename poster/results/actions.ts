@@ -5,10 +5,10 @@ import { correct, countStatus, followAgain, generate, queryJobs, saveHistory } f
 import { nextRevision, previousVersion } from '../protocol/versions.ts'
 import type { Item, Words } from '../state/records.ts'
 import type { Step } from '../state/scenes.ts'
-import { current, currentItem, draft, key, planState, selectedIndex, state } from '../state/state.ts'
+import { current, currentItem, draft, isMissing, key, planState, selectedIndex, state } from '../state/state.ts'
 import { markCopied } from '../state/unsaved.ts'
 import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
-import { canRestore, isMissing } from './adjustments.ts'
+import { canRestore } from './adjustments.ts'
 import { drawSelected } from './page.ts'
 import { downloadWith, goStep, selectFirst } from './steps.ts'
 
@@ -16,7 +16,7 @@ import { downloadWith, goStep, selectFirst } from './steps.ts'
 function restoreVersion(): void {
   const [result, item, index] = [current(), currentItem(), selectedIndex()]
   if (!result || !item || !canRestore(item)) return
-  result.items[index] = previousVersion(item, isMissing(item))
+  result.items[index] = previousVersion(item)
   countStatus(result)
   saveHistory(result, state.route, state.mode)
   render()

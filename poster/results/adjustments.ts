@@ -1,14 +1,11 @@
 import { displayLabel, isUntraceable, wordsOf } from '../protocol/index.ts'
 import type { Item, Result, Words } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
-import { current, currentItem, draft, planState, selectedIndex, state } from '../state/state.ts'
+import { current, currentItem, draft, isMissing, planState, selectedIndex, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
 import { isAtWork } from './item-pictures.ts'
 
 /** The panel for adjusting the selected poster. */
-
-/** The picture was not made, so it has to be ordered again. */
-export const isMissing = ({ status, receipt }: Item) => status === 'failed' && receipt?.status !== 'succeeded'
 
 /** Whether an earlier version can be restored: not while an order is running. */
 export const canRestore = (item: Item) =>

@@ -1,7 +1,6 @@
 import type { Item, ItemStatus } from '../state/records.ts'
-import { current, draft, planState, readyItems, state } from '../state/state.ts'
+import { current, draft, isMissing, planState, readyItems, state } from '../state/state.ts'
 import { html, type Markup, pictureAddress } from '../view/index.ts'
-import { isMissing } from './adjustments.ts'
 import { pictureButton, stateBox } from './item-pictures.ts'
 
 /** Step 2 of a remake: the reference next to the results. */

@@ -171,6 +171,9 @@ export function selectedIndex(): number {
 export const currentItem = (): Item | undefined => current()?.items[selectedIndex()]
 export const readyItems = (): Item[] => current()?.items.filter(item => item.status === 'ready') ?? []
 
+/** The picture was not made, so it has to be ordered again. */
+export const isMissing = ({ status, receipt }: Item) => status === 'failed' && receipt?.status !== 'succeeded'
+
 export const layers = (): Layer[] => currentItem()?.attachmentDraft ?? []
 export const selectedLayer = (): Layer | undefined => layers().find(layer => layer.id === currentItem()?.selectedLayer)
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type Item, plainText, type Result } from './records.ts'
+import { type Item, type Layer, plainText, type Result } from './records.ts'
 import { current, draft, startState, state } from './state.ts'
 import { hasUnsavedWork, markCopied, ownWorkOn, savingPosters } from './unsaved.ts'
 
@@ -95,5 +95,28 @@ test('what the user has put on a poster or corrected there is his own until a fi
   expect(own()).toBe(2)
   saving([first])()
   expect(own()).toBe(0)
+  expect(hasUnsavedWork()).toBe(false)
+})
+
+test('a downloaded version stands for the earlier ones, and for what a later one has taken over from it', () => {
+  const words = (text: string): Layer => ({ ...plainText, ...layer, type: 'text', color: '', text })
+  const version = (revision: number, attachments: Layer[], more: Partial<Item> = {}) =>
+    ({ ...posterOf(`${revision}`, { x: revision }).items[0], revision, attachments, ...more }) as Item
+  const ownAfter = (file: Item, ...versions: Item[]) => {
+    const result = { items: [{ ...file, versions }] } as Result
+    state.results.moments = result
+    saving()()
+    return ownWorkOn([result]).length
+  }
+  const copyEdited = { headline: '周年', benefits: '', price: '' }
+  const [phone, code] = [words('电话'), words('扫码预约')]
+  expect(ownAfter(version(2, [phone]), version(1, [code]))).toBe(0)
+  expect(ownAfter(version(3, [phone], { copyEdited }), version(4, [phone], { copyEdited }))).toBe(0)
+  expect(ownAfter(version(5, [phone]), version(6, [phone, code]))).toBe(1)
+
+  // A refused order for a downloaded poster leaves nothing to download.
+  const made = version(7, [phone])
+  expect(ownAfter(made)).toBe(0)
+  state.results.moments = { items: [version(8, [phone], { status: 'failed', versions: [made] })] } as Result
   expect(hasUnsavedWork()).toBe(false)
 })

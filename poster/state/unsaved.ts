@@ -1,6 +1,6 @@
 import type { Item, Layer, Materials, Result } from './records.ts'
 import type { Draft } from './scenes.ts'
-import { current, draft, hasOwnCaption, startState, state } from './state.ts'
+import { current, draft, hasOwnCaption, isMissing, startState, state } from './state.ts'
 
 /** The page's work is only in memory. A download saves it; the cloud keeps the pictures without their texts. */
 
@@ -19,12 +19,18 @@ const partsOf = ({ key }: Item, layers: readonly Layer[]): string[] =>
     JSON.stringify({ key, ...layer, ...(layer.type === 'text' ? { id: undefined } : { src: undefined }) }),
   )
 
-const withVersions = (items: readonly Item[]) => items.flatMap(item => [item, ...(item.versions ?? [])])
+/** The posters with their other versions. One that could not be made anew has nothing that its last version lacks. */
+const withVersions = (items: readonly Item[]): Item[] =>
+  items.flatMap(item => {
+    const { versions = [] } = item
+    return versions.length > 0 && isMissing(item) ? versions : [item, ...versions]
+  })
 
 /** The texts that came with a poster. */
 const givenOf = (item: Item) => (item.copyEdited ? [] : partsOf(item, item.baseLayers))
-/** The texts that the user has corrected on a poster. */
-const correctedOf = (item: Item) => (item.copyEdited ? partsOf(item, item.baseLayers) : [])
+/** The texts that the user has corrected on a poster. The cloud sets them elsewhere on each version. */
+const correctedOf = ({ key, copyEdited, baseLayers }: Item) =>
+  copyEdited ? baseLayers.map(({ text }) => JSON.stringify({ key, text })) : []
 /** The texts and pictures that the user has put on a poster. */
 const addedOf = (item: Item) => partsOf(item, item.attachmentDraft ?? item.attachments)
 
@@ -39,11 +45,14 @@ const isUnsaved = (part: string) => part !== '' && !saved.has(part)
 
 /**
  * Call it before a download of these posters; `original`: without what the user has put on them. The returned function
- * marks them as saved, as they were at the call. They stand for their order and for their other versions, as the user
- * has chosen them, but not for what he has written on other posters.
+ * marks them as saved, as they were at the call. They stand for their order and for their earlier versions, as the user
+ * has chosen them, but not for what he has written on other posters or only on a later version.
  */
 export function savingPosters(posters: readonly Item[], original: boolean): () => void {
-  const files = withVersions(posters)
+  // What a later version has taken over from a file is saved with it.
+  const files = posters.flatMap(file =>
+    withVersions([file]).map(version => (version.revision > file.revision ? { ...file, key: version.key } : version)),
+  )
   const parts = [
     ...textsOf(draft()),
     ...picturesOf(state.assets),
