@@ -3,8 +3,8 @@ import type { PosterBrief, PosterPlan } from '#common/posters/orders.ts'
 import { pause } from '#common/waiting.ts'
 import { isRefused } from '../host.ts'
 import type { PlanScope } from '../state/records.ts'
-import { type Draft, limits } from '../state/scenes.ts'
-import { current, draft, hasOwnCaption, key, planState, state } from '../state/state.ts'
+import { limits } from '../state/scenes.ts'
+import { current, key, planState, state } from '../state/state.ts'
 import { ownWorkOn } from '../state/unsaved.ts'
 import { briefBody, validate } from './brief.ts'
 import { mayClear } from './clearing.ts'
@@ -16,7 +16,6 @@ const notPrepared = '生成准备失败，请重试。'
 type Attempt = {
   scope: PlanScope
   work: string
-  values: Draft
   version: number | undefined
   /** The session in which the user has pressed the button. */
   session: number
@@ -38,7 +37,7 @@ const isAbandoned = ({ scope, work }: Attempt) => state.scenePlans[work] !== sco
 
 /** Accepts the plan for the next order; throws if it is outdated or incomplete. */
 function accept(plan: PosterPlan, attempt: Attempt): void {
-  const { scope, values } = attempt
+  const { scope } = attempt
   if (hasChanged(attempt)) {
     scope.planDirty = true
     throw new Error(inputsChanged)
@@ -46,10 +45,6 @@ function accept(plan: PosterPlan, attempt: Attempt): void {
   if (!plan.plan?.items?.length || plan.plan.questions?.some(({ required }) => required)) throw new Error(notPrepared)
   scope.freshPlan = plan
   scope.planDirty = false
-  const { moments_copy: caption } = plan.plan
-  if (!caption || hasOwnCaption(values, scope)) return
-  values.copy = caption
-  scope.caption = caption
 }
 
 /** Has the form planned, then orders the plan's pictures. */
@@ -149,7 +144,6 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     const attempt: Attempt = {
       scope,
       work,
-      values: draft(),
       version: scope.inputVersion,
       session,
       planKey,

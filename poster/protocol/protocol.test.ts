@@ -30,6 +30,11 @@ const panel = {
 const planOf = (pictures: number) =>
   ({ id: 'plan', plan: { items: Array.from({ length: pictures }, () => panel) }, brief: {} }) as unknown as PosterPlan
 
+const withCaption = (caption: string) => {
+  const { id, plan } = planOf(1)
+  return { id, plan: { ...plan, moments_copy: caption } }
+}
+
 /** The page's protocol over a fake service that keeps one job per idempotency key. */
 function start() {
   const jobs = new Map<string, PosterJob>()
@@ -528,10 +533,7 @@ test.each([
 ])('the caption of his moments %s', async (_, typed, then) => {
   const service = start()
   for (const caption of ['第一句', '第二句']) {
-    service.trouble(({ action }) => {
-      const { id, plan } = planOf(1)
-      return action === 'prepare' && { id, plan: { ...plan, moments_copy: caption } }
-    })
+    service.trouble(({ action }) => action === 'prepare' && withCaption(caption))
     markInputsChanged()
     await service.generate()
     service.finish()
@@ -550,6 +552,7 @@ test('posters with texts of the user’s own are replaced only if he agrees, and
   const write = () => {
     state.step = 3
     Object.assign(first?.items[0] ?? {}, { attachmentDraft: [{ id: 1, type: 'text', text: '电话' }] })
+    return withCaption('欢迎到店')
   }
   const press = async (does: (call: Call) => unknown) => {
     markInputsChanged()
@@ -562,8 +565,8 @@ test('posters with texts of the user’s own are replaced only if he agrees, and
     return [asked.length, current() === first]
   }
   // The user adds a text while the next posters are prepared.
-  expect(await press(({ action }) => void (action === 'prepare' && write()))).toEqual([0, true])
-  expect([state.step, service.notices]).toEqual([3, [notOrdered]])
+  expect(await press(({ action }) => action === 'prepare' && write())).toEqual([0, true])
+  expect([state.step, draft().copy, service.notices]).toEqual([3, '', [notOrdered]])
   expect(await press(({ action }) => action !== 'ask' && undefined)).toEqual([1, true])
   expect(service.ordered()).toHaveLength(3)
   expect(await press(() => undefined)).toEqual([1, false])

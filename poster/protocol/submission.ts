@@ -2,7 +2,7 @@ import { messageOf } from '#common/failure.ts'
 import type { PosterOrder, PosterPanel, PosterPlan, ProductMode } from '#common/posters/orders.ts'
 import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'
-import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'
+import { clone, current, draft, hasOwnCaption, key, planState, selectedIndex, state } from '../state/state.ts'
 import { soundPanel } from './base-layers.ts'
 import { isUntraceable } from './history.ts'
 import { sendOrder } from './jobs.ts'
@@ -44,6 +44,13 @@ function newResult(plan: PosterPlan, copyLayers: CopyLayers): Result {
     }
   })
   return { id: state.nextId++, fields, plan, items, status: 'running' }
+}
+
+/** Shows the caption that was written for the new posters, unless the user has one of his own. */
+function takeCaption({ plan: { moments_copy: caption } }: PosterPlan, scope: PlanScope): void {
+  if (!caption || hasOwnCaption(draft(), scope)) return
+  draft().copy = caption
+  scope.caption = caption
 }
 
 function orderOf({ panel, status, order }: Item, index: number, { result, work, scope }: Batch): PosterOrder {
@@ -160,7 +167,10 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     const items = isRedo ? result.items.filter((_, index) => indexes.includes(index)) : result.items
     scope.retryIndexes = undefined
     scope.regenerateIndex = undefined
-    if (!isRedo) delete state.selected[work]
+    if (!isRedo) {
+      delete state.selected[work]
+      takeCaption(result.plan, scope)
+    }
     state.results[work] = result
     state.step = 2
     result.status = 'running'
