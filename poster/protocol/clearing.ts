@@ -12,13 +12,8 @@ export async function mayClear(
   withCaption = false,
 ): Promise<boolean> {
   const agree = '继续'
-  if (ownWorkOn(results).length > 0)
-    return ask({
-      title: '海报还没有下载',
-      text: '您在海报上添加或修改的内容还没有下载，继续后会被清除。',
-      agree,
-    })
-  if (withCaption && hasUncopiedCaption())
-    return ask({ title: '朋友圈配文还没有复制', text: '您修改的朋友圈配文还没有复制，继续后会被清除。', agree })
-  return true
+  const posters = { title: '海报还没有下载', text: '您在海报上添加或修改的内容还没有下载，继续后会被清除。', agree }
+  if (ownWorkOn(results).length > 0 && !(await ask(posters))) return false
+  const caption = { title: '朋友圈配文还没有复制', text: '您修改的朋友圈配文还没有复制，继续后会被清除。', agree }
+  return !withCaption || !hasUncopiedCaption() || ask(caption)
 }

@@ -3,8 +3,9 @@ import { Failure } from '#common/failure.ts'
 import type { PosterNotice } from '#common/posters/frame.ts'
 import type { PosterJob, PosterPlan } from '#common/posters/orders.ts'
 import type { Api } from '../host.ts'
-import type { Item, Layer } from '../state/records.ts'
+import type { Item, Layer, Result } from '../state/records.ts'
 import { current, draft, markInputsChanged, planState, startState, state } from '../state/state.ts'
+import { mayClear } from './clearing.ts'
 import { createJobs } from './jobs.ts'
 import { createPlanning } from './planning.ts'
 import { createGenerate, createSubmission } from './submission.ts'
@@ -570,6 +571,15 @@ test('posters with texts of the user’s own are replaced only if he agrees, and
   expect(await press(({ action }) => action !== 'ask' && undefined)).toEqual([1, true])
   expect(service.ordered()).toHaveLength(3)
   expect(await press(() => undefined)).toEqual([1, false])
+})
+
+test('a new creation asks for the posters, then for the caption', async () => {
+  const poster = { key: 'own', baseLayers: [], attachments: lettering('电话') }
+  draft().copy = '明天休息'
+  const [answers, asked] = [[true, false], [] as string[]]
+  const ask = async ({ title }: { title: string }) => asked.push(title) > 0 && answers.shift() === true
+  expect(await mayClear({ ask }, [{ items: [poster] } as object as Result], true)).toBe(false)
+  expect(asked).toEqual(['海报还没有下载', '朋友圈配文还没有复制'])
 })
 
 test('a plan that comes after a new creation was begun orders nothing', async () => {
