@@ -51,11 +51,15 @@ ${rewriteText}</textarea></label>
   ${isHeld && html`<p id="held-wish" role="status">${textsApart}</p>`}`
 }
 
+/** Another button for each version: the second press of a double click would lead back to the first one. */
+const restoring = ({ revision }: Item): Markup =>
+  html`<button type="button" class="button link" data-action="restore-version" id="restore" data-key="restore-${revision}">恢复上一版</button>`
+
 const redoing = (item: Item, disabled: Markup | false): Markup | false =>
   (item.status === 'ready' || canRestore(item)) &&
   html`<div class="beside links">
     ${item.status === 'ready' && html`<button type="button" class="button link" data-action="regenerate" ${disabled}>重做这张</button>`}
-    ${canRestore(item) && html`<button type="button" class="button link" data-action="restore-version">恢复上一版</button>`}
+    ${canRestore(item) && restoring(item)}
   </div>`
 
 function missing({ items }: Result, shown: Item): Markup | false {

@@ -100,7 +100,7 @@ hurriedJourney('a refused redo gives the poster back, and a new title costs noth
   // Both pictures are paid for, and the button exchanges them.
   const picture = () => pictures(program).locator('image').getAttribute('href')
   const newer = await picture()
-  await pressPoster(program, '恢复上一版')
+  await posterButton(program, '恢复上一版').dblclick()
   await frame.getByText('版本 2').waitFor()
   expect(await picture()).not.toBe(newer)
   await pressPoster(program, '恢复上一版')
