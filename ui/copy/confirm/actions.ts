@@ -11,7 +11,6 @@ import {
   copyIntentForSource,
   KEPT_IN_HISTORY,
   leaveInHistory,
-  moveHistory,
   reportNoText,
   revisionReading,
   type TextGeneration,
@@ -44,7 +43,6 @@ export async function reviseCopy(work: TextWork, notes: string): Promise<boolean
     return false
   } finally {
     release()
-    void moveHistory(work)
   }
 }
 

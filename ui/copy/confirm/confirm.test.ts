@@ -92,7 +92,7 @@ test('an entry is taken as it stands, and what it replaces goes to the history',
     await history.open()
     history.select(chosen)
     await history.take()
-    expect([bench.state.copy, bench.history()]).toEqual([copy, new Set(['手写 13800000000'])])
+    await vi.waitFor(() => expect([bench.state.copy, bench.shared]).toEqual([copy, ['手写 13800000000']]))
     expect(history.store.read().open).toBe(false)
   }
 })

@@ -147,8 +147,18 @@ export async function giveUpText(ask: TextWorkNeeds['ask'], drop: () => Promise<
 }
 
 export function createTextWork({ ledger, ask, ...shared }: TextWorkNeeds): TextWork {
+  const { workflow } = shared
   return {
     ...shared,
+    workflow: {
+      ...workflow,
+      async requestCopyReplacement(...request) {
+        const isReplaced = await workflow.requestCopyReplacement(...request)
+        // All projects show the former copy from there.
+        if (isReplaced) void moveHistory(shared)
+        return isReplaced
+      },
+    },
 
     async write(...request) {
       dismissToast(about.id)

@@ -48,6 +48,7 @@ function setUp(more: Partial<WorkflowState> = {}) {
     lookup: Promise.resolve(),
     assets: [{ id: idOf('5'), kind: 'music', name: '晨光' }],
     title: '',
+    history: [] as { content: string }[],
   }
   const shown: string[] = []
   let state = fullState({ ...plain, ...more })
@@ -102,7 +103,8 @@ function setUp(more: Partial<WorkflowState> = {}) {
       media: async id => ({ asset: { id, kind: 'video', name: '成品', created_at: 1 }, url: 'x' }),
       call: ((_: string, path: string) => cloud.call(path)) as never,
       assets: async () => cloud.assets,
-      saveCopyHistory: async () => {},
+      copyHistory: async () => ({ items: cloud.history }),
+      saveCopyHistory: async content => void cloud.history.push({ content }),
       generate: async () => ({ id: idOf('1'), kind: 'title', provider: 'qwen', text: cloud.title }),
       lookup: async () => undefined,
       show: path => void shown.push(path),
@@ -247,6 +249,18 @@ test.each<[GenerationKind, { remix?: boolean }]>([
   expect(state().pendingJobs[kind]).toBe(idOf('e0'))
   await finish()
   expect([state().pendingJobs[kind], sent.length]).toEqual([undefined, 1])
+  page.end()
+})
+
+test('a copy that is dubbed again stands once in the history', async () => {
+  const { cloud, sent, start, finish, state } = setUp()
+  const page = start()
+  for (const speed of [1, 1.2]) {
+    page.workflow.update({ speed })
+    await page.generate('voice')
+    await finish()
+  }
+  expect([sent.length, cloud.history]).toEqual([2, [{ content: state().copy }]])
   page.end()
 })
 

@@ -45,6 +45,7 @@ type StepNeeds = {
   call: CloudCall
   job(id: string): Promise<GenerationJob>
   assets(): Promise<readonly { id: string; kind: string; name: string }[]>
+  copyHistory(): Promise<{ items: readonly { content: string }[] }>
   saveCopyHistory(content: string, title?: string): Promise<unknown>
   /** Like `Math.random`. */
   random?(): number
@@ -57,10 +58,14 @@ const SEARCH_MS = 10_000
 export const recoverPicture = (call: StepNeeds['call'], jobId: string) =>
   call('POST', `/v1/photo-edit/jobs/${jobId}/recover`)
 
-/** Adds the copy of a voice order to the user's history. */
-export async function saveCopy(cloud: Pick<StepNeeds, 'saveCopyHistory'>, { copy, copyTitle = '' }: WorkflowState) {
+/** Adds the copy of a voice order to the user's history, unless it is there. */
+export async function saveCopy(
+  cloud: Pick<StepNeeds, 'copyHistory' | 'saveCopyHistory'>,
+  { copy, copyTitle = '' }: WorkflowState,
+) {
   try {
-    await cloud.saveCopyHistory(copy, copyTitle.slice(0, 160))
+    const { items } = await cloud.copyHistory()
+    if (items.every(({ content }) => content !== copy)) await cloud.saveCopyHistory(copy, copyTitle.slice(0, 160))
   } catch (error) {
     const why = cleanBridgeError(error, '')
     toast.error(why ? `文案历史保存失败：${why}` : '文案历史保存失败')
