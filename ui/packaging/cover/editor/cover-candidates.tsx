@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { hasEnded } from '#common/creation/jobs.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
+import { limiter } from '#common/queues.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { resolveAssetMedia, useSignedMediaUrl } from '#ui/creation/media/media-url.ts'
 import { useCoverCatalog } from '#ui/creation/media/queries.ts'
@@ -20,6 +21,9 @@ import { chooseCandidate } from './document.ts'
 import './editor.css'
 
 const ASK_AGAIN_MS = 3000
+
+/** A project may have dozens of covers. */
+const fewAtOnce = limiter(4)
 
 /** `asset`: the job's cover, where it is known. One that is neither in the cloud nor on this computer counts as failed. */
 async function readCoverJob(userId: string | undefined, id: string, asset?: MediaAsset): Promise<CoverJob> {
@@ -46,9 +50,10 @@ function useCoverJobs(jobs: readonly { id: string; asset?: MediaAsset }[]): Cove
   const found = useQueries({
     queries: jobs.map(({ id, asset }) => ({
       queryKey: ['cover-job', accountKey(session), id],
-      queryFn: () => readCoverJob(userId, id, asset),
+      queryFn: () => fewAtOnce(() => readCoverJob(userId, id, asset)),
       networkMode: 'always' as const,
-      retry: false,
+      // With growing pauses: the cloud may be down for long.
+      retry: true,
       staleTime: Number.POSITIVE_INFINITY,
       refetchInterval: ({ state: { data } }: { state: { data?: CoverJob } }) =>
         !(data?.cover || data?.failure) && ASK_AGAIN_MS,
