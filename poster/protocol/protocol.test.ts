@@ -573,6 +573,26 @@ test('posters with texts of the user’s own are replaced only if he agrees, and
   expect(await press(() => undefined)).toEqual([1, false])
 })
 
+test('posters that are all refused leave the earlier ones, and the next press orders them without another plan', async () => {
+  const service = start()
+  await service.generate()
+  service.finish()
+  await service.nextPoll()
+  const first = current()
+  markInputsChanged()
+  service.trouble(({ action }) => {
+    if (action === 'prepare') return withCaption('欢迎到店')
+    return action === 'refuse' && new Failure('余额不足', { status: 402 })
+  })
+  await service.generate()
+  expect([current() === first, draft().copy, service.notices]).toEqual([true, '', ['余额不足']])
+
+  service.trouble(() => undefined)
+  await service.generate()
+  expect([service.statuses(), draft().copy]).toEqual([['running'], '欢迎到店'])
+  expect(service.calls.filter(({ action }) => action === 'prepare')).toHaveLength(2)
+})
+
 test('a new creation asks for the posters, then for the caption', async () => {
   const poster = { key: 'own', baseLayers: [], attachments: lettering('电话') }
   draft().copy = '明天休息'

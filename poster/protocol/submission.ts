@@ -47,11 +47,16 @@ function newResult(plan: PosterPlan, copyLayers: CopyLayers): Result {
 }
 
 /** Shows the caption that was written for the new posters, unless the user has one of his own. */
-function takeCaption({ plan: { moments_copy: caption } }: PosterPlan, scope: PlanScope): void {
-  if (!caption || hasOwnCaption(draft(), scope)) return
-  draft().copy = caption
+function takeCaption({ plan: { moments_copy: caption } }: PosterPlan, form: Draft, scope: PlanScope): void {
+  if (!caption || hasOwnCaption(form, scope)) return
+  form.copy = caption
   scope.caption = caption
 }
+
+/** The cloud has refused the order, for example as the user's credit is used up: nothing is made or charged. */
+const isRefusedOrder = ({ status, job_id }: Item) => status === 'failed' && !job_id
+
+const hasPicture = ({ src, versions = [] }: Item) => src !== undefined || versions.length > 0
 
 function orderOf({ panel, status, order }: Item, index: number, { result, work, scope }: Batch): PosterOrder {
   // A poster that has failed is still owed as it was wished.
@@ -167,10 +172,8 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     const items = isRedo ? result.items.filter((_, index) => indexes.includes(index)) : result.items
     scope.retryIndexes = undefined
     scope.regenerateIndex = undefined
-    if (!isRedo) {
-      delete state.selected[work]
-      takeCaption(result.plan, scope)
-    }
+    if (!isRedo) delete state.selected[work]
+    const [former, form] = [current(), draft()]
     state.results[work] = result
     state.step = 2
     result.status = 'running'
@@ -178,6 +181,13 @@ export function createSubmission(page: Page, copyLayers: CopyLayers, queryJobs: 
     await orderAll([...items], { result, work, scope, isRedo, session })
     scope.revisionPrompt = undefined
     scope.confirming = false
+    if (!isRedo && former?.items.some(hasPicture) && result.items.every(isRefusedOrder)) {
+      // The earlier posters stay, and the plan waits for another press.
+      state.results[work] = former
+      scope.freshPlan = result.plan
+      scope.error = result.items[0]?.error ?? ''
+      tellFailure(page, work, scope.error)
+    } else if (!isRedo) takeCaption(result.plan, form, scope)
     if (key() === work) await queryJobs()
   }
 }
