@@ -18,6 +18,8 @@ hurriedJourney('a lost answer costs no second poster, and the rest is ordered on
   await choosePicture(program, /^选择商品图/, 'shop.jpg')
   await poster(program).getByLabel('商品名称').fill('海盐芝士面包')
   await pressPoster(program, '一键整套')
+  await pressPoster(program, '3:4')
+  await poster(program).getByText('3 张 · 3:4').waitFor()
 
   // Delays each order until the faults for the next are set up.
   const first = cloud.order({ do: 'delay', ...ORDERS })
