@@ -110,7 +110,11 @@ hurriedJourney(
     await page.getByRole('link', { name: '满意，前往发布' }).waitFor()
     expect(cloud.counts.chargesByKind.cover).toBe(2)
 
+    const writing = cloud.order({ do: 'delay', path: '/v1/text/generate' })
     await press(program, '生成标题')
+    await writing.met
+    expect(await button(program, /候选 5$/).isDisabled()).toBe(true)
+    writing.end()
     await said(program, '标题已生成')
     expect(await title.inputValue()).not.toBe('刚出炉的面包 #烘焙')
     await press(program, '恢复原标题')

@@ -76,7 +76,7 @@ function useCandidates(): Candidate[] {
 
 /** All covers of the present video, to choose among. */
 export function CoverCandidates() {
-  const { state, update } = useWorkflow()
+  const { state, textBusy, update } = useWorkflow()
   const { items } = useCoverCatalog()
   const { cover: present } = state.artifacts
   const candidates = useCandidates()
@@ -91,6 +91,8 @@ export function CoverCandidates() {
             {...candidate}
             number={index + 1}
             chosen={candidate.id === present?.id}
+            // The description comes with its cover, and a title that is being written from another one would be lost.
+            disabled={textBusy}
             onChoose={(cover, first) => update(chooseCandidate(state, cover, first, items))}
           />
         ))}
@@ -102,10 +104,11 @@ export function CoverCandidates() {
 type CardProps = Candidate & {
   number: number
   chosen: boolean
+  disabled: boolean
   onChoose(cover: WorkflowArtifact, first: WorkflowArtifact): void
 }
 
-function CandidateCard({ cover, first = cover, making, failure, number, chosen, onChoose }: CardProps) {
+function CandidateCard({ cover, first = cover, making, failure, number, chosen, disabled, onChoose }: CardProps) {
   const { near, watch } = useNear()
   const { source, revision, recover, error } = useSignedMediaUrl(near ? cover : undefined)
   const trouble = failure ?? (isGone(error) ? '封面已过期' : undefined)
@@ -127,7 +130,7 @@ function CandidateCard({ cover, first = cover, making, failure, number, chosen, 
       picture={picture}
       title={<span className="only-spoken">候选 {number}</span>}
       chosen={chosen}
-      disabled={!cover || trouble !== undefined}
+      disabled={disabled || !cover || trouble !== undefined}
       onClick={() => cover && first && onChoose(cover, first)}
     />
   )
