@@ -7,7 +7,7 @@ import {
   sanitizeCoverContent,
   sanitizeCoverImageAssets,
 } from '../templates/cover-requests.ts'
-import type { CoverDocument, WorkflowState } from './state.ts'
+import type { CoverDocument, WorkflowArtifact, WorkflowState } from './state.ts'
 
 /** The settings of the cover. */
 export const coverSettings = [
@@ -114,4 +114,12 @@ export function coverResultFields(snapshot: PlainRecord): Partial<WorkflowState>
     coverPhotoJobId: typeof job === 'string' ? job : undefined,
     coverAutomatic: false,
   }
+}
+
+/** The jobs of the other covers from the same order. */
+export function candidateJobsOf(cover: WorkflowArtifact | undefined): string[] {
+  const jobs = cover?.snapshot.cover_candidate_jobs
+  return (Array.isArray(jobs) ? jobs : []).flatMap(job =>
+    isRecord(job) && typeof job.job_id === 'string' ? job.job_id : [],
+  )
 }

@@ -4,7 +4,7 @@ import type { CreationProject, ProjectOutput } from '#common/creation/projects.t
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { isGone } from '#common/failure.ts'
 import { isLost } from '../../model/projects/recovery.ts'
-import { coverOrderFields } from '../../model/workflow/cover-document.ts'
+import { candidateJobsOf, coverOrderFields } from '../../model/workflow/cover-document.ts'
 import { artifactFromMedia, type WorkflowArtifact, type WorkflowState } from '../../model/workflow/state.ts'
 
 type Role = 'video' | 'cover'
@@ -18,17 +18,21 @@ export type NewestNeeds = {
   read(): { state: WorkflowState; project: CreationProject | null }
 }
 
+const wordsOf = ({ coverBrief, coverContent }: WorkflowState) =>
+  [coverBrief, ...Object.values(coverContent)].filter(Boolean).join('\n')
+
 /**
- * The workflow with a cover's own settings, unless the user has written other words for one meanwhile. A design is no
- * such sign: it stays from the last film.
+ * The workflow with a cover's own settings, unless the user has written other words for one since the search `began`.
+ * What was there before belongs to the last film.
  */
 function withCoverOrder(
   state: WorkflowState,
   { snapshot }: WorkflowArtifact,
+  began: WorkflowState,
   templates: readonly StaticCoverTemplate[],
 ): WorkflowState {
-  const { coverBrief, coverContent } = state
-  if (coverBrief || Object.values(coverContent).some(Boolean)) return state
+  const written = wordsOf(state)
+  if (written && written !== wordsOf(began)) return state
   const text = typeof snapshot.text === 'string' ? snapshot.text : undefined
   // The text of a template's cover describes the video. That of the others is the title.
   const words = snapshot.cover_recipe ? { coverBrief: text } : { title: state.title || (text ?? '') }
@@ -43,6 +47,7 @@ export async function newestOutput(
   { cloud, jobOf, read }: NewestNeeds,
   role: Role,
   sourceId: string,
+  began: WorkflowState,
 ): Promise<(state: WorkflowState) => WorkflowState> {
   const outputs = read().project?.outputs ?? []
 
@@ -53,23 +58,34 @@ export async function newestOutput(
   }
 
   async function taken(output: ProjectOutput): Promise<WorkflowArtifact | undefined> {
-    const job = await jobOf(output)
-    const { state, project } = read()
-    const fits = project && isLost({ project, state, output, job }, role) && (await isOfSource(job))
-    return fits ? artifactFromMedia(role, await cloud.media(output.asset.id), job.snapshot) : undefined
+    try {
+      const job = await jobOf(output)
+      const { state, project } = read()
+      const fits = project && isLost({ project, state, output, job }, role) && (await isOfSource(job))
+      return fits ? artifactFromMedia(role, await cloud.media(output.asset.id), job.snapshot) : undefined
+    } catch (error) {
+      if (!isGone(error)) throw error
+    }
   }
 
-  const byAge = outputs.filter(output => output.role === role && output.job_id)
-  for (const output of byAge.sort((a, b) => b.asset.created_at - a.asset.created_at)) {
-    const artifact = await taken(output).catch(error => {
-      if (!isGone(error)) throw error
-    })
-    if (!artifact) continue
-    const templates = artifact.snapshot.cover_recipe ? await cloud.staticCoverTemplates() : []
-    return state => {
-      const next = role === 'cover' ? withCoverOrder(state, artifact, templates) : state
-      return { ...next, artifacts: { ...next.artifacts, [role]: artifact } }
+  /** Of the four covers from one order, the user was shown the first. The others are made after it. */
+  async function firstOfOrder(output: ProjectOutput, earlier: readonly ProjectOutput[]) {
+    for (const each of earlier.slice(0, 3)) {
+      const cover = await taken(each)
+      if (output.job_id && candidateJobsOf(cover).includes(output.job_id)) return cover
     }
+  }
+
+  const byAge = outputs
+    .filter(output => output.role === role && output.job_id)
+    .sort((a, b) => b.asset.created_at - a.asset.created_at)
+  for (const [at, output] of byAge.entries()) {
+    const newest = await taken(output)
+    if (!newest) continue
+    if (role === 'video') return state => ({ ...state, artifacts: { ...state.artifacts, video: newest } })
+    const cover = (await firstOfOrder(output, byAge.slice(at + 1))) ?? newest
+    const templates = cover.snapshot.cover_recipe ? await cloud.staticCoverTemplates() : []
+    return state => ({ ...withCoverOrder(state, cover, began, templates), artifacts: { ...state.artifacts, cover } })
   }
   return state => state
 }

@@ -134,7 +134,7 @@ export function createOutputRecovery({ cloud, read, refreshProject, update }: Re
     const question = `newest of ${sourceId}`
     const isAsked = () => questions[role] === question
     const take = async () => {
-      const change = isAsked() && (await newestOutput({ cloud, jobOf, read }, role, sourceId))
+      const change = isAsked() && (await newestOutput({ cloud, jobOf, read }, role, sourceId, state))
       if (change && isAsked()) update(current => withoutUnsought(change(current), role))
     }
     const patience = Number.POSITIVE_INFINITY

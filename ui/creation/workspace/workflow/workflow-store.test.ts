@@ -209,12 +209,15 @@ test('a source from another computer has its newest film and cover, whatever the
   const [first, second] = [artifactId('source'), idOf('f9')]
   const film = { ...effectsJobBody({ ...there, pip: false, styleEnabled: false }), bgm_volume: 0.7 }
   const design = { version: 1, style: 2, edits: {}, photo: {} }
+  const ofSecond = { ...coverJobBody(there), reference_id: second, cover_recipe: 'recipe' }
   const made: [role: 'video' | 'cover', snapshot: GenerationJob['snapshot']][] = [
     ['video', film],
     ['video', { ...film, remix: true, reference_id: idOf('1') }],
     ['cover', coverJobBody(there)],
     ['video', { ...film, reference_id: second }],
-    ['cover', { ...coverJobBody(there), reference_id: second, cover_recipe: 'recipe', cover_document: design }],
+    // An order of several covers, the first of which is shown.
+    ['cover', { ...ofSecond, cover_document: design, cover_candidate_jobs: [{ job_id: idOf('6') }] }],
+    ['cover', { ...ofSecond, cover_document: { ...design, style: 3 } }],
   ]
   /** Results and their jobs have the same ids, in the order of their making. */
   const outputs = made.map(([role], at) => {
@@ -238,15 +241,15 @@ test('a source from another computer has its newest film and cover, whatever the
   offline()
   const { read, followProject } = workflowWith(projectAt(2, second), { cloud })
   await vi.advanceTimersByTimeAsync(5000)
-  const ofSecond = { artifacts: { video: { id: idOf('4') }, cover: { id: idOf('5') } }, coverDocument: design }
-  expect(read()).toMatchObject(ofSecond)
+  const found = { artifacts: { video: { id: idOf('4') }, cover: { id: idOf('5') } }, coverDocument: design }
+  expect(read()).toMatchObject(found)
 
   // The user looks at the other film, but returns before its results are found.
   offline()
   followProject(projectAt(3, first))
   await vi.advanceTimersByTimeAsync(0)
   followProject(projectAt(4, second))
-  expect(read()).toMatchObject(ofSecond)
+  expect(read()).toMatchObject(found)
   followProject(projectAt(5, first))
   await vi.advanceTimersByTimeAsync(0)
   expect(read()).toMatchObject({
@@ -256,6 +259,30 @@ test('a source from another computer has its newest film and cover, whatever the
     title: '新茶上市',
     unsought: [],
   })
+})
+
+test.each([
+  ['its own words in place of those for the last film', {}, '换屏'],
+  ['not those in place of what is written meanwhile', { coverContent: { headline: '修手机' } }, '修手机'],
+])('the cover of a digital human from another computer has %s', async (_, written, headline) => {
+  const source = { id: idOf('f9'), kind: 'avatar', name: '', created_at: 2 }
+  const cover = { ...asset, kind: 'cover' }
+  const snapshot = {
+    project_id: idOf('d0'),
+    reference_id: source.id,
+    cover_recipe: 'recipe',
+    cover_content: { headline: '换屏' },
+  }
+  const cloud: WorkflowNeeds['cloud'] = {
+    ...cloudWith({}),
+    job: async () => ({ id: job, kind: 'cover', status: 'succeeded', artifact_id: cover.id, snapshot }),
+    media: async () => ({ asset: cover, url: 'https://signed' }),
+  }
+  const outputs = [{ ...output, role: 'cover', asset: cover }]
+  const { read, update } = workflowWith(projectWith(fullState(), { source, source_revision: 3, outputs }), { cloud })
+  update(written)
+  await tick()
+  expect(read()).toMatchObject({ artifacts: { cover: { id: cover.id } }, coverContent: { headline } })
 })
 
 test('a search for a lost video brings nothing once the settings have changed', async () => {

@@ -1,7 +1,7 @@
-import { isRecord } from '#common/checks.ts'
 import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
 import type { ProjectOutput } from '#common/creation/projects.ts'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
+import { candidateJobsOf } from '#ui/creation/model/workflow/cover-document.ts'
 import type { WorkflowArtifact, WorkflowState } from '#ui/creation/model/workflow/state.ts'
 
 /** What is known of a job that makes a cover: nothing yet, its cover, or why there is none. */
@@ -23,14 +23,6 @@ export const coversIn = (outputs: readonly ProjectOutput[]) =>
 
 /** Whether the cloud still has a cover. Otherwise there may be a copy on this computer. */
 export const isInCloud = ({ available, expires_at }: MediaAsset) => available !== false && !hasExpired(expires_at)
-
-/** The jobs of the other covers from the same order. */
-export function candidateJobsOf(cover: WorkflowArtifact | undefined): string[] {
-  const jobs = cover?.snapshot.cover_candidate_jobs
-  return (Array.isArray(jobs) ? jobs : []).flatMap(job =>
-    isRecord(job) && typeof job.job_id === 'string' ? job.job_id : [],
-  )
-}
 
 /**
  * All covers that were made for the present video, newest order first; those of one order stay together. `seen` are
