@@ -33,4 +33,8 @@ test('cover and title are about the video that there is, also reopened, and not 
   const found = settleJob(mergeProjectIntoWorkflow(ordered, projectOf({ outputs })), 'avatar', jobId('avatar'), avatar)
   expect([filmed, reopened, found].map(wordsOf)).toEqual(Array(3).fill(['今天有新茶。', '今天有新茶。']))
   expect(wordsOf({ ...filmed, artifacts: { audio } })).toEqual(['明天有蛋糕。', '明天有蛋糕。'])
+  // Of one from another computer, only its cover's description is known.
+  const described = { ...filmed, coverRecipe: 'recipe', coverBrief: '今天有新茶。' }
+  const elsewhere = { ...described, artifacts: { audio, avatar: artifact('avatar', artifactId('avatar')) } }
+  expect(wordsOf(elsewhere)).toEqual(['今天有新茶。', '今天有新茶。'])
 })

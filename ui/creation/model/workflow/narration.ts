@@ -16,6 +16,13 @@ export function narrationForAsset(assetId: string | undefined, artifacts: readon
   return ''
 }
 
+/** What is known to be said in the present video. */
+const spokenIn = (state: WorkflowState) =>
+  narrationForAsset(sourceVideoArtifact(state)?.id, Object.values(state.artifacts))
+
 /** The copy that the present video says: the user may have typed the next one meanwhile. */
-export const copyOfVideo = (state: WorkflowState) =>
-  narrationForAsset(sourceVideoArtifact(state)?.id, Object.values(state.artifacts)) || state.copy
+export const copyOfVideo = (state: WorkflowState) => spokenIn(state) || state.copy
+
+/** Whether it isn't known what the digital human says, such as one from another computer: the copy is of another video. */
+export const saysUnknown = (state: WorkflowState) =>
+  state.creationMode === 'digital' && state.artifacts.avatar !== undefined && spokenIn(state) === ''

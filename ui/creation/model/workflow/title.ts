@@ -1,16 +1,16 @@
 import { isFilledText, isId, isKey, isRecord, isWhole } from '#common/checks.ts'
-import { copyOfVideo } from './narration.ts'
+import { copyOfVideo, saysUnknown } from './narration.ts'
 import type { WorkflowState } from './state.ts'
 
 /** The input of a title. A generated title is applied only if all of it is unchanged. */
 export type TitleDraft = Pick<WorkflowState, 'copy' | 'title' | 'textProvider' | 'titleRevision'>
 
-/** A video without a copy, such as a replica, has its title written from what the user says about it for the cover. */
+/** A video without a copy of its own, such as a replica, has its title written from what is said about it for the cover. */
 export const titleDraftOf = (state: WorkflowState): TitleDraft => {
   const { coverRecipe, coverBrief, title, textProvider, titleRevision } = state
   const copy = copyOfVideo(state)
-  const described = coverRecipe && copy.trim() === '' ? coverBrief : undefined
-  return { copy: described ?? copy, title, textProvider, titleRevision }
+  const described = coverRecipe && (copy.trim() === '' || saysUnknown(state)) ? coverBrief : undefined
+  return { copy: described || copy, title, textProvider, titleRevision }
 }
 
 const sameTexts = (a: TitleDraft, b: TitleDraft) =>
