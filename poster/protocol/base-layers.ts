@@ -158,7 +158,7 @@ export function baseLayersOf(item: Worded, fonts: Fonts): TextLayer[] {
   return item.copyEdited ? rewordLayers(layers, item.copyEdited, wordsOf(item), fonts) : layers
 }
 
-/** Applies an edited text to a poster. Who types the old words again has corrected nothing. */
+/** Applies an edited text to a poster. Typing the old words again takes the correction back. */
 export function correctWords(item: Item, name: keyof Words, text: string, fonts: Fonts): void {
   const { fields, panel } = item
   const { copyEdited: before = wordsOf(item) } = item

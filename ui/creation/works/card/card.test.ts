@@ -44,8 +44,8 @@ test.each([
   ['已下载', expired, availability('e1', 'c1'), []],
   ['已过期', expired, availability(), []],
   ['生成中', work([], { status: 'queued' }), availability(), []],
-  ['生成中', work(expired.files, { status: 'running', job_kind: 'video_generate' }), availability('e1', 'c1'), []],
-  ['已下载', work(expired.files, { status: 'running', job_kind: 'cover' }), availability('e1', 'c1'), []],
+  ['生成中', { ...expired, status: 'running' as const, job_kind: 'video_generate' }, availability('e1', 'c1'), []],
+  ['已下载', { ...expired, status: 'running' as const, job_kind: 'cover' }, availability('e1', 'c1'), []],
   ['素材已过期，请重新上传后创作', work([], { status: 'failed', error: 'INPUT_EXPIRED' }), availability('e1'), []],
 ])('a card says %s', (text, item, kept, tasks) => {
   expect(describeWork(item, kept, tasks, []).status.text).toBe(text)

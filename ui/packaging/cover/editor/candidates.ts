@@ -60,7 +60,7 @@ export function candidatesOf(
         const found = own.find(each => each.job === job)
         if (found || listed.has(job)) return found ? [found] : []
         const { cover, failure } = jobs.get(job) ?? {}
-        // Why a cover of an earlier order has failed helps nobody any more.
+        // Failures of earlier orders aren't shown.
         return failure && order > 0 ? [] : [{ id: cover?.id ?? job, job, making: !cover && !failure, cover, failure }]
       })
       return [first, ...others].map(each => ({ ...each, first: first.cover }))
