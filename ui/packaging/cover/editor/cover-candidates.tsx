@@ -110,12 +110,21 @@ type CardProps = Candidate & {
 
 function CandidateCard({ cover, first = cover, making, failure, number, chosen, disabled, onChoose }: CardProps) {
   const { near, watch } = useNear()
-  const { source, revision, recover, error } = useSignedMediaUrl(near ? cover : undefined)
+  /** A picture that is there needs no fresh URLs, which the cloud would be asked for every few minutes. */
+  const [loaded, setLoaded] = useState<string>()
+  const { source = loaded, revision, recover, error } = useSignedMediaUrl(near && !loaded ? cover : undefined)
   const trouble = failure ?? (isGone(error) ? '封面已过期' : undefined)
   const picture = (
     <span ref={watch} className="picture">
       {source && !trouble && (
-        <img key={revision} src={source} alt="生成的封面候选" draggable={false} onError={() => void recover()} />
+        <img
+          key={revision}
+          src={source}
+          alt="生成的封面候选"
+          draggable={false}
+          onLoad={() => setLoaded(source)}
+          onError={() => void recover()}
+        />
       )}
       {(making || trouble) && (
         <span className={trouble ? 'instead small trouble' : 'instead small'} title={trouble}>
