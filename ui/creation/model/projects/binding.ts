@@ -9,6 +9,7 @@ import { separateSounds, switchSound } from '../workflow/source-sound.ts'
 import {
   type ArtifactKind,
   type Artifacts,
+  furtherResults,
   type PendingJobs,
   timeText,
   type WorkflowArtifact,
@@ -102,14 +103,9 @@ function jobOfSource({ pendingJobs }: WorkflowState, { source, outputs }: Creati
   return avatar && source?.available !== false && outputs.some(isIt) ? { avatar } : {}
 }
 
-/**
- * What has to be looked for when a source is new here: it may have been packaged on another computer. Heartfelt projects
- * find their videos by themselves.
- */
-function unsoughtResults(state: WorkflowState, { mode, source, outputs }: CreationProject): WorkflowState['unsought'] {
-  if (mode === 'heartfelt' || !source || packagedSources(state).includes(source.id)) return undefined
-  return (['video', 'cover'] as const).filter(kind => outputs.some(({ role }) => role === kind))
-}
+/** Whether a project's source is new here. Heartfelt projects find their videos by themselves. */
+const isNewHere = (state: WorkflowState, { mode, source }: CreationProject) =>
+  mode !== 'heartfelt' && source !== null && !packagedSources(state).includes(source.id)
 
 /** Whether the project has changed since it was merged into the workflow. */
 export const projectNeedsMerge = (state: WorkflowState, project: CreationProject) =>
@@ -135,7 +131,7 @@ export function mergeProjectIntoWorkflow(stored: WorkflowState, project: Creatio
     : state
   const bound = {
     ...base,
-    ...(changed && { unsought: unsoughtResults(state, project) }),
+    ...(changed && { unsought: isNewHere(state, project) ? furtherResults : undefined }),
     projectId,
     creationMode,
     sourceRevision,

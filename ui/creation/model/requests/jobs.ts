@@ -15,7 +15,7 @@ import {
   effectiveAvatarId,
   photoEditFingerprint,
 } from '../workflow/photo-edits.ts'
-import { sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
+import { furtherResults, sourceVideoArtifact, type WorkflowArtifact, type WorkflowState } from '../workflow/state.ts'
 import { coverBriefOf, coverJobBody, coverSubject } from './bodies.ts'
 
 /** What only newer orders of effects have in their fingerprint: their caption recipe, and that the film is silent. */
@@ -239,6 +239,11 @@ export function settleJob(
   if (kind === 'cover' && state.creationMode === 'heartfelt' && snapshot.reference_id !== coverSubject(state)?.id)
     return withOtherCover(ended, result)
   if (kind === 'cover') return withResult({ ...ended, ...coverResultFields(snapshot) })
-  const revision = kind === 'avatar' ? snapshot.confirmed_source_revision : undefined
-  return withResult(typeof revision === 'number' ? { ...ended, sourceRevision: revision } : ended)
+  if (kind !== 'avatar') return withResult(ended)
+  const revision = snapshot.confirmed_source_revision
+  return withResult({
+    ...ended,
+    unsought: furtherResults,
+    ...(typeof revision === 'number' && { sourceRevision: revision }),
+  })
 }

@@ -18,6 +18,9 @@ import type { CompanionReference, CopyCreation, CopyCreationResult, CopyIntent }
 export const artifactKinds = ['audio', 'avatar', 'video', 'cover', 'outfit', 'source'] as const
 export type ArtifactKind = (typeof artifactKinds)[number]
 
+/** What is made of a source video. */
+export const furtherResults = ['video', 'cover'] as const satisfies readonly ArtifactKind[]
+
 /** A result of the workflow, or its source video. */
 export type WorkflowArtifact = {
   id: string
@@ -188,8 +191,11 @@ export type WorkflowState = CopyOrigin & {
   pendingJobs: PendingJobs
   /** The error of a step's last order, until the next one. That of the effects is `effectsError`. */
   orderErrors?: Readonly<Partial<Record<GenerationKind, string>>>
-  /** What has yet to be looked for among the results of a source that was made elsewhere (`createOutputRecovery`). */
-  unsought?: readonly ('video' | 'cover')[]
+  /**
+   * What was neither made of the present source here nor found yet: it may come from another computer
+   * (`createOutputRecovery`). Absent in older drafts.
+   */
+  unsought?: readonly (typeof furtherResults)[number][]
   /**
    * The stored packaging of earlier source videos, by their ids (`exchangePackaging`), of videos whose own sound was
    * switched since (`switchSound`). In a heartfelt project title and cover settings by their texts (`withHeartfeltCopy`),

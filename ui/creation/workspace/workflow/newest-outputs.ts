@@ -40,15 +40,15 @@ function withCoverOrder(
 }
 
 /**
- * The change that puts a source's newest film or cover into the workflow, with whatever settings it was made. For one
- * from another computer, whose settings aren't here. Fails while the cloud can't be reached.
+ * The change that puts a source's newest film or cover into the workflow, with whatever settings it was made: those of
+ * another computer aren't here. Undefined if there is none. Fails while the cloud can't be reached.
  */
 export async function newestOutput(
   { cloud, jobOf, read }: NewestNeeds,
   role: Role,
   sourceId: string,
   began: WorkflowState,
-): Promise<(state: WorkflowState) => WorkflowState> {
+): Promise<((state: WorkflowState) => WorkflowState) | undefined> {
   const outputs = read().project?.outputs ?? []
 
   /** Whether a job made its film or cover from the source. One with other music was made from an earlier film. */
@@ -87,5 +87,5 @@ export async function newestOutput(
     const templates = cover.snapshot.cover_recipe ? await cloud.staticCoverTemplates() : []
     return state => ({ ...withCoverOrder(state, cover, began, templates), artifacts: { ...state.artifacts, cover } })
   }
-  return state => state
+  return undefined
 }

@@ -30,8 +30,8 @@ export type RecoveryNeeds = {
 
 /**
  * Recovers a paid video or cover that the project has and the workflow lacks, if it matches what the workflow would
- * order now. For a source from another computer it takes the newest one. `look` is called after every change; a search is
- * cancelled when what it looks for has changed.
+ * order now. Where none was made here, it takes the newest one from another computer. `look` is called after every change;
+ * a search is cancelled when what it looks for has changed.
  */
 export function createOutputRecovery({ cloud, read, refreshProject, update }: RecoveryNeeds) {
   const questions: Partial<Record<Role, string>> = {}
@@ -127,11 +127,12 @@ export function createOutputRecovery({ cloud, read, refreshProject, update }: Re
     unsought: state.unsought?.filter(each => each !== role),
   })
 
-  /** The search for the newest result of a source from another computer. It goes on until the cloud can be reached. */
-  function newest(role: Role, state: WorkflowState): Search | undefined {
+  /** The search for the newest result from another computer. It goes on until the cloud can be reached. */
+  function newest(role: Role, { state, project }: ReturnType<typeof read>): Search | undefined {
     const sourceId = sourceVideoArtifact(state)?.id
-    if (!sourceId) return undefined
-    const question = `newest of ${sourceId}`
+    const outputs = (project?.outputs ?? []).filter(output => output.role === role)
+    if (!sourceId || outputs.length === 0) return undefined
+    const question = JSON.stringify(['newest', sourceId, outputs.map(({ asset }) => asset.id)])
     const isAsked = () => questions[role] === question
     const take = async () => {
       const change = isAsked() && (await newestOutput({ cloud, jobOf, read }, role, sourceId, state))
@@ -142,10 +143,11 @@ export function createOutputRecovery({ cloud, read, refreshProject, update }: Re
   }
 
   function lookFor(role: Role): void {
-    const { state, project } = read()
+    const now = read()
+    const { state } = now
     const isMissing = !state.artifacts[role] && !state.pendingJobs[roles[role].step]
     const isUnsought = state.unsought?.includes(role)
-    const wanted = isMissing ? (isUnsought ? newest(role, state) : matching(role, { state, project })) : undefined
+    const wanted = isMissing ? (isUnsought ? newest : matching)(role, now) : undefined
     if (wanted?.question !== questions[role]) {
       questions[role] = wanted?.question
       searches[role] = wanted?.run()

@@ -3,6 +3,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { storageKeys } from '../../model/projects/storage.ts'
 import { coverJobBody, effectsJobBody } from '../../model/requests/bodies.ts'
+import { settleJob } from '../../model/requests/jobs.ts'
 import { editCopy, replaceCopy } from '../../model/workflow/changes.ts'
 import { artifact, artifactId, fullState, idOf, projectOf } from '../../model/workflow/fixture.ts'
 import { copyOfVideo } from '../../model/workflow/narration.ts'
@@ -259,6 +260,22 @@ test('a source from another computer has its newest film and cover, whatever the
     title: '新茶上市',
     unsought: [],
   })
+})
+
+test('a digital human from here that was packaged on another computer is so here, unless the user has begun to', async () => {
+  const { artifacts, ...unpackaged } = fullState({ pendingJobs: { avatar: job } })
+  const avatar = artifact('avatar', artifactId('avatar'))
+  const filmed = settleJob({ ...unpackaged, artifacts: { audio: artifacts.audio } }, 'avatar', job, avatar)
+  const cloud = cloudWith({ project_id: idOf('d0'), reference_id: avatar.id })
+  const filmAfter = async (changes: Partial<WorkflowState>[]) => {
+    const before = workflowWith(projectWith(filmed))
+    for (const change of changes) before.update(change)
+    const { read } = workflowWith(projectWith(before.read(), { outputs: [output] }), { cloud })
+    await tick()
+    return read().artifacts.video?.id
+  }
+  expect(await filmAfter([])).toBe(asset.id)
+  expect(await filmAfter([{ pendingJobs: { effects: idOf('e') } }, { pendingJobs: {} }])).toBeUndefined()
 })
 
 test.each([
