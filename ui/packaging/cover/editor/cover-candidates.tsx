@@ -111,9 +111,10 @@ type CardProps = Candidate & {
 function CandidateCard({ cover, first = cover, making, failure, number, chosen, disabled, onChoose }: CardProps) {
   const { near, watch } = useNear()
   /** A picture that is there needs no fresh URLs, which the cloud would be asked for every few minutes. */
-  const [loaded, setLoaded] = useState<string>()
-  const { source = loaded, revision, recover, error } = useSignedMediaUrl(near && !loaded ? cover : undefined)
-  const trouble = failure ?? (isGone(error) ? '封面已过期' : undefined)
+  const [loaded, setLoaded] = useState<{ source: string; revision: number }>()
+  const media = useSignedMediaUrl(near && !loaded ? cover : undefined)
+  const { source, revision } = loaded ?? media
+  const trouble = failure ?? (isGone(media.error) ? '封面已过期' : undefined)
   const picture = (
     <span ref={watch} className="picture">
       {source && !trouble && (
@@ -122,8 +123,8 @@ function CandidateCard({ cover, first = cover, making, failure, number, chosen, 
           src={source}
           alt="生成的封面候选"
           draggable={false}
-          onLoad={() => setLoaded(source)}
-          onError={() => void recover()}
+          onLoad={() => setLoaded({ source, revision })}
+          onError={() => void media.recover()}
         />
       )}
       {(making || trouble) && (
