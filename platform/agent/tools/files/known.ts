@@ -10,8 +10,8 @@ function areAll(read: readonly Lines[]): boolean {
 }
 
 /**
- * How a conversation knows the whole of a file with these bytes: its model has written it, or has read it to its end and
- * still sees that. Null: some of it is unknown, or somebody else has changed the file since.
+ * Whether the model of a conversation knows the whole of a file with these bytes: it has written the file, or has read it
+ * to its end and still has that text in its context. Null: it lacks a part, or the file was changed outside since.
  */
 export function knowledgeOf(events: readonly LogEvent[], path: string, bytes: Uint8Array): 'written' | 'read' | null {
   let digest = digestOf(bytes)
