@@ -54,10 +54,14 @@ hurriedJourney('from a script to the finished work, with a power cut on the way'
   await program.page.getByRole('slider', { name: '背景音乐音量' }).press('ArrowRight')
   await generateFilm(program)
 
-  // Selecting other music doesn't change the video; only "更换 BGM" does.
+  // Selecting other music doesn't change the video; only "更换 BGM" does, which has nothing to order before.
+  await openTab(program, '达芬奇调色')
+  await press(program, '更换 BGM')
+  await said(program, '请先更换音乐或调整音量')
   await press(program, '更换音乐')
   await press(program, '内置音乐')
   await chooseTrack(program, '午后爵士')
+  await said(program, '背景音乐已更改，点击“更换 BGM”后更新成片。')
   await press(program, '更换 BGM')
   await expect.poll(() => orders(program, 'effects')).toHaveLength(2)
   await link(program, '下一步：标题与封面').click()

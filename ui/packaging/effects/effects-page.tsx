@@ -2,6 +2,7 @@ import { Link } from '@tanstack/react-router'
 import { type ReactNode, useRef, useState } from 'react'
 import { usePackagingTemplates } from '#ui/creation/media/queries.ts'
 import { videoButtonLabel } from '#ui/creation/model/workflow/effects.ts'
+import { isMusicOutdated } from '#ui/creation/model/workflow/film-music.ts'
 import { type EffectsTab, sourceVideoArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import {
@@ -75,6 +76,11 @@ function Effects() {
     else if (artifacts.cover || state.title) setAsking(true)
     else void generate()
   }
+  function changeMusic() {
+    if (isMusicOutdated(state)) return void remix()
+    update({ effectsTab: 'bgm' })
+    toast.info('请先更换音乐或调整音量')
+  }
   function reason() {
     if (isSourceExpired(state))
       return (
@@ -120,7 +126,12 @@ function Effects() {
           {artifacts.video && mode === 'custom' && (
             <div className="beside">
               {canChangeMusic(state) && (
-                <Button variant="outline" size="sm" disabled={busy} onClick={() => void remix()}>
+                <Button
+                  variant={isMusicOutdated(state) ? 'secondary' : 'outline'}
+                  size="sm"
+                  disabled={busy}
+                  onClick={changeMusic}
+                >
                   更换 BGM
                 </Button>
               )}
@@ -269,6 +280,15 @@ function EffectCard({ type, picker, customStyles, disabled = false }: CardProps)
   return <StyleCard customStyles={customStyles} disabled={disabled} onPick={() => picker('style')} />
 }
 
+/** What of the settings the finished video doesn't show yet, and how it gets there. */
+function whatChanged(state: WorkflowState): string | undefined {
+  if (state.videoStale) return '包装设置已更改，生成后更新预览。'
+  if (!canChangeMusic(state) || !isMusicOutdated(state)) return undefined
+  return state.effectsMode === 'auto'
+    ? '背景音乐已更改，重新生成后更新成片。'
+    : '背景音乐已更改，点击“更换 BGM”后更新成片。'
+}
+
 /**
  * The finished video, or the source while there is none, and how the last run ended. `children` are the video's
  * buttons.
@@ -288,7 +308,7 @@ function EffectsPreview({ children }: { children: ReactNode }) {
       ) : (
         video && (
           <p className="small quiet phrases" role="status">
-            {busy ? '正在按当前设置生成，预览暂时保留上次成片。' : videoStale && '包装设置已更改，生成后更新预览。'}
+            {busy ? '正在按当前设置生成，预览暂时保留上次成片。' : whatChanged(state)}
           </p>
         )
       )}

@@ -5,6 +5,7 @@ import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { isGone } from '#common/failure.ts'
 import { isLost } from '../../model/projects/recovery.ts'
 import { candidateJobsOf, coverOrderFields } from '../../model/workflow/cover-document.ts'
+import { musicOfFilm } from '../../model/workflow/film-music.ts'
 import { artifactFromMedia, type WorkflowArtifact, type WorkflowState } from '../../model/workflow/state.ts'
 
 type Role = 'video' | 'cover'
@@ -38,6 +39,13 @@ function withCoverOrder(
   const words = snapshot.cover_recipe ? { coverBrief: text } : { title: state.title || (text ?? '') }
   return { ...state, coverDefaultsApplied: true, ...words, ...coverOrderFields(snapshot, templates) }
 }
+
+/** The workflow with a film, and with its music where none is chosen here: otherwise it would seem to have been removed. */
+const withFilm = (state: WorkflowState, video: WorkflowArtifact): WorkflowState => ({
+  ...state,
+  ...(!state.bgmId && !state.packagingTemplate && musicOfFilm(video)),
+  artifacts: { ...state.artifacts, video },
+})
 
 /**
  * The change that puts a source's newest film or cover into the workflow, with whatever settings it was made: those of
@@ -82,7 +90,7 @@ export async function newestOutput(
   for (const [at, output] of byAge.entries()) {
     const newest = await taken(output)
     if (!newest) continue
-    if (role === 'video') return state => ({ ...state, artifacts: { ...state.artifacts, video: newest } })
+    if (role === 'video') return state => withFilm(state, newest)
     const cover = (await firstOfOrder(output, byAge.slice(at + 1))) ?? newest
     const templates = cover.snapshot.cover_recipe ? await cloud.staticCoverTemplates() : []
     return state => ({ ...withCoverOrder(state, cover, began, templates), artifacts: { ...state.artifacts, cover } })

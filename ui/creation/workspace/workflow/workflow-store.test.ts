@@ -208,7 +208,7 @@ test('a source from another computer has its newest film and cover, whatever the
   vi.useFakeTimers()
   const there = fullState({ creationMode: 'creative', coverStyle: 12, title: '新茶上市 #茶' })
   const [first, second] = [artifactId('source'), idOf('f9')]
-  const film = { ...effectsJobBody({ ...there, pip: false, styleEnabled: false }), bgm_volume: 0.7 }
+  const film = { ...effectsJobBody({ ...there, pip: false, styleEnabled: false }), bgm_id: idOf('c'), bgm_volume: 0.7 }
   const design = { version: 1, style: 2, edits: {}, photo: {} }
   const ofSecond = { ...coverJobBody(there), reference_id: second, cover_recipe: 'recipe' }
   const made: [role: 'video' | 'cover', snapshot: GenerationJob['snapshot']][] = [
@@ -242,7 +242,8 @@ test('a source from another computer has its newest film and cover, whatever the
   offline()
   const { read, followProject } = workflowWith(projectAt(2, second), { cloud })
   await vi.advanceTimersByTimeAsync(5000)
-  const found = { artifacts: { video: { id: idOf('4') }, cover: { id: idOf('5') } }, coverDocument: design }
+  const music = { bgm: true, bgmId: idOf('c'), bgmVolume: 70 }
+  const found = { artifacts: { video: { id: idOf('4') }, cover: { id: idOf('5') } }, coverDocument: design, ...music }
   expect(read()).toMatchObject(found)
 
   // The user looks at the other film, but returns before its results are found.
