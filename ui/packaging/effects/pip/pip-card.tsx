@@ -1,5 +1,5 @@
 import { PictureInPicture2, Plus } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
@@ -43,6 +43,8 @@ export function PipCard({ disabled }: { disabled: boolean }) {
   const { state, read, update } = useWorkflow()
   const [asking, setAsking] = useState(false)
   const [editing, setEditing] = useState(false)
+  /** Whether the editor's opening has switched the style off. */
+  const replacesStyle = useRef(false)
   const bindings = savedConfig(state)?.bindings ?? []
   const [first] = bindings
   const isWanted = state.pip && !disabled
@@ -51,8 +53,16 @@ export function PipCard({ disabled }: { disabled: boolean }) {
     if (lacksMaterial && !usableConfig(read())) setEditing(true)
   }, [lacksMaterial, read])
 
-  const toggle = (on: boolean) => (on && state.styleEnabled ? setAsking(true) : update({ pip: on }))
-  const edit = () => setEditing(true)
+  function toggle(on: boolean) {
+    replacesStyle.current = false
+    if (on && state.styleEnabled) setAsking(true)
+    else update({ pip: on })
+  }
+  function edit() {
+    replacesStyle.current = false
+    setEditing(true)
+  }
+  const giveUp = () => update({ pip: false, ...(replacesStyle.current && { styleEnabled: true }) })
   return (
     <>
       {first ? (
@@ -88,7 +98,7 @@ export function PipCard({ disabled }: { disabled: boolean }) {
           </div>
         </section>
       )}
-      {editing && !disabled && <PipTimelineEditor onClose={() => setEditing(false)} />}
+      {editing && !disabled && <PipTimelineEditor onGiveUp={giveUp} onClose={() => setEditing(false)} />}
       <ConfirmDialog
         open={asking}
         title="切换画中画"
@@ -97,6 +107,7 @@ export function PipCard({ disabled }: { disabled: boolean }) {
         onCancel={() => setAsking(false)}
         onConfirm={() => {
           update({ pip: true, styleEnabled: false })
+          replacesStyle.current = true
           setAsking(false)
         }}
       />
@@ -128,8 +139,14 @@ function useAnalysis(onBegin: () => void) {
   }
 }
 
+type EditorProps = {
+  /** The editor closes, and there is no material for the video. */
+  onGiveUp(): void
+  onClose(): void
+}
+
 /** Binds materials to segments of the speech. The bindings are a working copy until they are confirmed. */
-function PipTimelineEditor({ onClose }: { onClose(): void }) {
+function PipTimelineEditor({ onGiveUp, onClose }: EditorProps) {
   const { state, update } = useWorkflow()
   const [selected, setSelected] = useState<readonly number[]>([])
   const [choosing, setChoosing] = useState(false)
@@ -139,7 +156,7 @@ function PipTimelineEditor({ onClose }: { onClose(): void }) {
 
   function leave() {
     if (running) return
-    if (!savedConfig(state)) update({ pip: false })
+    if (!savedConfig(state)) onGiveUp()
     onClose()
   }
   function bind({ id, name }: LibraryAsset) {

@@ -61,13 +61,17 @@ test.each([
   ['has no result', { ...done, result: undefined }],
   ['has no end', { ...done, expires_at: undefined }],
   ['failed', { status: 'failed' }],
-])('a job that %s ends the analysis, and no other is made unasked', async (_, job) => {
-  const { run, needs, shown, lock } = setUp(remembered, job)
-  await run()
-  expect(shown.at(-1)).toEqual({ running: false, status: '时间轴分析失败，请重试' })
-  expect(needs.create).not.toHaveBeenCalled()
-  expect(lock.isBusy()).toBe(false)
-})
+  ['heard nobody speak', { status: 'failed', error: 'NO_TIMED_SPEECH' }, '视频里没有识别到口播，不能按口播插入画中画'],
+])(
+  'a job that %s ends the analysis, and no other is made unasked',
+  async (_, job, sentence = '时间轴分析失败，请重试') => {
+    const { run, needs, shown, lock } = setUp(remembered, job)
+    await run()
+    expect(shown.at(-1)).toEqual({ running: false, status: sentence })
+    expect(needs.create).not.toHaveBeenCalled()
+    expect(lock.isBusy()).toBe(false)
+  },
+)
 
 test.each([
   ['a new one after ten minutes', {}, 10],

@@ -121,6 +121,7 @@ export async function analyseTimeline(needs: TimelineNeeds, anew: boolean, signa
       late: '时间轴还在分析，可继续等待，或稍后再打开查看',
       signal,
     })
+    if (job.error === 'NO_TIMED_SPEECH') return end('视频里没有识别到口播，不能按口播插入画中画')
     if (!hasTimeline(job) || hasExpired(job.expires_at, now())) return end('时间轴分析失败，请重试')
     end('', { sourceId, timelineId: id, expiresAt: job.expires_at, segments: job.result.segments, bindings: [] })
   } catch (error) {
