@@ -131,17 +131,18 @@ test('only an open authorisation leads to its platform', () => {
     mode: 'oauth',
     platform: 'douyin',
     authorization_url: 'https://open.douyin.com:443/oauth',
+    // In the past for a clock that is ahead.
     expires_at: 100,
   }
-  expect(artifact(open, {}, 99_000)).toBe('https://open.douyin.com/oauth')
-  expect(() => artifact(open, {}, 100_000)).toThrow('授权页面已失效，请查询授权结果')
-  expect(() => artifact({ ...open, status: 'succeeded' }, {}, 0)).toThrow('授权页面已失效，请查询授权结果')
+  expect(artifact(open, {})).toBe('https://open.douyin.com/oauth')
+  for (const status of ['succeeded', 'expired'])
+    expect(() => artifact({ ...open, status }, {})).toThrow('授权页面已失效，请查询授权结果')
   for (const change of [
     { platform: 'wecom' },
     { platform: 'constructor' },
     { authorization_url: 'https://open.douyin.com:8443/' },
   ]) {
-    expect(() => artifact({ ...open, ...change }, {}, 0)).toThrow('授权页面地址无效')
+    expect(() => artifact({ ...open, ...change }, {})).toThrow('授权页面地址无效')
   }
   const row = { id: 'bilibili', entry_url: partnerPage }
   expect(artifact({ contracts: [row] }, { platform: 'bilibili' })).toBe(partnerPage)

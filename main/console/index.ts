@@ -57,9 +57,12 @@ async function openHomepage(input: unknown, services: ConsoleServices): Promise<
 
 type Entry = { platform?: unknown }
 
-/** The platform's page on which the user authorises the console for an account. */
-export function artifact(answer: unknown, { platform: wanted }: Entry, now = Date.now()): string {
-  const { contracts, status, mode, platform, authorization_url, expires_at } = isRecord(answer) ? answer : {}
+/**
+ * The platform's page on which the user authorises the console for an account. The cloud's status says whether it is still
+ * open: this computer's clock may be wrong.
+ */
+export function artifact(answer: unknown, { platform: wanted }: Entry): string {
+  const { contracts, status, mode, platform, authorization_url } = isRecord(answer) ? answer : {}
   if (wanted === 'bilibili') {
     const rows = Array.isArray(contracts) ? contracts.filter(row => isRecord(row) && row.id === 'bilibili') : []
     if (rows.length !== 1 || rows[0].entry_url !== partnerPage) throw new Failure('平台接入页面暂不可用')
@@ -69,9 +72,7 @@ export function artifact(answer: unknown, { platform: wanted }: Entry, now = Dat
     (status === 'pending' || status === 'querying') &&
     mode === 'oauth' &&
     typeof authorization_url === 'string' &&
-    authorization_url.length <= 4096 &&
-    Number.isFinite(expires_at) &&
-    Number(expires_at) > now / 1000
+    authorization_url.length <= 4096
   if (!isOpen) throw new Failure('授权页面已失效，请查询授权结果')
   const url = URL.parse(authorization_url)
   const hosts = Object.entries(authorizationHosts).find(([name]) => name === platform)?.[1] ?? []
