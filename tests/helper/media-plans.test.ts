@@ -302,11 +302,17 @@ describe('materials', () => {
     order({ ...answer, body: { status: 'running' } })
     expect(await send()).toMatchObject({ reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' })
     expect(local.cloud.counts.assets).toBe(0)
-    expect(await send()).toMatchObject({ asset: { camera_mode: 'dual' } })
-    expect(await send()).toMatchObject({ asset: { camera_mode: 'dual' }, reused: true })
+    const { asset } = (await send()) as unknown as { asset: { id: string } }
+    expect(await send()).toMatchObject({ asset, reused: true })
+    order({ do: 'answer', when: 'before', status: 403, path: '/v1/assets/<id>/media' })
+    expect(await send()).toHaveProperty('error')
+    await account.client.request({ method: 'DELETE', path: `/v1/assets/${asset.id}` })
+    const again = await send()
+    expect(again).toMatchObject({ asset: { camera_mode: 'dual' } })
+    expect(again).not.toHaveProperty('reused')
     order({ ...answer, body: { status: 'failed' } })
     expect(await send()).toMatchObject({ asset: { camera_mode: 'dual' } })
-    expect(local.cloud.counts.assets).toBe(2)
+    expect(local.cloud.counts.assets).toBe(3)
 
     pair.reverse()
     const detail = '会员已到期，请续费后再上传'
@@ -319,7 +325,7 @@ describe('materials', () => {
     expect(await sending).toEqual({ error: { code: 'UPLOAD_FAILED', message: detail } })
     unseen.end()
     expect(await send()).toMatchObject({ asset: { kind: 'avatar' }, reused: true })
-    expect(local.cloud.counts.assets).toBe(3)
+    expect(local.cloud.counts.assets).toBe(4)
 
     pair[1] = join(samples, 'shop.mp4')
     order({ do: 'answer', when: 'before', status: 403, body: { detail }, path: '/v1/avatar/pairs' })
