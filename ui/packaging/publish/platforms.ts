@@ -116,9 +116,9 @@ export function checkPlatformMetadata(metadata: PlatformMetadata): string[] {
   return faults.flatMap(([isBroken, sentence]) => (isBroken ? sentence : []))
 }
 
-/** Whether a platform accepts this title. */
-export const isFitTitle = (platform: SocialPlatform, title: string) =>
-  checkPlatformMetadata({ platform, title, summary: '-', keywords: [] }).length === 0
+/** All reasons why a platform doesn't accept this title. */
+export const titleFaults = (platform: SocialPlatform, title: string) =>
+  checkPlatformMetadata({ platform, title, summary: '-', keywords: [] })
 
 export const splitKeywords = (text: string): string[] =>
   text

@@ -2,7 +2,7 @@ import { ChevronDown, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { type PublishRequest, socialPlatforms } from '#common/cloud/answers/social.ts'
 import { Button, Field, Input, Tab, TabList, TabPanel, Tabs, Textarea } from '#ui/kit/parts/index.ts'
-import { checkPlatformMetadata, platformName, SOCIAL_PLATFORM_RULES, splitKeywords } from '../platforms.ts'
+import { checkPlatformMetadata, platformName, SOCIAL_PLATFORM_RULES, splitKeywords, titleFaults } from '../platforms.ts'
 import { isLocked, type MetadataDraft, type PublishSnapshot } from '../rules/state.ts'
 import type { Publishing } from './use-publish-controller.ts'
 
@@ -93,7 +93,9 @@ function DraftFields({ state, controller, draft }: Publishing & { draft: Metadat
   const rules = SOCIAL_PLATFORM_RULES.platforms[draft.platform]
   const disabled = isLocked(state)
   const isJudged = ['ready', 'failed'].includes(state.metadataStatus) || Object.values(dirty).some(Boolean)
-  const faults = isJudged ? checkPlatformMetadata(draft) : []
+  // The cover page's title may be too long for some platforms. What is still to be written is no fault yet.
+  const tooLong = title.length > rules.title_max ? titleFaults(draft.platform, title) : []
+  const faults = isJudged ? checkPlatformMetadata(draft) : tooLong
   const titleRules = `${rules.title_min > 1 ? `，至少 ${rules.title_min} 字` : ''}${rules.title_pattern ? '，不含标点' : ''}`
   return (
     <>

@@ -279,6 +279,14 @@ test('a title follows the cover page until it is edited here, and the AI writes 
   expect(dialog.snapshot().confirmation).toBeNull()
   dialog.review()
   expect(dialog.snapshot().confirmation).toMatchObject({ title: '第二只半价', description: 'AI 摘要' })
+
+  // Each platform has its own limit, and only the request's own title is cut.
+  const title = '冰皮月饼今天上新，到店自提打电话13800001234'
+  dialog.setAsset(video, title, '口播')
+  expect(titles()).toEqual(['我的标题', '面包刚刚出炉了', title, '面包刚刚出炉了'])
+  dialog.review()
+  const body = { title: '冰皮月饼今天上新，到店自提打电话1380', platform_metadata: [{ platform: 'kuaishou', title }] }
+  expect(dialog.snapshot().confirmation).toMatchObject(body)
 })
 
 test('an AI answer that comes after the dialog was closed is fetched, not paid for again', async () => {

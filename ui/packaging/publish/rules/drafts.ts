@@ -6,12 +6,9 @@ import {
   socialPlatforms,
 } from '#common/cloud/answers/social.ts'
 import { cleanBridgeError, codeOf, Failure, statusOf } from '#common/failure.ts'
-import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
-import { checkPlatformMetadata, isFitTitle, joinKeywords } from '../platforms.ts'
+import { checkPlatformMetadata, joinKeywords, titleFaults } from '../platforms.ts'
 import { type Core, definiteSocialFailure } from './core.ts'
 import { type DraftField, isLocked, type MetadataDraft, type MetadataRecord, type PublishSnapshot } from './state.ts'
-
-export const TITLE_LENGTH = 20
 
 export const copyMetadata = ({ platform, title, summary, keywords }: PlatformMetadata): PlatformMetadata => ({
   platform,
@@ -85,8 +82,8 @@ export function createDrafts(core: Core) {
    * The draft with the cover page's title, unless the user has typed another, or the platform only accepts the AI's.
    */
   function titled(draft: MetadataDraft): MetadataDraft {
-    const title = firstCodePoints((video.initialTitle.split(/[\r\n#]/)[0] ?? '').trim(), TITLE_LENGTH)
-    const keepsOwn = draft.dirty.title || (draft.title && !isFitTitle(draft.platform, title))
+    const title = (video.initialTitle.split(/[\r\n#]/)[0] ?? '').trim()
+    const keepsOwn = draft.dirty.title || (draft.title && titleFaults(draft.platform, title).length > 0)
     return keepsOwn ? draft : { ...draft, title }
   }
 

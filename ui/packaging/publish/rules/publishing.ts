@@ -4,9 +4,11 @@ import { firstCodePoints } from '#ui/creation/model/voice/text-offsets.ts'
 import { checkPlatformMetadata, platformName } from '../platforms.ts'
 import { isUsable } from '../social-client.ts'
 import { type Core, definiteRepeatFailure, definiteSocialFailure, type IsCurrent } from './core.ts'
-import { copyMetadata, type Drafts, TITLE_LENGTH } from './drafts.ts'
+import { copyMetadata, type Drafts } from './drafts.ts'
 import { isLocked, MOST_ACCOUNTS, type PublishSnapshot } from './state.ts'
 
+/** Of the request's own title. Each platform's title has its own limit. */
+const TITLE_LENGTH = 20
 const DESCRIPTION_LENGTH = 1000
 const NOTHING_SENT = '同样的内容已提交给这些账号，没有再次发布。请只选择没有成功的账号；仍未发布时，再修改标题或摘要。'
 
