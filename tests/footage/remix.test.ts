@@ -47,9 +47,12 @@ hurriedJourney(
     const before = await shot.getByRole('combobox').locator('option:checked').innerText()
     await shot.getByRole('combobox').selectOption('面包.mp4')
     expect(before).not.toBe('面包.mp4')
-    const lost = cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/remix/jobs/<id>/adjust' })
+    const failing = [
+      cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/remix/jobs/<id>/adjust' }),
+      cloud.order({ do: 'answer', when: 'before', path: '/v1/remix/jobs/<id>', status: 503 }),
+    ]
     await press(program, '保存并生成新版预览')
-    await lost.met
+    await Promise.all(failing.map(({ met }) => met))
     await expect.poll(() => candidates(program).filter({ hasText: '秒' }).count()).toBe(4)
     await program.page.getByRole('button', { name: /新版/, pressed: true }).waitFor()
     // Another remix would replace these videos.

@@ -48,6 +48,7 @@ function editorWith(draft: Partial<RemixDraft> = ready) {
   }
   const textRequest = vi.fn<(key: string) => Promise<TextRequest>>(missing)
   const following: boolean[] = []
+  let look = () => {}
   const remix = createRemix({
     snapshot: () => ({ generation: 1, user: { id: idOf('1') } }),
     project: () => project,
@@ -67,12 +68,21 @@ function editorWith(draft: Partial<RemixDraft> = ready) {
     upload: async () => Promise.reject(new Error()),
     take: async () => {},
     sayFailed() {},
-    wait: (_, signal) => new Promise((_, reject) => signal.addEventListener('abort', reject)),
+    wait: (_, signal) =>
+      new Promise((resolve, reject) => {
+        look = resolve
+        signal.addEventListener('abort', reject)
+      }),
     now: Date.now,
     newKey: () => `key-${++keys}`,
   })
   const close = remix.open()
-  return { remix, api, textRequest, close, job, following, read: remix.state.read, stored: () => stored }
+  /** Lets the time until the next look at the remix pass. */
+  async function later() {
+    look()
+    await new Promise(setImmediate)
+  }
+  return { remix, api, textRequest, close, job, following, later, read: remix.state.read, stored: () => stored }
 }
 
 test('a remix whose answer is lost is looked up under its key, and paid once', async () => {
@@ -191,6 +201,24 @@ test('a late answer about the remix doesn’t hide the version that was ordered 
   answer(job())
   await reading
   expect(read().job?.candidates).toHaveLength(1)
+})
+
+test('a paid version appears although the first look at it fails, and a remix that is gone isn’t looked for', async () => {
+  const { remix, api, read, later, job } = editorWith({ ...ready, jobId: idOf('c') })
+  await vi.waitFor(() => expect(read().job).not.toBeNull())
+  api.job.mockRejectedValueOnce(failure(503))
+  await remix.adjust('old', [])
+  expect(read()).toMatchObject({ status: '失败 503', job: { candidates: [] } })
+  api.job.mockResolvedValue(job({ candidates: [{ id: 'new', name: '新版', status: 'ready' }] }))
+  await later()
+  expect(read()).toMatchObject({ status: '', job: { candidates: [{ id: 'new' }] } })
+  expect(api.adjust).toHaveBeenCalledTimes(1)
+
+  api.job.mockRejectedValue(failure(410))
+  await remix.readJob()
+  const looks = api.job.mock.calls.length
+  await later()
+  expect([read().status, api.job.mock.calls.length]).toEqual(['失败 410', looks])
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import type { RemixShot } from '#common/creation/remix.ts'
+import { isGone } from '#common/failure.ts'
 import { remixJobBody, validateRemix } from '../model/draft.ts'
 import { isJobRunning, remixFailureText, shownCandidate, usableVideo } from '../model/job.ts'
 import { serviceTrouble } from '../model/words.ts'
@@ -25,6 +26,8 @@ export function createRemix(needs: RemixNeeds) {
   const imports = createImports(remix)
 
   let reads = 0
+  /** The last look has failed: the remix that is shown may lack a version that was ordered since. */
+  let isBehind = false
   async function readJob(): Promise<void> {
     const signal = remix.scope()
     const mine = ++reads
@@ -34,9 +37,12 @@ export function createRemix(needs: RemixNeeds) {
     const isWanted = () => !signal.aborted && mine === reads && draft().jobId === jobId
     try {
       const job = await api.job(jobId)
-      if (isWanted()) show(job)
+      if (!isWanted()) return
+      isBehind = false
+      show(job)
     } catch (error) {
       if (!isWanted()) return
+      isBehind = !isGone(error)
       state.set({ recovering: false })
       say(remixFailureText(error), true)
     }
@@ -45,7 +51,7 @@ export function createRemix(needs: RemixNeeds) {
     for (await readJob(); !signal.aborted; ) {
       await needs.wait(EVERY_MS, signal)
       const { working, job } = state.read()
-      if (!working && (job === null || isJobRunning(job))) await readJob()
+      if (!working && (isBehind || isJobRunning(job))) await readJob()
     }
   }
 
