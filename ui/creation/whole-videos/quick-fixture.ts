@@ -53,6 +53,9 @@ export const defaults: DefaultSettings = {
   },
 }
 
+/** When the cloud deletes all results; in Unix seconds. */
+export const endOfResults = 4_000_000_000
+
 const results = { voice: 'audio', avatar: 'video', effects: 'video', cover: 'cover' } as const
 
 /** What survives a crash of the program: the disk, and an idempotent cloud. */
@@ -144,7 +147,7 @@ export function boot(
     media: outside(id => {
       const job = [...world.jobs.values()].find(job => job.id === id.replace('f', 'e'))
       const kind = results[job?.kind as keyof typeof results]
-      return { asset: { ...asset(kind, ''), id }, url: `https://media.example/${id}` }
+      return { asset: { ...asset(kind, ''), id }, url: `https://media.example/${id}`, expires_at: endOfResults }
     }),
     findPaid: async () => undefined,
     dropOrder: async () => {},

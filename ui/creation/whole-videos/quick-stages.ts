@@ -2,7 +2,7 @@ import type { SnapshotSource } from '#common/account.ts'
 import { isRecord } from '#common/checks.ts'
 import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobProgress } from '#common/creation/jobs.ts'
-import { hasExpired, type MediaLink } from '#common/creation/media.ts'
+import type { MediaLink } from '#common/creation/media.ts'
 import { cleanBridgeError, Failure, statusOf } from '#common/failure.ts'
 import { createSendOnce, memoryPendingStore, type SendOutcome } from '#common/send-once.ts'
 import { follow } from '#common/waiting.ts'
@@ -141,8 +141,9 @@ async function resultOf(stage: JobStage, job: GenerationJob, handle: RunHandle, 
 
   const link = await needs.media(job.artifact_id)
   handle.guard()
-  const { asset, url, expires_at = asset.expires_at } = link
-  if (asset.id !== job.artifact_id || asset.kind !== mediaKinds[stage] || !url || hasExpired(expires_at))
+  const { asset, url } = link
+  // Not compared with this computer's clock, which may be wrong: for an expired result the cloud gives no link.
+  if (asset.id !== job.artifact_id || asset.kind !== mediaKinds[stage] || !url)
     throw new QuickVideoConflict('生成素材不可用或已过期')
   return artifactFromMedia(resultKinds[stage], link, job.snapshot)
 }

@@ -10,7 +10,7 @@ import { fullState, idOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
 import { createPendingGenerationLedger } from '../orders/ledger.ts'
-import { boot, createWorld, defaults, music, readyState, voice, type World } from './quick-fixture.ts'
+import { boot, createWorld, defaults, endOfResults, music, readyState, voice, type World } from './quick-fixture.ts'
 import { mayPayForVoice, type QuickVideoNeeds } from './quick-video.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -151,6 +151,13 @@ test.each<[string, (program: ReturnType<typeof boot>) => unknown, string[]]>([
   expect([second.seen, second.state().title, world.paid()]).toEqual([[], first.state().title, []])
   await make(world)
   expect([world.run().id, world.paid()]).toEqual([id, paid])
+})
+
+test('on a computer whose date is ahead, a video is finished and paid for once, too', async () => {
+  vi.setSystemTime(endOfResults * 1000 + 1)
+  const world = createWorld()
+  const { told } = await make(world)
+  expect([told, world.run().status, world.paid()]).toEqual([[], 'completed', everything])
 })
 
 test('trouble with the connection is waited out', async () => {
