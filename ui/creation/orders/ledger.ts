@@ -2,6 +2,7 @@ import type { SnapshotSource } from '#common/account.ts'
 import { hasExactly, hasOnly, isId, isKey, isRecord } from '#common/checks.ts'
 import { failedAnswer } from '#common/cloud/exchange.ts'
 import type { GenerationJob, GenerationKind, GenerationRequest, JobLookup } from '#common/creation/jobs.ts'
+import { deepEqual } from '#common/deep-equal.ts'
 import { Failure, isGone } from '#common/failure.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createSendOnce, type PendingStore } from '#common/send-once.ts'
@@ -186,9 +187,11 @@ function ordersOf(
   return entries.filter(({ jobId, body }) => !jobId && matchesPendingPackaging(state, body, remix))
 }
 
-/** Copied, since it is compared as it is stored. */
+/** A copy without the members that aren't stored: requests are compared as they come back from storage. */
+const asStored = (request: unknown): unknown => JSON.parse(JSON.stringify(request ?? null))
+
 function checkedRequest(kind: GenerationKind, request: unknown): GenerationRequest {
-  const body: unknown = JSON.parse(JSON.stringify(request ?? null))
+  const body = asStored(request)
   if (!isGenerationRequest(body, kind)) throw new Error('生成参数不完整，请检查当前素材和配置')
   return body
 }
@@ -348,8 +351,8 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     let entry = found
     if (!entry) {
       const body = build()
-      const serialized = JSON.stringify(body)
-      entry = entries.find(entry => entry.serialized === serialized)
+      // A one-click video writes the members of its requests in another order.
+      entry = entries.find(entry => deepEqual(entry.body, body))
       if (!entry) return order(kind, state, fingerprint, body)
     }
     if (retry && checkableKinds.some(checkable => checkable === kind)) {
@@ -498,8 +501,8 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
 
     /** Removes the order with this request: the workflow has its result, or there is none. */
     settledMatching(kind: GenerationKind, body: GenerationRequest) {
-      const serialized = JSON.stringify(body)
-      return drop(kind, entry => entry.serialized === serialized)
+      const request = asStored(body)
+      return drop(kind, entry => deepEqual(entry.body, request))
     },
 
     /**

@@ -3,11 +3,12 @@ import type { SettingValues } from '#common/creation/default-settings.ts'
 import type { GenerationJob, GenerationKind } from '#common/creation/jobs.ts'
 import { Failure } from '#common/failure.ts'
 import { memoryStorage } from '#ui/kit/storage/fixture.ts'
+import { avatarJobBody } from '../model/requests/bodies.ts'
 import { layOver, type QuickVideoRun } from '../model/requests/quick-video-run.ts'
 import { defaultVoiceDesign } from '../model/voice/design.ts'
 import { commitWorkflow } from '../model/workflow/changes.ts'
 import { fullState, idOf } from '../model/workflow/fixture.ts'
-import type { WorkflowState } from '../model/workflow/state.ts'
+import { projectRef, type WorkflowState } from '../model/workflow/state.ts'
 import { titleDraftOf } from '../model/workflow/title.ts'
 import { createPendingGenerationLedger } from '../orders/ledger.ts'
 import { boot, createWorld, defaults, endOfResults, music, readyState, voice, type World } from './quick-fixture.ts'
@@ -19,6 +20,15 @@ afterEach(() => void vi.useRealTimers())
 const everything = ['avatar', 'cover', 'effects', 'title', 'voice']
 const soon = () => vi.advanceTimersByTimeAsync(60_000)
 const fail = (status: number, message = '连接中断', code?: string) => new Failure(message, { status, code })
+
+/** Loses the answer to the orders of a step. */
+const losing = (kind: GenerationKind, world: World): Partial<QuickVideoNeeds> => ({
+  async create(body, key) {
+    const job = world.create(body, key)
+    if (body.kind === kind) throw fail(503)
+    return job
+  },
+})
 
 /** Starts a one-click video and waits until it has ended or stopped. */
 async function make(world: World, needs: Partial<QuickVideoNeeds> = {}, mode: WorkflowState['effectsMode'] = 'custom') {
@@ -59,16 +69,11 @@ test.each([
 })
 
 test.each(['auto', 'custom'] as const)('an order whose answer is lost waits for the next press, %s', async mode => {
-  for (const kind of ['voice', 'avatar', 'effects', 'cover']) {
+  for (const kind of ['voice', 'avatar', 'effects', 'cover'] as const) {
     // The stored run comes back with the members of its voice design in another order.
     const { delivery, ...design } = defaultVoiceDesign()
     const world = createWorld(readyState({ bgm: true }))
-    const lost: QuickVideoNeeds['create'] = async (body, key) => {
-      const job = world.create(body, key)
-      if (body.kind === kind) throw fail(503)
-      return job
-    }
-    const first = boot(world, { create: lost })
+    const first = boot(world, losing(kind, world))
     first.change({ voiceDesign: { delivery, ...design } })
     void first.runner.start(mode)
     await soon()
@@ -228,12 +233,7 @@ test.each<[string, Partial<WorkflowState>]>([
   for (const goOn of ['start', 'resume'] as const) {
     const world = createWorld()
     const { coverStyle } = readyState()
-    const first = await make(world, {
-      async create(body, key) {
-        const job = world.create(body, key)
-        return body.kind === 'cover' ? Promise.reject(fail(503)) : job
-      },
-    })
+    const first = await make(world, losing('cover', world))
     first.change(chosen)
     first.runner.dispose()
     const { runner, state, told } = boot(world)
@@ -395,6 +395,18 @@ test.each<[string, string[], Partial<QuickVideoNeeds>, (program: ReturnType<type
   await soon()
   expect([world.run().status, world.paid()]).toEqual(['completed', everything])
   expect(offers).toEqual([false, true, true, true, true, true])
+})
+
+test('the digital human of a video that waits is paid for once, also by its own button after an edit of the text', async () => {
+  const world = createWorld()
+  const steps = stepsOf(world)
+  const { change, state } = await make(world, { ...besides(steps), ...losing('avatar', world) })
+  change({ copy: '换一个话题。' })
+  const found = await steps.submit('avatar', state(), false, () => ({
+    ...projectRef(state()),
+    ...avatarJobBody(state()),
+  }))
+  expect([found?.jobId, world.paid()]).toEqual([idOf('e1'), ['avatar', 'voice']])
 })
 
 test("a title that the user no longer waits for is left to the title's own button", async () => {
