@@ -504,6 +504,13 @@ test.each<[string, Partial<SettingValues>, string[], object]>([
   },
 )
 
+test('effects that are refused as out of date cost the next "全自动" neither voice nor digital human', async () => {
+  const world = createWorld()
+  await make(world, refusing('effects', 409)(world), 'auto')
+  const { told } = await make(world, {}, 'auto')
+  expect([told, world.run().status, world.paid()]).toEqual([[], 'completed', everything])
+})
+
 test.each<[string, QuickVideoNeeds['title'], QuickVideoNeeds['titleRequest'], string]>([
   ['refused', rejecting(422, '标题内容有误'), rejecting(404), '标题内容有误'],
   ['failed', rejecting(503), async () => ({ status: 'failed' }), '标题生成失败'],

@@ -285,8 +285,11 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         const status = error instanceof QuickVideoWaiting ? 'waiting' : 'failed'
         if (status === 'waiting') await keepForStep(handle.run())
         const message = left ? error.message : cleanBridgeError(error, '一键生成失败')
-        const outdated = error instanceof QuickVideoOutdated || statusOf(error) === 409
-        await interrupt({ ...handle.run(), status, left, outdated, error: message })
+        const run = handle.run()
+        // "全自动" reads its settings anew at every start, and can go on from the step that refused them.
+        const needsOthers = statusOf(error) === 409 && run.input.effectsMode !== 'auto'
+        const outdated = error instanceof QuickVideoOutdated || needsOthers
+        await interrupt({ ...run, status, left, outdated, error: message })
       }
     }
     withdrawOffer()

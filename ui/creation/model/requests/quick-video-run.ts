@@ -42,8 +42,8 @@ export type QuickVideoRun = {
   /** The job of a left voice that the run has taken over, and when it began to wait for that. */
   leftVoice?: { jobId: string; since: number }
   /**
-   * It has failed because its settings had changed, or were out of date in the cloud: the next start begins anew. Stored
-   * with every failure.
+   * It has failed because its settings had changed, or because those of "自定义" were out of date in the cloud: the next
+   * start begins anew. Stored with every failure.
    */
   outdated?: boolean
 }
