@@ -101,6 +101,12 @@ journey('the dialog opens as the run that waits, and confirming goes on with it'
   expect(await isChosen(program, '全自动')).toBe('true')
   await said(program, '将从头生成并重新计费')
   expect(await page.getByText('查询本次结果').count()).toBe(0)
+  // Nothing that there is would be paid for again with another text.
+  await press(program, '取消')
+  await page.getByRole('textbox', { name: '文案内容' }).fill('明天有蛋糕。')
+  await openDialog(program)
+  await button(program, '确认并开始生成').waitFor()
+  await expect.poll(() => page.getByText('重新计费').count()).toBe(0)
 })
 
 journey('a one-click video whose effects fail goes on from that step, as it was set', patient, async ({ program }) => {

@@ -2,6 +2,7 @@ import { FolderOpen, Play, RefreshCw, Volume2 } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useState } from 'react'
 import { colorGradeLabel } from '#common/creation/effects.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
+import { isCopyDubbed } from '#ui/creation/model/workflow/narration.ts'
 import type { WorkflowState } from '#ui/creation/model/workflow/state.ts'
 import {
   DialogTitleBar,
@@ -39,10 +40,6 @@ import { DeliveryPanel } from './script/index.ts'
 import { currentDesign, withDesign } from './voice/rules.ts'
 import { SpeechProfilePicker } from './voice/speech-profile-picker.tsx'
 import './quick-video.css'
-
-/** Whether the copy has a voice or a later result, which a new one-click video replaces. */
-const isBegun = ({ artifacts }: WorkflowState) =>
-  (['audio', 'avatar', 'video', 'cover'] as const).some(kind => artifacts[kind])
 
 type QuickVideoDialogProps = { open: boolean; onOpenChange(open: boolean): void }
 
@@ -82,7 +79,7 @@ function Choices({ onManage, onClose }: { onManage(): void; onClose(): void }) {
   function reason() {
     if (isBlank) return '请先输入文案'
     if (busy) return ''
-    if (!waiting) return isBegun(state) ? '将从头生成并重新计费' : ''
+    if (!waiting) return isCopyDubbed(state) ? '将从头生成并重新计费' : ''
     if (!goesOnWith(waiting, mode, state)) return '文案或配置与上次未完成的生成不同，将从头生成并重新计费'
     if (mayPayForVoice(waiting)) return '上次的配音迟迟没有结果，若仍未完成，将重新配音并计费'
     return waiting.status === 'failed'

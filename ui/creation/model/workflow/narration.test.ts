@@ -3,7 +3,7 @@ import { mergeProjectIntoWorkflow } from '../projects/binding.ts'
 import { coverBriefOf } from '../requests/bodies.ts'
 import { settleJob } from '../requests/jobs.ts'
 import { artifact, artifactId, fullState, jobId, projectOf } from './fixture.ts'
-import { narrationForAsset } from './narration.ts'
+import { isCopyDubbed, narrationForAsset } from './narration.ts'
 import { titleDraftOf } from './title.ts'
 
 test.each([
@@ -18,6 +18,16 @@ test.each([
     { id: 'audio', kind: 'audio', snapshot: { text: '你好' } },
   ]
   expect(narrationForAsset('video', artifacts)).toBe(narration)
+})
+
+test.each([
+  ['今天有新茶，\n118元。', ' 今天有新茶， 118元。', true],
+  ['今天有新茶，118元。', '今天有新茶，99元。', false],
+  ['一杯9.9元。', '一杯99元。', false],
+  [undefined, '今天有新茶。', undefined],
+])('a dubbing of %j says %j: %s', (text, copy, isDubbed) => {
+  const audio = artifact('audio', artifactId('audio'), { text })
+  expect(isCopyDubbed(fullState({ copy, artifacts: { audio } }))).toBe(isDubbed)
 })
 
 test('cover and title are about the video that there is, also reopened, and not about the text that was typed since', () => {

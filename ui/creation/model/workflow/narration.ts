@@ -26,3 +26,11 @@ export const copyOfVideo = (state: WorkflowState) => spokenIn(state) || state.co
 /** Whether it isn't known what the digital human says, such as one from another computer: the copy is of another video. */
 export const saysUnknown = (state: WorkflowState) =>
   state.creationMode === 'digital' && state.artifacts.avatar !== undefined && spokenIn(state) === ''
+
+const withoutSpaces = (text: string) => text.replace(/\s/g, '')
+
+/** Whether the dubbing says the present copy. Undefined without a dubbing, or if its text isn't known. */
+export function isCopyDubbed({ copy, artifacts: { audio } }: WorkflowState): boolean | undefined {
+  const text = audio?.snapshot.text
+  return typeof text === 'string' ? withoutSpaces(text) === withoutSpaces(copy) : undefined
+}
