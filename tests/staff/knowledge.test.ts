@@ -93,6 +93,30 @@ journey('a price list goes into a space once, and comes out as it was', patient,
   await remove()
   await importAgain()
   await button(program, '价目表.csv操作').waitFor()
+
+  // The AI would go on answering by last month's list of the same name.
+  const price = async (yuan: number) => {
+    writeFileSync(file, `名称,价格\n海盐可颂,${yuan}元\n`)
+    await importAgain()
+  }
+  const older = page.getByRole('alertdialog', { name: '已有同名资料' })
+  await price(20)
+  await older.getByText('旧的“价目表.csv”还在，AI 员工可能仍按旧内容回答。').waitFor()
+  // It closes by itself once the old one is gone, also if no answer has said so.
+  cloud.order({ do: 'lose', when: 'after', method: 'DELETE', path: `${API}/records/knowledge_document/<id>` })
+  await press(program, '删除旧的')
+  await older.waitFor({ state: 'detached' })
+  await said(program, '共1条记录')
+  await download(kept)
+  await expect.poll(() => digest(kept)).toBe(digest(file))
+  await price(22)
+  await press(program, '两份都保留')
+  await older.waitFor({ state: 'detached' })
+  await said(program, '共2条记录')
+  await price(24)
+  await said(program, '还有 2 份旧的“价目表.csv”，请在列表中删除不需要的。')
+  await said(program, '共3条记录')
+  expect(await older.count()).toBe(0)
 })
 
 journey('what notes are about is learnt, corrected, and never saved over a colleague', patient, async ({ program }) => {

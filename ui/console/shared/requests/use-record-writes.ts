@@ -119,7 +119,8 @@ export function useRecordWrites({ rule, saved, deleted, untilRead = false }: Rec
         } catch (error) {
           if (scope !== workspaceScopeKey()) return false
           toastFailure(error)
-          if (isOutdated(error)) void refresh()
+          // It may be deleted all the same, or have a newer version.
+          void refresh()
           return false
         }
         void refresh()

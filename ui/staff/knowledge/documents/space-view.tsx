@@ -2,11 +2,11 @@ import { ArrowLeft, Ellipsis, FileText } from 'lucide-react'
 import { useState } from 'react'
 import { bytesOfBase64 } from '#common/base64.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
-import { cleanBridgeError } from '#common/failure.ts'
+import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import { handOver } from '#ui/console/shared/files/local-files.ts'
 import { type Column, ListFoot, RecordTable } from '#ui/console/shared/lists/record-table.tsx'
 import { usePagedList, useRowInQuestion } from '#ui/console/shared/lists/use-paged-list.ts'
-import { customerRequest, listRecords, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { customerRequest, listRecords, readRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useRecordWrites } from '#ui/console/shared/requests/use-record-writes.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
@@ -36,7 +36,18 @@ export function SpaceView({ space, importing, onImported, onBack }: SpaceViewPro
   })
   const writes = useRecordWrites({ rule: 'standard', deleted: '删除成功' })
   const [deleting, setDeleting] = useRowInQuestion(list.rows)
+  /** The document that an import of the same name was probably meant to replace. */
+  const [older, setOlder] = useState<ConsoleRecord | null>(null)
 
+  async function removeOlder() {
+    if (!older) return
+    if (await writes.remove('knowledge_document', older)) return setOlder(null)
+    // It may be gone all the same, or have a newer version by now.
+    const stored = await readRecord<ConsoleRecord['data']>('knowledge_document', older.id).catch(error =>
+      statusOf(error) === 404 ? null : older,
+    )
+    setOlder(asked => asked && stored)
+  }
   const columns: Column<ConsoleRecord>[] = [
     {
       title: '名称',
@@ -66,7 +77,7 @@ export function SpaceView({ space, importing, onImported, onBack }: SpaceViewPro
       {!list.loading && !list.failure && (
         <ListFoot {...list} page={list.offset / PAGE + 1} disabled={list.refreshing} />
       )}
-      <DocumentImportSheet spaceId={space.id} mode={importing} onClose={onImported} />
+      <DocumentImportSheet spaceId={space.id} mode={importing} onClose={onImported} onNamesake={setOlder} />
       <ConfirmDialog
         open={deleting !== null}
         title="确认删除"
@@ -78,6 +89,17 @@ export function SpaceView({ space, importing, onImported, onBack }: SpaceViewPro
         onConfirm={async () => {
           if (deleting && (await writes.remove('knowledge_document', deleting))) setDeleting(null)
         }}
+      />
+      <ConfirmDialog
+        open={older !== null}
+        title="已有同名资料"
+        text={`旧的“${older?.name}”还在，AI 员工可能仍按旧内容回答。`}
+        confirmLabel="删除旧的"
+        cancelLabel="两份都保留"
+        destructive
+        busy={writes.busy}
+        onCancel={() => setOlder(null)}
+        onConfirm={() => void removeOlder()}
       />
     </section>
   )
