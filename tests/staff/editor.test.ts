@@ -61,27 +61,35 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await saveInfo()
   await said(program, '早晚班')
 
-  // Only complete periods are stored.
+  // Only complete periods are stored, and without any the AI would have no hours.
   await press(program, '工作范围')
   await press(program, '自定义接待')
+  await press(program, '保存')
+  await said(program, '“自定义接待”还没有服务时间')
   await page.getByText('周一', { exact: true }).click()
   for (const _ of [1, 2, 3]) await press(program, '添加时间段')
   // A double click removes one period only.
   await button(program, '删除时间段').first().dblclick()
   expect(await button(program, '删除时间段').count()).toBe(2)
   const incomplete = button(program, '时间段 开始时间 至 结束时间')
-  const complete = async (hour: string) => {
+  const choose = async (hour: string) => {
     await incomplete.first().click()
     await page.getByRole('group', { name: '结束小时' }).getByRole('button', { name: hour }).click()
-    await press(program, '确认')
   }
-  await complete('09')
+  await choose('08')
+  await page.keyboard.press('Escape')
+  await choose('08')
+  await press(program, '取消')
+  expect(await incomplete.count()).toBe(2)
+  await choose('09')
+  await press(program, '确认')
   // A period that is completed during a save can be saved afterwards.
   const onItsWay = cloud.order({ do: 'delay', method: 'PUT', path: record })
   await press(program, '保存')
   await onItsWay.met
-  await complete('10')
+  await choose('10')
   onItsWay.end()
+  // A click beside the picker confirms the choice.
   await press(program, '保存')
   await press(program, '添加时间段')
   await press(program, '保存')

@@ -1,4 +1,6 @@
 import { expect } from 'vitest'
+import type { RecordPage } from '#common/console/records.ts'
+import type { AiStaff } from '#common/staff/records.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, openTab, press, said } from '../support/moves.ts'
 
@@ -64,7 +66,32 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   await save()
   await operator.selectOption('等于')
   expect(await compared.inputValue()).toBe('上海')
+
+  // Unfinished settings can only be saved while the AI answers nobody.
+  const reception = page.getByRole('switch', { name: '接待', exact: true })
+  const message = page.getByLabel('指定客户1第1次消息内容')
+  await page.getByRole('switch', { name: '沉默追问技能开关' }).click()
+  await page.getByLabel('指定客户1第1次内容方式').selectOption('指定内容')
+  await compared.fill('')
+  await press(program, '保存')
+  await said(program, '“沉默追问”还有等待时间或消息内容没有填写')
+  await said(program, '“沉默追问”还有条件没有填写')
+  await reception.click()
   await save()
+  await message.fill('还在考虑吗？')
+  await reception.click()
+  expect(await reception.isChecked()).toBe(false)
+  await compared.fill('上海')
+  await reception.click()
+  await save()
+  const stored = async () => {
+    const path = '/v1/private-customer/records/staff?limit=100&offset=0'
+    const { items } = (await program.call('privateCustomerRequest', { method: 'GET', path })) as RecordPage<AiStaff>
+    return items.find(({ name }) => name === '小麦')?.data
+  }
+  const target = { conditions: [{ value: '上海' }], steps: [{ seconds: 5, text: '还在考虑吗？' }] }
+  const data = { enabled: true, silent_followup: true, skills: { silence: { targets: [target] } } }
+  await expect.poll(stored).toMatchObject(data)
   await press(program, /^获线/)
 
   // Opening another skill asks about unsaved texts first.

@@ -70,13 +70,12 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
     })
   }
   function receive(enabled: boolean) {
-    if (!enabled || mayReceive(data)) return change('enabled', enabled)
     const seek = () => {
       setSection('AI人设')
       setSelectsBlank(true)
     }
-    if (section === 'AI人设') seek()
-    else navigate(seek)
+    const seekBlank = () => (section === 'AI人设' ? seek() : navigate(seek))
+    if (!enabled || mayReceive(data, seekBlank)) change('enabled', enabled)
   }
   async function preview() {
     const before = openDialogs()

@@ -11,6 +11,7 @@ import { toastRefusal } from '#ui/console/shared/requests/refused-form.ts'
 import { customerRequest, saveMerged, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
+import { isFinished, isWholePeriod } from '../shared/blanks.ts'
 import type { StaffForm } from '../shared/form.tsx'
 
 type Draft = { name: string; data: StaffData }
@@ -23,7 +24,7 @@ const draftOf = (record: AiStaff | null): Draft => ({
 /** The draft as it is sent: without incomplete periods, and without a schedule for staff who work all day. */
 function asSent({ name, data }: Draft): Draft {
   const schedule = data.schedule
-    .map(({ day, periods }) => ({ day, periods: periods.filter(({ start, end }) => start && end) }))
+    .map(({ day, periods }) => ({ day, periods: periods.filter(isWholePeriod) }))
     .filter(({ periods }) => periods.length > 0)
   return { name, data: { ...data, schedule: data.hours === 'weekly' ? schedule : [] } }
 }
@@ -49,6 +50,9 @@ function useNewest(record: AiStaff) {
   return { newest: data && data.version >= record.version ? data : record, refetch }
 }
 
+/** Unfinished settings can be saved while they have no effect. Otherwise the user is told what is missing. */
+const maySave = ({ data }: Draft) => !data.enabled || isFinished(data)
+
 /** The editor's draft. `onSaved` is called with every newer version of the record. */
 export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => void) {
   const { newest, refetch } = useNewest(record)
@@ -62,12 +66,12 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
   const save = (): Promise<AiStaff | null> =>
     alone(async () => {
       const { base, value: sent } = draft
-      if (!base) return null
+      if (!base || !maySave(sent)) return null
       const scope = workspaceScopeKey()
       try {
         const saved = await saveMerged<AiStaff['data']>('staff', asSent(sent), base, stored => {
           const merged = merge(draftOf(base), sent, draftOf(stored))
-          return merged && asSent(merged)
+          return merged && maySave(merged) ? asSent(merged) : null
         })
         if (scope !== workspaceScopeKey()) return null
         const isWhole = draft.settle(sent, saved)

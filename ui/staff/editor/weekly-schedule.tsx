@@ -71,21 +71,27 @@ const columns = [
 
 type TimeRangePickerProps = { value: StaffPeriod; onChange(value: StaffPeriod): void }
 
-/** Selects the start and the end of a period. */
-export function TimeRangePicker({ value: { start, end }, onChange }: TimeRangePickerProps) {
-  const [draft, setDraft] = useState<readonly string[] | null>(null)
+/** Selects the start and the end of a period. Each choice counts at once; "取消" and Escape take them back. */
+export function TimeRangePicker({ value, onChange }: TimeRangePickerProps) {
+  /** The value at the opening; null while the picker is closed. */
+  const [before, setBefore] = useState<StaffPeriod | null>(null)
+  const { start, end } = value
   const names = [start || '开始时间', end || '结束时间']
+  const times = [start, end].flatMap(time => (/^\d\d:\d\d$/.test(time) ? time : '00:00').split(':'))
 
-  function open(next: boolean) {
-    setDraft(next ? [start, end].flatMap(time => (/^\d\d:\d\d$/.test(time) ? time : '00:00').split(':')) : null)
+  function put([startHour, startMinute, endHour, endMinute]: readonly string[]) {
+    onChange({ start: `${startHour}:${startMinute}`, end: `${endHour}:${endMinute}` })
+  }
+  function cancel() {
+    if (before) onChange(before)
+    setBefore(null)
   }
   function confirm() {
-    const [startHour, startMinute, endHour, endMinute] = draft ?? []
-    onChange({ start: `${startHour}:${startMinute}`, end: `${endHour}:${endMinute}` })
-    setDraft(null)
+    put(times)
+    setBefore(null)
   }
   return (
-    <Popover open={draft !== null} onOpenChange={open}>
+    <Popover open={before !== null} onOpenChange={open => setBefore(open ? value : null)}>
       <PopoverTrigger asChild>
         <Button
           variant="outline"
@@ -96,20 +102,20 @@ export function TimeRangePicker({ value: { start, end }, onChange }: TimeRangePi
           {names.join(' – ')}
         </Button>
       </PopoverTrigger>
-      <PopoverContent align="start" aria-label="选择时间段">
+      <PopoverContent align="start" aria-label="选择时间段" onEscapeKeyDown={cancel}>
         <div className="staff-times">
           {columns.map(([label, options], column) => (
             <Column
               key={label}
               label={label}
               options={options}
-              value={draft?.[column]}
-              onChange={next => setDraft(current => current?.with(column, next) ?? null)}
+              value={times[column]}
+              onChange={next => put(times.with(column, next))}
             />
           ))}
         </div>
         <DialogFooter>
-          <Button variant="ghost" onClick={() => setDraft(null)}>
+          <Button variant="ghost" onClick={cancel}>
             取消
           </Button>
           <Button onClick={confirm}>确认</Button>

@@ -1,5 +1,6 @@
 import { cleanBridgeError, statusOf } from '#common/failure.ts'
 import type { AiStaff } from '#common/staff/records.ts'
+import { staffDataOf } from '#common/staff/stored.ts'
 import { useConsoleRefresh, useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
 import { deleteRecord, isOutdated, saveRecord, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { useIdempotentRecordSave } from '#ui/console/shared/requests/use-record-writes.ts'
@@ -35,7 +36,7 @@ export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void
   return {
     busy,
     async receive(record: AiStaff, enabled: boolean) {
-      if (enabled && !mayReceive(record.data)) return onBlank(record)
+      if (enabled && !mayReceive(staffDataOf(record), () => onBlank(record))) return
       const isSaved = await operate(() => saveRecord('staff', record.name, { ...record.data, enabled }, record))
       // It may have been stored all the same: the switch must not show "off" while the AI answers.
       if (!isSaved) await refreshOf('catalog', 'staff')

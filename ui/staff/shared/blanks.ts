@@ -1,4 +1,5 @@
-import type { StaffData } from '#common/staff/records.ts'
+import type { StaffData, StaffPeriod } from '#common/staff/records.ts'
+import type { SilenceStep, SilenceTarget } from '#common/staff/skills.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 
 /**
@@ -7,12 +8,49 @@ import { toast } from '#ui/kit/notices/toasts.ts'
  */
 export const blankIn = (text: string): string => /〔(?!\d+〕)[^〔〕]+〕/.exec(text)?.[0] ?? ''
 
+export const isWholePeriod = ({ start, end }: StaffPeriod): boolean => start !== '' && end !== ''
+
+/** Whether a condition with this operator compares the field with a value. */
+export const comparesValue = (operator: string): boolean => operator !== 'empty' && operator !== 'not_empty'
+
+const isWholeStep = ({ seconds, mode, text, scripts = [] }: SilenceStep) =>
+  seconds !== null && (mode === 'ai' || (mode === 'fixed' ? text : scripts.join('')).trim() !== '')
+
+/** Without conditions a target would mean every customer. */
+const isWholeTarget = ({ conditions }: SilenceTarget) =>
+  conditions.length > 0 &&
+  conditions.every(({ field, operator, value }) => field && (!comparesValue(operator) || value.trim()))
+
+/** What is missing in settings that are switched on. The AI would work by them otherwise than the screen says. */
+export function unfinishedIn({ hours, schedule, silent_followup, skills }: StaffData): string[] {
+  const { targets = [], steps = [] } = (silent_followup ? skills?.silence : undefined) ?? {}
+  const messages = [...steps, ...targets.flatMap(target => target.steps)]
+  const checks: [isFinished: boolean, text: string][] = [
+    [hours !== 'weekly' || schedule.some(day => day.periods.some(isWholePeriod)), '“自定义接待”还没有服务时间'],
+    [
+      !silent_followup || (messages.length > 0 && messages.every(isWholeStep)),
+      '“沉默追问”还有等待时间或消息内容没有填写',
+    ],
+    [targets.every(isWholeTarget), '“沉默追问”还有条件没有填写'],
+  ]
+  return checks.flatMap(([isFinished, text]) => (isFinished ? [] : text))
+}
+
+/** Whether the staff member can answer customers by these settings; otherwise the user is told what is missing. */
+export function isFinished(data: StaffData): boolean {
+  const missing = unfinishedIn(data)
+  for (const text of missing) toast.warning(text)
+  return missing.length === 0
+}
+
 /**
- * Whether the staff member may be switched on. Otherwise customers would see a placeholder in the greeting, and the
- * user is told so.
+ * Whether the staff member may be switched on. Otherwise the user is told why not. Customers would see a placeholder in
+ * the greeting, so `seekBlank` leads to it.
  */
-export function mayReceive({ opening = '' }: Partial<StaffData>): boolean {
-  const blank = blankIn(opening)
-  if (blank) toast.warning(`开场白里的${blank}还没有填写，填好后再开启接待`, { id: 'opening-blank' })
-  return !blank
+export function mayReceive(data: StaffData, seekBlank: () => void): boolean {
+  const blank = blankIn(data.opening)
+  if (!blank) return isFinished(data)
+  toast.warning(`开场白里的${blank}还没有填写，填好后再开启接待`, { id: 'opening-blank' })
+  seekBlank()
+  return false
 }

@@ -3,6 +3,7 @@ import { newFollowupStep, type SilenceFollowup, type SilenceStep, type SilenceTa
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Button, Input, NativeSelect, NumberInput, RemoveTool, Textarea } from '#ui/kit/parts/index.ts'
+import { comparesValue } from '../shared/blanks.ts'
 import type { StaffForm } from '../shared/form.tsx'
 import { MarkdownLiteField } from '../shared/markdown/markdown-lite-editor.tsx'
 import { FOLLOWUP_CONTENT_MODES, SILENCE_CONDITION_OPERATORS } from '../shared/vocabularies.ts'
@@ -91,14 +92,14 @@ function Target({ place, target: { conditions, steps }, fields, put, remove }: T
     fresh: () => '',
     alike: true,
     control: ({ op, value, place: at, onChange }) =>
-      op === 'empty' || op === 'not_empty' ? null : (
+      comparesValue(op) ? (
         <Input
           aria-label={`${nameOf(at)}内容`}
           placeholder="请输入"
           value={value}
           onChange={event => onChange(event.target.value)}
         />
-      ),
+      ) : null,
   }
   return (
     <section className="silence-target">
