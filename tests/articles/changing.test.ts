@@ -83,6 +83,30 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   await said(program, '我的文章')
 })
 
+hurriedJourney('a word that is composed while a text is generated is kept', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await begin(program)
+  const halted = cloud.order({ do: 'article', as: 'halt' })
+  await ask(program, '改得更轻松')
+  await articleBody(program)
+    .getByText(lines[0] ?? '')
+    .click()
+  await page.keyboard.press('Home')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'xin', selectionStart: 3, selectionEnd: 3 })
+  await page.getByRole('region', { name: '正在生成的文案' }).waitFor()
+  halted.end()
+  await keyboard.send('Input.insertText', { text: '新' })
+  await page.keyboard.type('12')
+  await page.keyboard.press('Backspace')
+  const own = [`新1${lines[0]}`, ...lines.slice(1)]
+  await button(program, '使用生成结果').waitFor()
+  await expect.poll(() => texts(program)).toEqual(own)
+  await press(program, '返回')
+  await press(program, '编辑')
+  await expect.poll(() => articleBody(program).locator('p').allTextContents()).toEqual(own)
+})
+
 hurriedJourney('the text before a rewrite that ended unseen comes back', patient, async ({ program }) => {
   await begin(program)
   const late = program.cloud.order({ do: 'delay', path: '/v1/assistant/messages' })

@@ -10,6 +10,7 @@ import {
   endArticlePreview,
   keepOneLine,
   runEditorCommand,
+  sameBlocks,
   selectedBlockIds,
   sizeToCome,
   streamArticlePreview,
@@ -50,7 +51,9 @@ export function createArticleEditor(saving: ArticleSaving) {
    */
   function storeBlocks(blocks: () => ReturnType<EditorHistory['commit']>): boolean {
     try {
-      saving.editArticle({ blocks: blocks() })
+      const now = blocks()
+      // A cancelled composition is no edit, which would keep the result of a running generation out of the article.
+      if (!saving.isValid() || !sameBlocks(now, article()?.blocks ?? [])) saving.editArticle({ blocks: now })
       return true
     } catch (error) {
       saving.markInvalid(error as Error)
@@ -77,7 +80,7 @@ export function createArticleEditor(saving: ArticleSaving) {
     // `selectionchange` arrives late, possibly after the key press that follows the selection.
     selected = rangeIn(body)?.cloneRange() ?? selected
     // Blurring commits the word that an input method (IME) is composing.
-    if (open.composing) body.blur()
+    if (saving.store.read().composing) body.blur()
     body.focus({ preventScroll: true })
     if (selected && body.contains(selected.commonAncestorContainer)) select(selected)
     const isOffered = open.offered !== null
@@ -122,6 +125,8 @@ export function createArticleEditor(saving: ArticleSaving) {
     const { articleId = '', blocks = [] } = article() ?? {}
     const isSame = articleId === loadedId
     loadedId = articleId
+    // The browser reports no end of a composition whose text is replaced.
+    saving.compose(false)
     // Keeps the nodes that the live preview has drawn, so that the end of a generation doesn't flicker.
     const isShown = endArticlePreview(open.body, blocks)
     // A new version of the same article becomes an undo step, so that the user can return to the former text.
@@ -142,7 +147,7 @@ export function createArticleEditor(saving: ArticleSaving) {
       const { body } = page
       page.execCommand('defaultParagraphSeparator', false, 'p')
       const history = createEditorHistory(body)
-      open = { body, history, applying: false, composing: false, offered: null }
+      open = { body, history, applying: false, offered: null }
       showTypography()
       reload()
       showPreview()
@@ -153,6 +158,7 @@ export function createArticleEditor(saving: ArticleSaving) {
           selected = range?.cloneRange() ?? selected
           refreshToolbarState()
         },
+        compose: saving.compose,
       })
     },
 

@@ -17,8 +17,6 @@ export type EditorBody = {
   readonly history: EditorHistory
   /** The editor itself is changing the body: the resulting input events are ignored. */
   applying: boolean
-  /** An input method (IME) is composing; its text isn't committed yet. */
-  composing: boolean
   /** An empty line offered next to a box (see `offerLines`); not part of the article until it is used. */
   offered: HTMLElement | null
 }
@@ -28,6 +26,8 @@ type BodyHandlers = {
   changed(press?: KeyPress): void
   run(command: string, value?: CommandValue, press?: KeyPress): void
   selected(range: Range | null): void
+  /** A composition has begun, or its word is in the body and was passed to `changed`. */
+  compose(composing: boolean): void
 }
 
 /** Undo and redo shortcuts, which would otherwise trigger the browser's own history. */
@@ -43,7 +43,7 @@ const staysInText = (event: InputEvent) =>
   event.getTargetRanges().every(({ startContainer, endContainer }) => startContainer === endContainer)
 
 /** Handles the events of the editor's body. Returns a function that removes the listeners. */
-export function handleBodyEvents(open: EditorBody, { changed, run, selected }: BodyHandlers): () => void {
+export function handleBodyEvents(open: EditorBody, { changed, run, selected, compose }: BodyHandlers): () => void {
   const { body, history } = open
   const page = body.ownerDocument
   const life = new AbortController()
@@ -64,6 +64,7 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
     keepOneLine(body)
     tidyBody(body)
     changed(by)
+    compose(false)
   }
   const endedBoxLine = () => {
     open.applying = true
@@ -83,7 +84,7 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
         run(event.inputType === 'historyUndo' ? 'undo' : 'redo')
         return
       }
-      if (!open.composing) before()
+      if (!event.isComposing) before()
       if (event.inputType === 'insertParagraph' && endedBoxLine()) {
         event.preventDefault()
         settle(press())
@@ -95,9 +96,10 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
   )
   body.addEventListener(
     'input',
-    () => {
+    event => {
       sizeMarked(body)
-      if (open.composing) showTheme(page)
+      // Asks the event: a composition whose text was replaced ends without a `compositionend`.
+      if (event.isComposing) showTheme(page)
       else if (!open.applying) settle(press())
     },
     { signal },
@@ -109,14 +111,13 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
     () => {
       before()
       composedBy = press()
-      open.composing = true
+      compose(true)
     },
     { signal },
   )
   body.addEventListener(
     'compositionend',
     () => {
-      open.composing = false
       settle(composedBy)
     },
     { signal },
@@ -127,7 +128,7 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected }: B
       const command = historyKey(event)
       if (!command) return
       event.preventDefault()
-      if (!open.composing) run(command)
+      if (!event.isComposing) run(command)
     },
     { signal },
   )

@@ -42,6 +42,7 @@ function Title({ editor: { saving, preview } }: { editor: ArticleEditor }) {
   const give = (text: string) => {
     setSpelling(null)
     saving.editArticle({ title: text.replace(/[\r\n]+/g, ' ') })
+    saving.compose(false)
   }
   useEffect(() => {
     if (preview) setSpelling(null)
@@ -57,8 +58,10 @@ function Title({ editor: { saving, preview } }: { editor: ArticleEditor }) {
       value={spelling ?? (title === untitled ? '' : title)}
       onChange={event => {
         const { value } = event.target
-        if ((event.nativeEvent as InputEvent).isComposing) setSpelling(value)
-        else give(value)
+        if ((event.nativeEvent as InputEvent).isComposing) {
+          setSpelling(value)
+          saving.compose(true)
+        } else give(value)
       }}
       onCompositionEnd={event => give(event.currentTarget.value)}
       onKeyDown={event => {

@@ -684,3 +684,43 @@ test('a press on the toolbar ends the word that an input method spells', async (
   await key('Control+z', 'Control+z', 'Control+z')
   expect(await kept()).toBe('<p>一</p>')
 })
+
+test('a generated text waits for the word that is being composed', async () => {
+  const title = page.getByLabel('文章标题')
+  const generate = (text: string) =>
+    page.evaluate(text => {
+      const blocks = [{ tag: 'p' as const, children: [{ text }] }]
+      window.articleTrial.preview(text ? { title: text, blocks } : null)
+    }, text)
+  await give('<p>一</p>')
+  await select('一')
+  await spell('ni')
+  await generate('生成的')
+  expect([await html(), await title.inputValue()]).toEqual(['<p>ni一</p>', ''])
+  await keyboard.send('Input.insertText', { text: '你' })
+  await expect.poll(html).toBe('<p>生成的</p>')
+  await generate('')
+  await title.fill('')
+  await spell('hao')
+  await generate('生成的')
+  await keyboard.send('Input.insertText', { text: '好' })
+  await expect.poll(() => title.inputValue()).toBe('生成的')
+  await generate('')
+  expect([await title.inputValue(), await html(), await kept()]).toEqual(['好', '<p>你一</p>', '<p>你一</p>'])
+})
+
+test('what is written after the article was replaced under a composition is saved', async () => {
+  await give('<p>一</p>')
+  await select('一')
+  await spell('ni')
+  await page.evaluate(() => {
+    const { saving } = window.articleTrial
+    saving.replaceText({ title: '二', blocks: [{ tag: 'p', children: [{ text: '二' }] }] })
+  })
+  await keyboard.send('Input.insertText', { text: '你' })
+  await type('12')
+  await key('Backspace')
+  expect([await html(), await kept()]).toEqual(Array(2).fill('<p>你1二</p>'))
+  await key('Control+z', 'Control+z', 'Control+z')
+  expect(await kept()).toBe('<p>你二</p>')
+})

@@ -13,6 +13,8 @@ export type OpenArticle = {
   unsaved: readonly ArticleField[]
   /** Version counter of the text: a higher number tells the editor to load the text again. */
   textVersion: number
+  /** An input method (IME) is composing a word of title or text. `article` lacks it until it is committed. */
+  composing: boolean
 }
 
 export type ArticleSaving = ReturnType<typeof createArticleSaving>
@@ -26,7 +28,7 @@ type Parts = {
 
 /** The open article and its autosave: debounced, one save at a time. */
 export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
-  const store = createStore<OpenArticle>({ article: null, unsaved: [], textVersion: 0 })
+  const store = createStore<OpenArticle>({ article: null, unsaved: [], textVersion: 0, composing: false })
   const inOrder = serialQueue()
   let timer: ReturnType<typeof setTimeout> | undefined
   /** The number of each field's last change: an answer only marks as saved what hasn't changed since the request. */
@@ -126,6 +128,11 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     replaceText({ title, blocks }: Pick<GrowthArticle, 'title' | 'blocks'>) {
       editArticle({ title, blocks })
       store.set({ textVersion: store.read().textVersion + 1 })
+    },
+
+    /** Called when a composition begins and ends. */
+    compose(composing: boolean) {
+      if (composing !== store.read().composing) store.set({ composing })
     },
 
     /** Records that the text on the screen is invalid, so that the page warns before it is left. */

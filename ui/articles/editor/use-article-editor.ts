@@ -17,8 +17,11 @@ export type ArticleEditor = {
 }
 
 /** The editor of the open article, to be passed to `EditorToolbar` and `EditorPanel`. */
-export function useArticleEditor(saving: ArticleSaving, preview: LivePreview | null = null): ArticleEditor {
+export function useArticleEditor(saving: ArticleSaving, generated: LivePreview | null = null): ArticleEditor {
   const controls = useMemo(() => createArticleEditor(saving), [saving])
+  // Drawn over a word that is being composed, the generated text would take it away.
+  const composing = usePicked(saving.store, state => state.composing)
+  const preview = composing ? null : generated
   const theme = usePicked(saving.store, ({ article }) => article?.theme)
   const design = usePicked(saving.store, ({ article }) => article?.design)
 

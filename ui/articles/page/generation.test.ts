@@ -186,6 +186,22 @@ test('text that isn’t saved when a result lands stays, and the result can stil
   expect(fake.asked.some(({ operation }) => operation === 'accept')).toBe(false)
 })
 
+test.each([
+  ['ended', '我自己的', 'review'],
+  ['cancelled', '', 'succeeded'],
+])('a result waits until the word that is being composed is %s', async (_, own, status) => {
+  const { page, generation, finish, article, saving } = await open()
+  await generation.start('write', { instruction: '写' })
+  saving.compose(true)
+  finish({ ...written, sources: [] }, written)
+  await generation.ask()
+  expect(article()?.blocks).toEqual([])
+  if (own) saving.editArticle({ blocks: text(own) })
+  saving.compose(false)
+  await generation.ask()
+  expect([article()?.blocks, page.store.read().task?.status]).toEqual([text(own || '写好的正文'), status])
+})
+
 test('every result that waits can still be taken after later generations', async () => {
   const { fake, page, generation, finish, article, saving } = await open()
   const write = async (title: string, end: (result: typeof written & { sources: [] }) => void) => {

@@ -111,7 +111,8 @@ export function createGeneration(page: GrowthPage) {
   async function takeResult(task: PublicTask, isStill: () => boolean): Promise<PublicTask | null> {
     const { result, articleId, workflow } = task
     const now = await requestWechatGrowth('read', { articleId })
-    if (!isStill()) return null
+    // The next poll takes it once the user has finished the word, which then counts as his own text.
+    if (!isStill() || saving.store.read().composing) return null
     if (task.status === 'succeeded' && result?.blocks && hasOwnText(saving.store.read())) {
       saving.keepOwnText(now)
       clearComposer()

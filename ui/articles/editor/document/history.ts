@@ -10,7 +10,7 @@ type EditorSnapshot = { blocks: ArticleBlock[]; start: number; end: number }
 const MOST_ENTRIES = 100
 
 /** Unchanged blocks are identical objects in both lists, so comparing them is cheap. */
-const sameBlocks = (a: readonly ArticleBlock[], b: readonly ArticleBlock[]) =>
+export const sameBlocks = (a: readonly ArticleBlock[], b: readonly ArticleBlock[]) =>
   a.length === b.length && a.every((block, at) => block === b[at] || deepEqual(block, b[at]))
 
 /** The undo history: snapshots of blocks and selection, before and after each change. */

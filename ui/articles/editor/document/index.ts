@@ -1,7 +1,7 @@
 /** DOM operations on the editor's body: reading, formatting, undo, live preview. */
 export { breakInBox, edgeAtCaret, lineBetween } from './boxes.ts'
 export { type CommandValue, editorFontSizes, runEditorCommand, sizeMarked, sizeToCome } from './commands.ts'
-export { createEditorHistory, type EditorHistory } from './history.ts'
+export { createEditorHistory, type EditorHistory, sameBlocks } from './history.ts'
 export { articleType, pastedMarkup } from './paste.ts'
 export { endArticlePreview, streamArticlePreview } from './preview.ts'
 export { blocksFromDom } from './reading.ts'

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '#ui/kit/look/tokens.css'
 import '#ui/kit/look/base.css'
@@ -39,7 +40,14 @@ give([])
 function Trial() {
   const [preview, setPreview] = useState<LivePreview | null>(null)
   const editor = useArticleEditor(saving, preview)
-  window.articleTrial = { ...functions, saving, saved, give, preview: setPreview, selectedIds: editor.selectedBlockIds }
+  window.articleTrial = {
+    ...functions,
+    saving,
+    saved,
+    give,
+    preview: next => flushSync(() => setPreview(next)),
+    selectedIds: editor.selectedBlockIds,
+  }
   return (
     <>
       <EditorToolbar editor={editor} />
