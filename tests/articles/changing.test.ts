@@ -43,7 +43,7 @@ hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile s
   expect([changed[0], changed[2], changed.length]).toEqual([lines[0], lines[2], 3])
 
   // The result has taken the place of the selected text.
-  const again = '选中的这一段再写得具体一点'
+  const again = '把选中的段落改得更轻松'
   await ask(program, again)
   await said(program, '请先在正文里选中要修改的段落')
   expect([await texts(program), await page.getByRole('textbox', { name: '写作指令' }).inputValue()]).toEqual([
