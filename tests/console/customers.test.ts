@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import type { CustomerCondition } from '#common/console/customers.ts'
+import type { CustomerCondition, CustomerPage } from '#common/console/customers.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, press, said } from '../support/moves.ts'
 import { type RunningProgram, samples } from '../support/program.ts'
@@ -131,6 +131,23 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   await panel.getByRole('button', { name: '移除标签 待回电' }).waitFor()
   expect(await panel.getByRole('button', { name: '移除标签 已成交' }).count()).toBe(0)
   await page.keyboard.press('Escape')
+
+  // Whatever a field holds can be taken back.
+  const unset = panel.getByRole('button', { name: '点击选择' })
+  await panel.getByRole('button', { name: '到店自取' }).click()
+  await page.getByRole('menuitem', { name: '清除' }).click()
+  await expect.poll(() => unset.count()).toBe(1)
+  await panel.getByRole('button', { name: '少糖、茶味' }).click()
+  for (const taste of ['少糖', '茶味']) await page.getByRole('menuitemcheckbox', { name: taste }).click()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => unset.count()).toBe(2)
+  const search = { q: '林知夏', conditions: [], limit: 1, offset: 0 }
+  const found = await program.call('privateCustomerRequest', {
+    method: 'POST',
+    path: `${API}/customers/search`,
+    body: search,
+  })
+  expect((found as CustomerPage).items[0]?.data.fields).toMatchObject({ pickup: '', taste: [] })
 
   // A colleague's change that arrives while the editor is open is neither undone nor overwritten.
   const birthday = panel.locator('dl > div').filter({ hasText: '生日' }).getByRole('button')

@@ -8,6 +8,7 @@ import {
   MenuCheckItem,
   MenuContent,
   MenuItem,
+  MenuSeparator,
   MenuTrigger,
   onEnter,
   Textarea,
@@ -161,6 +162,14 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
                 ),
               )}
               {options.length === 0 && <MenuItem disabled>暂无数据</MenuItem>}
+              {definition.data.type === '单选' && wordsOf(value) && (
+                <>
+                  <MenuSeparator />
+                  <MenuItem disabled={locked} onSelect={() => take('')}>
+                    清除
+                  </MenuItem>
+                </>
+              )}
             </MenuContent>
           </Menu>
         </Row>
