@@ -269,7 +269,16 @@ hurriedJourney('a plan writes to strangers only after the user has said so', pat
   await press(program, '新建计划')
   await page.getByLabel('名称', { exact: true }).fill('可颂上新')
   await page.getByLabel('渠道账号').selectOption({ label: '抖音 · 小满面包房' })
+  // A recommended text follows the plan's type and its audience; the user's own stays.
+  const text = page.getByLabel('消息内容')
+  await text.fill('可颂上新了')
+  await press(program, '直播')
+  expect(await text.inputValue()).toBe('可颂上新了')
   await press(program, '使用推荐话术')
+  await page.getByLabel('目标人群').selectOption({ index: 1 })
+  expect(await text.inputValue()).toContain('青睐')
+  await page.getByLabel('目标人群').selectOption({ index: 0 })
+  await press(program, '短视频')
   await press(program, '确定')
   await question.getByText('创建后，“抖音 · 小满面包房”会自动私信高意向评论用户，发出后不能撤回').waitFor()
 
@@ -286,7 +295,8 @@ hurriedJourney('a plan writes to strangers only after the user has said so', pat
   await press(program, '确定')
   await question.getByRole('button', { name: '创建' }).click()
   await said(program, '计划已提交，等待渠道回执')
-  expect(told(program, '/records/auto_reach')).toHaveLength(1)
+  const plans = told(program, '/records/auto_reach').map(({ data }) => data)
+  expect(plans).toMatchObject([{ plan_type: 'short_video', content: expect.stringContaining('在评论区咨询') }])
 })
 
 hurriedJourney('the AI answers while its switch says so, pressed on any tab', patient, async ({ program }) => {

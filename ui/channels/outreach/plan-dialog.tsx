@@ -30,7 +30,7 @@ import {
   NativeSelect,
   Textarea,
 } from '#ui/kit/parts/index.ts'
-import { planTrouble } from './rules.ts'
+import { changedPlan, planTrouble } from './rules.ts'
 import { useQuestion } from './use-question.ts'
 
 type PlanDialogProps = {
@@ -54,7 +54,7 @@ const described: Record<ReachPlanType, string> = {
 export function PlanDialog({ open, accounts, writes, onClose }: PlanDialogProps) {
   const [form, setForm] = useState(blank)
   const { name, withCard, plan } = form
-  const change = (part: Partial<AutoReachPlan>) => setForm({ ...form, plan: { ...plan, ...part } })
+  const change = (part: Partial<AutoReachPlan>) => setForm({ ...form, plan: changedPlan(plan, part) })
   const catalog = useCardCatalog({
     path: '/outreach/card-catalog',
     group: 'outreach-cards',

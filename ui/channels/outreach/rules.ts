@@ -5,6 +5,7 @@ import {
   type MassSendTask,
   type OutreachEstimate,
   type OutreachResources,
+  reachRecommendedScript,
 } from '#common/channels/outreach.ts'
 import { searchedText } from '#common/checks.ts'
 
@@ -25,6 +26,13 @@ export function planTrouble(
   if (trouble) return trouble
   if (!plan.content.trim()) return '请输入消息内容'
   return withCard && !plan.card_id ? '请选择抖音预约卡' : ''
+}
+
+/** Changes a plan. An unchanged recommended text is replaced by the one for the new type and audience. */
+export function changedPlan(plan: AutoReachPlan, part: Partial<AutoReachPlan>): AutoReachPlan {
+  const next = { ...plan, ...part }
+  const follows = part.content === undefined && plan.content === reachRecommendedScript(plan)
+  return follows ? { ...next, content: reachRecommendedScript(next) } : next
 }
 
 export function taskTrouble(
