@@ -223,7 +223,7 @@ journey('a colleague who ends the conversation frees the inbox from an open pict
   await page.getByRole('heading', { name: '等车的人', level: 2 }).waitFor()
 })
 
-journey('cells of a spreadsheet are pasted as text', patient, async ({ program }) => {
+journey('cells are pasted as text, and a work chat’s picture as a picture', patient, async ({ program }) => {
   const { page, cloud } = program
   await openInbox(program)
   cloud.order({ do: 'customer', name: '赶路的人', text: '有什么面包', account: 'wecom' })
@@ -232,6 +232,10 @@ journey('cells of a spreadsheet are pasted as text', patient, async ({ program }
   await pastePicture(box(program), '海盐卷\t9元')
   await page.keyboard.press('Enter')
   await expect.poll(() => saidTo(program, '赶路的人')).toEqual(['海盐卷\t9元'])
+  await pastePicture(box(program), '[图片]')
+  await press(program, '发送图片')
+  await expect.poll(() => bubbles(program).locator('img').count()).toBe(1)
+  expect(await saidTo(program, '赶路的人')).toEqual(['海盐卷\t9元', ''])
 })
 
 journey('a screenshot that is pasted while something else is on its way waits for it', patient, async ({ program }) => {

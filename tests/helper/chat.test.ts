@@ -334,7 +334,7 @@ test('cells of a spreadsheet are pasted as text, and a copied picture becomes a 
   await composer().focus()
   await pastePicture(composer(), '海盐卷\t9元')
   expect(await composer().inputValue()).toBe('海盐卷\t9元')
-  await pastePicture(composer())
+  await pastePicture(composer(), '[图片]')
   await expect.poll(() => host.attached.map(({ name }) => name)).toEqual(['image.png'])
 })
 

@@ -13,6 +13,9 @@ test.each([
   ['a file without an ending', '合同', '/home/mei/合同', true],
   ['… as an address', '合同', 'file:///home/mei/%E5%90%88%E5%90%8C', true],
   ['a file and words', '柜台.png', '柜台.png\n这是柜台', false],
+  ['a picture of a work chat', 'image.png', '[图片]', true],
+  ['a picture and words of a work chat', 'image.png', '[图片]\n这是柜台', false],
+  ['cells that only look like its names', 'image.png', '[已付款]\r\n[图片]\t9元\r\n', false],
 ])('%s brings files: %s with %j', (_, name, text, expected) => {
   const file = new File(['x'], name)
   const files = pastedFiles({ files: [file] as unknown as FileList, getData: () => text })
