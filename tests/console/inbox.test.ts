@@ -175,6 +175,20 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
   await enter(1)
   await expect.poll(typed).toBe('')
 
+  // The next words are for the customer, though the reply is still on its way.
+  const next = cloud.order({ do: 'delay', ...replies })
+  await page.keyboard.type('/地址')
+  await reply('门店地址').waitFor()
+  await page.keyboard.press('ArrowDown')
+  await enter(1)
+  await page.keyboard.type('到了给我打电话')
+  await next.met
+  expect(await typed()).toBe('到了给我打电话')
+  await enter(1)
+  next.end()
+  await expect.poll(() => button(program, '快捷回复 /').isEnabled()).toBe(true)
+  expect(await typed()).toBe('')
+
   // A click leaves no Enter behind: the first one sends what was begun.
   await page.keyboard.type('稍等')
   await press(program, '快捷回复 /')
@@ -197,8 +211,10 @@ journey('a quick reply goes out alone, however often Enter is pressed', patient,
   await enter(1)
   await page.keyboard.type('，在的')
   await enter(1)
-  await expect.poll(answers).toEqual(['六寸1', '和睦路', '周二到', '马上到', '和睦路', '稍等', '蛋糕已', '您好，'])
-  expect(posted(program, '/quick-reply')).toHaveLength(6)
+  await expect
+    .poll(answers)
+    .toEqual([...['六寸1', '和睦路', '周二到', '马上到', '和睦路', '到了给', '和睦路', '稍等', '蛋糕已', '您好，']])
+  expect(posted(program, '/quick-reply')).toHaveLength(7)
 })
 
 journey('a colleague who ends the conversation frees the inbox from an open picture', patient, async ({ program }) => {

@@ -42,17 +42,36 @@ test('a text that turns out to have arrived is not sent again by a press that ca
   expect(typed.isOutgoing('林', again)).toBe(false)
 })
 
-test('a search goes once its quick reply is sent, unless it was changed meanwhile; other texts stay', () => {
-  const { typed, type, box } = begin()
-  const after = (text: string, now: string) => {
+test('a search goes with the choice of its quick reply, and comes back unless something was typed since', () => {
+  const { typed, type, first, box } = begin()
+  typed.settle('林', first)
+  const after = (text: string, next: string) => {
     type(text)
-    typed.compose(true)
-    typed.clearSearch('林', text)
-    type(now)
-    typed.compose(false)
-    return box()
+    const putBack = typed.takeSearch('林', text)
+    const left = box()
+    if (next) type(next)
+    putBack()
+    return [left, box()]
   }
-  expect([after('/退', '/退'), after('/退', '/退货'), after('您好', '您好')]).toEqual(['', '/退货', '您好'])
+  expect([after('/退', ''), after('/退', '在的'), after('您好', '')]).toEqual([
+    ['', '/退'],
+    ['', '在的'],
+    ['您好', '您好'],
+  ])
+  // A word that was still being composed went on.
+  type('/退')
+  typed.compose(true)
+  typed.takeSearch('林', '/退')
+  type('/退货')
+  typed.compose(false)
+  expect(box()).toBe('/退货')
+  // What was to follow the reply waits with it.
+  type('/退')
+  const putBack = typed.takeSearch('林', '/退')
+  type('到了给我打电话')
+  const next = typed.take('林')
+  putBack()
+  expect([box(), typed.isOutgoing('林', next)]).toEqual(['到了给我打电话', false])
 })
 
 test('nothing changes the box in the middle of a word', () => {

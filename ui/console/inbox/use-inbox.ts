@@ -36,6 +36,15 @@ export function createTypedTexts() {
    */
   const change = (work: () => void) => (composing ? void waiting.push(work) : work())
 
+  /** Ends the sending of a text. If it hasn't arrived it is put back, before the text that was typed meanwhile. */
+  function settle(id: string, text: OutgoingText) {
+    const all = outgoingOf(id)
+    if (!all.includes(text)) return
+    outgoing.set({ [id]: [] })
+    const back = all.map(({ typed }) => typed)
+    change(() => texts.set({ [id]: [...back, textOf(id)].filter(Boolean).join('\n') }))
+  }
+
   return {
     texts,
     outgoing,
@@ -53,12 +62,24 @@ export function createTypedTexts() {
       outgoing.set({ [id]: [...outgoingOf(id), text] })
       return text
     },
-    /** Removes what was typed to find a quick reply, unless it has changed since. Texts for the customer stay. */
-    clearSearch(id: string, search: string) {
-      if (!isReplySearch(search)) return
+    /**
+     * Takes the search for a quick reply out of the composer, so that the next words can be typed at once. Texts for the
+     * customer stay. The returned function is for a reply that hasn't arrived: it puts back the texts that were queued
+     * behind it, or else the search, unless something has been typed since.
+     */
+    takeSearch(id: string, search: string): () => void {
+      let isTaken = false
       change(() => {
-        if (textOf(id) === search) texts.set({ [id]: '' })
+        isTaken = isReplySearch(search) && textOf(id) === search
+        if (isTaken) texts.set({ [id]: '' })
       })
+      return () => {
+        const [next] = outgoingOf(id)
+        if (next) return settle(id, next)
+        change(() => {
+          if (isTaken && !textOf(id)) texts.set({ [id]: search })
+        })
+      }
     },
     /** False once the text has arrived or was put back. */
     isOutgoing: (id: string, text: OutgoingText) => outgoingOf(id).includes(text),
@@ -71,14 +92,7 @@ export function createTypedTexts() {
       text.typed = without(text.typed, sent) ?? ''
       if (!text.typed) outgoing.set({ [id]: all.filter(each => each !== text) })
     },
-    /** Ends the sending of a text. If it hasn't arrived it is put back, before the text that was typed meanwhile. */
-    settle(id: string, text: OutgoingText) {
-      const all = outgoingOf(id)
-      if (!all.includes(text)) return
-      outgoing.set({ [id]: [] })
-      const back = all.map(({ typed }) => typed)
-      change(() => texts.set({ [id]: [...back, textOf(id)].filter(Boolean).join('\n') }))
-    },
+    settle,
   }
 }
 

@@ -73,7 +73,14 @@ export type QuickReply = ConsoleRecord<{ text?: string; content?: string }>
 /** `draft` is the text before it was trimmed. */
 type SentText = { id: string; text: string; draft: string }
 /** `search` is the composer's text when the reply was chosen. */
-type SentReply = { id: string; search: string; reply_id: string; reply_version: number; expected_version: number }
+type SentReply = {
+  id: string
+  title: string
+  search: string
+  reply_id: string
+  reply_version: number
+  expected_version: number
+}
 
 /**
  * Sends texts and quick replies of the open conversation. One with an unclear outcome is kept and sent again under the
@@ -101,9 +108,11 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual:
     rule: 'with time-out',
     slot: id,
     memory: memory.sentReplies,
-    send: ({ id, search: _, ...body }, key) => customerRequest('POST', `/conversations/${id}/quick-reply`, body, key),
+    send: ({ id, reply_id, reply_version, expected_version }, key) =>
+      customerRequest('POST', `/conversations/${id}/quick-reply`, { reply_id, reply_version, expected_version }, key),
   })
 
+  const sendingText = usePicked(typed.outgoing, outgoing => outgoing[id]?.[0]?.typed ?? '')
   const unsent = `发给${name}的消息没有发出`
   /** Reports the outcome by a toast, since another conversation or account may be on the screen by now. */
   function tell(outcome: Settled<unknown>, otherwise: string, query: () => void) {
@@ -138,18 +147,20 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual:
       settleText(outcome, open.draft)
       tellSent(outcome)
     })
-  const settleReply = (outcome: Settled<unknown>, search: string) => {
+  /** Sends or queries a quick reply. */
+  async function settleReply(search: string, ask: () => Promise<Settled<unknown>>) {
+    const putBack = typed.takeSearch(id, search)
+    const outcome = await ask()
     tell(outcome, '提交结果待确认，请再次选择这条快捷回复查询原请求', queryReply)
-    if (outcome.state === 'done') typed.clearSearch(id, search)
+    if (outcome.state !== 'done') putBack()
     refresh()
+    return outcome
   }
   const queryReply = () =>
     void inTurn(async () => {
       const open = reply.open()
       if (!open) return
-      const outcome = await reply.query()
-      settleReply(outcome, open.search)
-      tellSent(outcome)
+      tellSent(await settleReply(open.search, reply.query))
     })
 
   const tellUnsent = () =>
@@ -183,8 +194,8 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual:
   }
 
   return {
-    /** The text that is being sent, as it was typed. */
-    sendingText: usePicked(typed.outgoing, outgoing => outgoing[id]?.[0]?.typed ?? ''),
+    /** What is being sent: the text as it was typed, or the title of a quick reply. */
+    sendingText: (reply.busy && reply.body?.title) || sendingText,
     textUnclear: text.unclear,
     /** The quick reply whose outcome is unclear. */
     unclearReply: reply.unclear ? reply.body?.reply_id : undefined,
@@ -207,18 +218,16 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual:
       tellUnsent()
     },
 
-    sendReply({ id: reply_id, version: reply_version }: QuickReply, onDone: () => void) {
+    sendReply({ id: reply_id, name: title, version: reply_version }: QuickReply, onDone: () => void) {
       const search = typed.texts.read()[id] ?? ''
       return run(async () => {
         const { conversation, can_send } = now()
         if (!can_send) return
         const open = reply.open()
         if (open && open.reply_id !== reply_id) return void toast.error('请先查询上一条快捷回复的原请求')
-        const outcome = await (open
-          ? reply.query()
-          : reply.send({ id, search, reply_id, reply_version, expected_version: conversation.version }))
-        settleReply(outcome, search)
-        if (outcome.state === 'done') onDone()
+        const body = { id, title, search, reply_id, reply_version, expected_version: conversation.version }
+        const { state } = await settleReply(search, () => (open ? reply.query() : reply.send(body)))
+        if (state === 'done') onDone()
       })
     },
   }
