@@ -73,6 +73,24 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   await inPalette(program, '如果').dblclick()
   await branch.getByRole('button', { name: '添加条件' }).click()
   await branch.getByLabel('条件字段 1').selectOption({ label: '客资' })
+  // Fields with fixed options are compared with these.
+  for (const [place, name] of [
+    [2, '取货方式'],
+    [3, '喜好'],
+  ] as const) {
+    await branch.getByRole('button', { name: '添加条件' }).click()
+    await branch.getByLabel(`条件字段 ${place}`).selectOption({ label: name })
+  }
+  // A part of an option can be searched for, but nothing is equal to it.
+  const [operator, value] = [branch.getByLabel('条件运算符 2'), branch.getByLabel('条件值 2')]
+  await operator.selectOption('包含')
+  await value.fill('自取')
+  await operator.selectOption('等于')
+  expect(await value.inputValue()).toBe('')
+  await value.selectOption('到店自取')
+  await branch.getByLabel('条件值 3').click()
+  await page.getByRole('checkbox', { name: '茶味' }).check()
+  await page.keyboard.press('Escape')
   await inPalette(program, '发送消息').dragTo(branch.getByRole('region', { name: '如果' }))
   await branch.getByLabel('消息类型').selectOption('抖音问题引导卡')
   await branch.getByRole('button', { name: '发送账号' }).click()
@@ -104,11 +122,26 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
     { type: 'send', text: '六寸188元，八寸258元。' },
     {
       type: 'if',
-      conditions: { items: [{ field: 'is_resource', op: 'eq', value: false }] },
+      conditions: {
+        items: [
+          { field: 'is_resource', op: 'eq', value: false },
+          { field: 'field:pickup', op: 'eq', value: '到店自取' },
+          { field: 'field:taste', op: 'contain', value: ['茶味'] },
+        ],
+      },
       yes: [{ type: 'send', message_type: 'question_card' } satisfies Partial<SendNode>],
       no: [],
     },
   ])
+
+  // What a condition asks for stays visible after a colleague has changed the options.
+  cloud.order({ do: 'colleague', kind: 'field', record: '取货方式', data: { options: ['自提', '配送'] } })
+  cloud.order({ do: 'colleague', kind: 'field', record: '喜好', data: { options: ['少糖'] } })
+  await press(program, '关键词自动回复')
+  const options = () => value.locator('option').allInnerTexts()
+  await expect.poll(options).toEqual(['请选择', '自提', '配送', '到店自取'])
+  expect(await value.inputValue()).toBe('到店自取')
+  await branch.getByLabel('条件值 3：茶味').waitFor()
 })
 
 journey('the list keeps its order and its scopes through refusals and lost answers', patient, async ({ program }) => {

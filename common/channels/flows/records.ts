@@ -1,4 +1,5 @@
 import type { PlatformCardType } from '../../console/cards.ts'
+import type { CustomerConditionField } from '../../console/customers.ts'
 import type { ConsoleRecord, RecordPage } from '../../console/records.ts'
 
 /** An automation that the cloud runs in conversations: a trigger, conditions, and the actions that follow. */
@@ -118,7 +119,8 @@ type Named = { id: string; name: string }
 export type AutomationResources = {
   /** The events' labels by key, in display order. */
   triggers: Record<string, string>
-  fields: { key: string; name: string; type: string }[]
+  /** The cloud sends them without their options, which the customers' resources have. */
+  fields: CustomerConditionField[]
   channel: AutomationChannel[]
   tag: Named[]
   staff: Named[]

@@ -1,8 +1,9 @@
-import type { StoredFlow } from '#common/channels/flows/records.ts'
+import type { AutomationResources, StoredFlow } from '#common/channels/flows/records.ts'
 import './automation.css'
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
+import { useCustomerResources } from '#ui/console/customers/index.ts'
 import { FilterButtons } from '#ui/console/shared/lists/record-table.tsx'
 import { searchField, useRowInQuestion } from '#ui/console/shared/lists/use-paged-list.ts'
 import { Options } from '#ui/console/shared/options.tsx'
@@ -32,6 +33,17 @@ const statuses = [
   ['disabled', '已禁用'],
 ] as const
 
+/** What the editor offers, once the fields' options have arrived or failed: without them a field is compared by text. */
+function useOffered(resources: AutomationResources | undefined): AutomationResources | undefined {
+  const { data, isPending } = useCustomerResources()
+  const known = data?.fields
+  return useMemo(() => {
+    if (!resources || isPending) return undefined
+    const optionsOf = (key: string) => known?.find(field => field.key === key)?.options
+    return { ...resources, fields: resources.fields.map(field => ({ ...field, options: optionsOf(field.key) })) }
+  }, [resources, known, isPending])
+}
+
 type AutomationPageProps = {
   /** The editor hides the console's navigation. */
   onEditorChange(open: boolean): void
@@ -44,6 +56,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     queryFn: () => customerRequest('GET', '/automations/resources'),
     retry: false,
   })
+  const offered = useOffered(resources.data)
   const flows = useFlows()
   const [target, setTarget] = useState<AutomationEditorTarget | null>(null)
   const [scoped, setScoped] = useState<(Scoped & { row: StoredFlow }) | null>(null)
@@ -57,7 +70,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
   })
 
   // The list stays visible until the resources have loaded, so that the user can still navigate away.
-  const isEditing = target !== null && resources.data !== undefined
+  const isEditing = target !== null && offered !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the console is notified once per change
   useEffect(() => {
     onEditorChange(isEditing)
@@ -84,8 +97,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     setTarget(null)
     setScoped(null)
   }
-  if (target && resources.data)
-    return <FlowEditor target={target} writes={writes} resources={resources.data} onClose={close} />
+  if (target && offered) return <FlowEditor target={target} writes={writes} resources={offered} onClose={close} />
 
   const { filter, list, isFiltered } = flows
   const search = () => {

@@ -9,6 +9,8 @@ import {
   MESSAGE_FIELD,
   needsNoValue,
 } from '#common/channels/flows/vocabularies.ts'
+import type { CustomerConditionField } from '#common/console/customers.ts'
+import { OptionsPicker, withOptions } from '#ui/console/shared/condition-options.tsx'
 import { type ConditionControlProps, type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { ChecklistPicker, DateTimeInput, Input, NativeSelect, onEnter, onLeave } from '#ui/kit/parts/index.ts'
 import './condition-group.css'
@@ -25,14 +27,13 @@ type ConditionGroupEditorProps = {
   ofMessage?: boolean
 }
 
-const messageFields = [{ key: MESSAGE_FIELD, name: '消息内容', type: 'string' }]
+const messageFields: CustomerConditionField[] = [{ key: MESSAGE_FIELD, name: '消息内容', type: 'string' }]
 const FIRST_FIELD = 'remark_name'
 
 export function ConditionGroupEditor({ group, onChange, resources, ofMessage = false }: ConditionGroupEditorProps) {
   const fields = ofMessage
     ? messageFields
     : resources.fields.map(field => (field.key === 'dialog_source' ? { ...field, name: '对话来源' } : field))
-  const typeOf = (key: string) => conditionFieldType(fields.find(field => field.key === key)?.type)
   const tag = useTagsApart(resources.tag)
   const isKnown = fields.some(({ key }) => key === FIRST_FIELD)
   const firstField = isKnown ? FIRST_FIELD : (fields[0]?.key ?? FIRST_FIELD)
@@ -56,7 +57,13 @@ export function ConditionGroupEditor({ group, onChange, resources, ofMessage = f
       <ConditionRows
         conditions={group.items}
         fields={fields}
-        kindOf={key => conditionKind(key, typeOf(key), { channel: resources.channel, tag })}
+        kindOf={key =>
+          conditionKind(
+            key,
+            fields.find(field => field.key === key),
+            { channel: resources.channel, tag },
+          )
+        }
         added={() => automationCondition(firstField, 'eq', '')}
         most={automationLimits.conditions}
         labels={place => ({
@@ -72,7 +79,7 @@ export function ConditionGroupEditor({ group, onChange, resources, ofMessage = f
 
 /** The operators, defaults and inputs for each type of field. */
 
-export type Kind = ConditionKind<ConditionValue>
+type Kind = ConditionKind<ConditionValue>
 type ControlProps = ConditionControlProps<ConditionValue>
 
 const DAY = 86_400
@@ -171,11 +178,20 @@ function controlOf(field: string, type: ConditionFieldType, { channel, tag }: Co
   }
 }
 
-export const conditionKind = (field: string, type: ConditionFieldType, resources: ConditionResources): Kind => ({
-  operators: conditionOperators[type],
-  ...beginnings[type],
-  control: controlOf(field, type, resources),
-})
+function conditionKind(key: string, field: CustomerConditionField | undefined, resources: ConditionResources): Kind {
+  const type = conditionFieldType(field?.type)
+  const kind = { operators: conditionOperators[type], ...beginnings[type], control: controlOf(key, type, resources) }
+  const options = field?.options ?? []
+  const labelOf = (place: number) => `条件值 ${place}`
+  if (type === 'string') return withOptions(kind, options, { whole: ['eq', 'neq'], labelOf })
+  if (type !== 'multi' || options.length === 0) return kind
+  return {
+    ...kind,
+    control: ({ value, place, onChange }) => (
+      <OptionsPicker label={labelOf(place)} options={options} value={keywordsIn(value)} onChange={onChange} />
+    ),
+  }
+}
 
 type KeywordListInputProps = {
   /** A list, a single keyword, or nothing. */

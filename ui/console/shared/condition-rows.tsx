@@ -12,7 +12,7 @@ export type ConditionKind<Value> = {
   fresh(op: string): Value
   firstOperator?: string
   /** The value after the operator was changed; without it the value is kept. */
-  renewed?(op: string): Value
+  renewed?(op: string, value: Value): Value
   /** All fields are of this kind: changing the field keeps operator and value. */
   alike?: boolean
   /** Renders the control for the value; nothing for an operator without a value. */
@@ -77,7 +77,7 @@ export function ConditionRows<Value>({
           const changeField = (next: string) =>
             put(index, kind.alike ? { ...condition, field: next } : freshCondition(next, kindOf(next)))
           const changeOperator = (next: string) =>
-            put(index, { field, op: next, value: kind.renewed ? kind.renewed(next) : value })
+            put(index, { field, op: next, value: kind.renewed ? kind.renewed(next, value) : value })
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be equal, so only the position identifies one
             <li key={index}>

@@ -12,6 +12,7 @@ import {
   PopoverTrigger,
   Tool,
 } from '#ui/kit/parts/index.ts'
+import { OptionSelect, OptionsPicker } from '../../shared/condition-options.tsx'
 import { type ConditionControlProps, type ConditionKind, ConditionRows } from '../../shared/condition-rows.tsx'
 
 /** The filter conditions for customers. */
@@ -76,7 +77,7 @@ const dates: ConditionKind<Value> = {
 }
 
 /** `missing` is the name of chosen options that no longer exist. */
-const several = (label: string, options: readonly { id: string; name: string }[], ops: Operators, missing?: string) =>
+const several = (label: string, options: readonly { id: string; name: string }[], ops: Operators, missing: string) =>
   ({
     operators: ops,
     fresh: () => [],
@@ -112,18 +113,7 @@ const choice = (options: readonly string[]): ConditionKind<Value> => ({
   fresh: () => '',
   control: ({ op, value, place, onChange }) =>
     !withoutValue.includes(op) && (
-      <NativeSelect
-        aria-label={`条件值 ${place}`}
-        value={String(value)}
-        onChange={event => onChange(event.target.value)}
-      >
-        <option value="">请选择</option>
-        {options.map(option => (
-          <option key={option} value={option}>
-            {option}
-          </option>
-        ))}
-      </NativeSelect>
+      <OptionSelect label={`条件值 ${place}`} options={options} value={String(value)} onChange={onChange} />
     ),
 })
 
@@ -158,10 +148,19 @@ export function conditionKind(
       return choice(options)
     case 'tags':
       return several('顾客标签', tag, operators('contain', 'not_contain'), '标签已失效')
-    case 'multi': {
-      const named = options.map(name => ({ id: name, name }))
-      return several(field.name, named, operators('contain', 'not_contain'))
-    }
+    case 'multi':
+      return {
+        operators: operators('contain', 'not_contain'),
+        fresh: () => [],
+        control: ({ value, place, onChange }) => (
+          <OptionsPicker
+            label={`${field.name} ${place}`}
+            options={options}
+            value={textsOf(value)}
+            onChange={onChange}
+          />
+        ),
+      }
     case 'channel':
       return several('渠道', channel, operators('eq', 'neq', 'contain', 'not_contain'), '账号已失效')
     default:
