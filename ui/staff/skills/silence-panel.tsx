@@ -1,5 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { newFollowupStep, type SilenceFollowup, type SilenceStep, type SilenceTarget } from '#common/staff/skills.ts'
+import { withOptions } from '#ui/console/shared/condition-options.tsx'
 import { type ConditionKind, ConditionRows } from '#ui/console/shared/condition-rows.tsx'
 import { Options } from '#ui/console/shared/options.tsx'
 import { Button, Input, NativeSelect, NumberInput, RemoveTool, Textarea } from '#ui/kit/parts/index.ts'
@@ -115,7 +116,12 @@ function Target({ place, target: { conditions, steps }, fields, put, remove }: T
       <ConditionRows
         conditions={conditions.map(({ field, operator, value }) => ({ field, op: operator, value }))}
         fields={fields}
-        kindOf={() => kind}
+        kindOf={key =>
+          withOptions(kind, fields.find(field => field.key === key)?.options, {
+            whole: ['eq', 'ne'],
+            labelOf: at => `${nameOf(at)}内容`,
+          })
+        }
         added={() => ({ field: fields[0]?.key ?? '', op: 'eq', value: '' })}
         most={Number.POSITIVE_INFINITY}
         placeholder="顾客名片"

@@ -33,15 +33,18 @@ test('what can be asked of customers: the words of a staff member replace those 
   const catalogue = [
     record('a1', '预算', { key: 'budget', description: '愿意花多少钱' }),
     record('b2', '口味', { key: '', description: null }),
+    record('c3', '取货', { key: 'pickup', type: '单选', options: ['到店自取', '配送'] }),
   ]
   const own = [
     { key: 'city', name: '城市', mode: 'passive', rule: '' },
     { key: 'budget', name: '婚礼预算', mode: 'passive', rule: '整场' },
+    { key: 'pickup', name: '取货方式', mode: 'passive', rule: '' },
     { key: '', name: '', mode: 'passive', rule: '还没选' },
   ] as const
   expect(fieldChoices(catalogue, own)).toEqual([
     { key: 'budget', name: '婚礼预算', rule: '整场' },
     { key: 'field_b2', name: '口味', rule: '' },
+    { key: 'pickup', name: '取货方式', rule: '', options: ['到店自取', '配送'] },
     { key: 'city', name: '城市', rule: '' },
   ])
 })
