@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
+import type { TeamSettings } from '#common/channels/team.ts'
 import { journey, patient } from '../support/journey-shared.ts'
-import { press, said } from '../support/moves.ts'
+import { button, press, said } from '../support/moves.ts'
 import { openSettings } from './moves.ts'
 
 const setting = '/v1/private-customer/settings/clue_identify'
@@ -65,4 +66,75 @@ journey('a phrase is kept without Enter, too, but not one that is cancelled', pa
   await said(program, '保存成功')
   const stored = await program.call('privateCustomerRequest', { method: 'GET', path: setting })
   expect(stored).toMatchObject({ data: { text_list: ['微信号'] } })
+})
+
+journey('numbers that are typed while the last ones are being saved are stored whole', patient, async ({ program }) => {
+  const { page, cloud } = program
+  const read = (path: string) => program.call('privateCustomerRequest', { method: 'GET', path })
+  const assignment = { method: 'PUT', path: '/v1/private-customer/team/assignment' }
+  const team = '/v1/private-customer/team/settings'
+  const stored = async () => ((await read(team)) as TeamSettings).items.slice(0, 2).map(({ weight }) => weight)
+  const [first, second] = [page.getByLabel(/^权重 /).first(), page.getByLabel(/^权重 /).nth(1)]
+  /** Types into the first field and on into the next one, whose first digit meets a save that is held back. */
+  async function typeOn(weight: string, digit: string) {
+    const saving = cloud.order({ do: 'delay', ...assignment })
+    await first.fill(weight)
+    await first.press('Tab')
+    await saving.met
+    await page.keyboard.type(digit)
+    return saving
+  }
+  await program.signIn()
+  await openSettings(program, '客服排序与权重')
+  await press(program, '客服权重')
+
+  const saving = await typeOn('40', '3')
+  saving.end()
+  await expect.poll(async () => (await stored())[0]).toBe(40)
+  await page.keyboard.type('5')
+  // The window closes with the caret in the field: it needn't ask.
+  const asks = () => page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  expect(await asks()).toBe(false)
+  await expect.poll(stored).toEqual([40, 35])
+
+  // The first is refused, and the second was left before.
+  cloud.order({ do: 'answer', when: 'before', status: 409, ...assignment })
+  const refused = await typeOn('50', '45')
+  await page.keyboard.press('Tab')
+  expect(await asks()).toBe(true)
+  refused.end()
+  await expect.poll(stored).toEqual([40, 45])
+
+  // Nobody knows what became of the first: the second waits in its field.
+  const unread = cloud.order({ do: 'lose', when: 'before', method: 'GET', path: team, times: 'all' })
+  cloud.order({ do: 'lose', when: 'before', ...assignment })
+  const lost = await typeOn('60', '5')
+  lost.end()
+  await button(program, '查询当前配置').waitFor()
+  await page.keyboard.type('5')
+  await page.keyboard.press('Tab')
+  unread.end()
+  expect([await first.inputValue(), await second.inputValue(), ...(await stored())]).toEqual(['40', '55', 40, 45])
+  await press(program, '查询当前配置')
+  await expect.poll(stored).toEqual([40, 55])
+
+  const left = await typeOn('70', '65')
+  await press(program, '对话规则')
+  left.end()
+  const threshold = page.getByLabel('首次响应超时时间')
+  await threshold.waitFor()
+  await expect.poll(stored).toEqual([70, 65])
+
+  const rules = '/v1/private-customer/settings/conversation_rules'
+  const slow = cloud.order({ do: 'delay', method: 'PUT', path: rules })
+  await threshold.fill('60')
+  await threshold.press('Tab')
+  await slow.met
+  await page.keyboard.type('18')
+  slow.end()
+  await said(program, '保存成功')
+  await page.keyboard.type('0')
+  await page.keyboard.press('Tab')
+  const data = { first_response_seconds: 60, subsequent_response_seconds: 180 }
+  await expect.poll(() => read(rules)).toMatchObject({ data })
 })

@@ -1,6 +1,8 @@
 import { GripVertical } from 'lucide-react'
 import { useState } from 'react'
 import type { AssignedMember, TeamSettings } from '#common/channels/team.ts'
+import { useGuardedEditor } from '#ui/console/shared/editors/editor-guard.tsx'
+import { useSaveWhenLeft } from '#ui/console/shared/editors/use-save-when-left.ts'
 import { ConsoleEmptyState } from '#ui/console/shared/lists/record-table.tsx'
 import { Input, Segments, Table, useReorder } from '#ui/kit/parts/index.ts'
 import type { useTeamSettings } from './use-team-settings.ts'
@@ -26,9 +28,26 @@ export function Assignment({ settings, team, busy }: AssignmentProps) {
     disabled,
   })
 
-  const saveWeight = ({ id, weight }: AssignedMember) => {
-    if (weight !== settings.items.find(each => each.id === id)?.weight) void assign({ member_id: id, weight })
-  }
+  /** Typed weights that haven't been sent yet, by member. */
+  const [typed, setTyped] = useState<Readonly<Record<string, number>>>({})
+  const { leave } = useSaveWhenLeft(!busy && !unknown, id => {
+    const { [id]: weight, ...others } = typed
+    setTyped(others)
+    if (weight === undefined || weight === settings.items.find(each => each.id === id)?.weight) return
+    show(items.map(each => (each.id === id ? { ...each, weight } : each)))
+    void assign({ member_id: id, weight })
+  })
+  useGuardedEditor({
+    dirty: Object.keys(typed).length > 0,
+    locked: busy && '正在保存…',
+    // Only weights behind an unclear save are still here. Once that is checked they are sent, which ends the question.
+    async save() {
+      await team.check()
+      return false
+    },
+    discard: () => setTyped({}),
+  })
+
   const name = (member: AssignedMember) => (
     <span className="beside">
       <span className="initial" aria-hidden="true">
@@ -98,14 +117,10 @@ export function Assignment({ settings, team, busy }: AssignmentProps) {
                       min={0}
                       max={HEAVIEST}
                       // A string, because a number input would keep leading zeros.
-                      value={String(member.weight)}
-                      disabled={!settings.is_owner || unknown}
-                      // `readOnly` instead of `disabled` keeps the focus if the user is already in the next input.
-                      readOnly={busy}
-                      onChange={({ target }) =>
-                        show(items.map(each => (each === member ? { ...each, weight: weightOf(target.value) } : each)))
-                      }
-                      onBlur={() => saveWeight(member)}
+                      value={String(typed[member.id] ?? member.weight)}
+                      disabled={!settings.is_owner}
+                      onChange={({ target }) => setTyped({ ...typed, [member.id]: weightOf(target.value) })}
+                      onBlur={() => leave(member.id)}
                     />
                   </td>
                 )}

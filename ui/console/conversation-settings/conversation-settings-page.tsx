@@ -66,7 +66,7 @@ function ConversationRules() {
     }),
   })
   const { value } = setting
-  const leave = onLeave(() => setting.changed && void setting.save())
+  const leave = onLeave(setting.leave)
   return (
     <SettingFrame title="对话规则" state={setting} ready={value !== null}>
       <h2>对话超时提醒</h2>
@@ -80,9 +80,6 @@ function ConversationRules() {
                 min={1}
                 max={600}
                 empty={1}
-                disabled={setting.unknown}
-                // Not disabled: a user who has gone on to the next field keeps the focus there.
-                readOnly={setting.saving}
                 onChange={typed => setting.edit({ ...value, [key]: seconds(typed) })}
                 // Not when the window is closing: the user is asked whether to give the change up.
                 onBlur={event => event.isTrusted && leave(event)}

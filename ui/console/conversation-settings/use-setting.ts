@@ -4,8 +4,10 @@ import type { ConversationSetting } from '#common/console/conversations.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { cleanBridgeError, messageOf } from '#common/failure.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { useGuardedEditor } from '../shared/editors/editor-guard.tsx'
 import { useUnsavedTexts } from '../shared/editors/unsaved-texts.ts'
+import { useSaveWhenLeft } from '../shared/editors/use-save-when-left.ts'
 import { consoleKey } from '../shared/requests/catalog.ts'
 import { isOutdated, isUnclear, workspaceScopeKey } from '../shared/requests/request.ts'
 
@@ -34,8 +36,9 @@ export function checkExpressions(expressions: readonly string[]): void {
 }
 
 /**
- * A setting and its unsaved edits. After a save with an unclear outcome the setting is read instead of saved again: if
- * it holds the sent content the save is confirmed, otherwise its version is the base of the next save.
+ * A setting and its unsaved edits. It can be edited while a save runs; what was typed meanwhile stays unsaved. After a
+ * save with an unclear outcome the setting is read instead of saved again: if it holds the sent content the save is
+ * confirmed, otherwise its version is the base of the next save.
  */
 export function useSetting<Data, Form>(
   section: string,
@@ -59,14 +62,25 @@ export function useSetting<Data, Form>(
   const [value, setValue] = useState<Form | null>(null)
   const [changed, setChanged] = useState(false)
   const [saving, setSaving] = useState(false)
-  const [unknown, setUnknown] = useState(false)
+  /** What was sent without a clear answer. */
+  const [unclear, setUnclear] = useState<Form | null>(null)
+  const unknown = unclear !== null
   const running = useRef(false)
+  const latest = useLatest(value)
 
   function adopt(setting: Setting) {
     setLoaded(setting)
     setValue(form.of(setting.data))
     setChanged(false)
-    setUnknown(false)
+    setUnclear(null)
+  }
+  /** The cloud holds `saved`. What was typed since is based on it. */
+  function confirm(setting: Setting, saved: Form) {
+    if (deepEqual(latest.current, saved)) adopt(setting)
+    else {
+      setLoaded(setting)
+      setUnclear(null)
+    }
   }
   const { data } = query
   // A newer version never replaces unsaved edits, but it does as soon as they are saved or discarded.
@@ -97,13 +111,13 @@ export function useSetting<Data, Form>(
       try {
         const answer = await form.write({ expected_version: loaded.version, data: sent })
         if (!isHere()) return true
-        adopt(answer)
+        confirm(answer, value)
         queries.setQueryData(queryKey, answer)
         toast.success('保存成功')
         return true
       } catch (error) {
         toast.error(cleanBridgeError(error, '设置暂时无法保存'))
-        if (isUnclear('with time-out', error)) setUnknown(true)
+        if (isUnclear('with time-out', error)) setUnclear(value)
         // The error asks the user to open the setting again, which then shows the newest version.
         if (isOutdated(error)) void query.refetch()
         return false
@@ -112,18 +126,19 @@ export function useSetting<Data, Form>(
   }
 
   async function checkConversationSetting(): Promise<void> {
-    if (running.current || value === null) return
+    if (running.current || unclear === null) return
     await run(async isHere => {
       try {
         const answer = await form.read()
         if (!isHere()) return true
-        if (deepEqual(answer.data, form.dataOf(value))) {
-          adopt(answer)
+        if (deepEqual(answer.data, form.dataOf(unclear))) {
+          confirm(answer, unclear)
           toast.success('已确认保存')
         } else {
           setLoaded(answer)
-          setUnknown(false)
+          setUnclear(null)
           setChanged(true)
+          drop()
           toast.info('已读取当前版本，请核对后重新保存')
         }
         queries.setQueryData(queryKey, answer)
@@ -134,10 +149,11 @@ export function useSetting<Data, Form>(
     })
   }
 
+  const { leave, drop } = useSaveWhenLeft(!saving && !unknown, () => changed && void saveConversationSetting())
   useUnsavedTexts(changed, value, loaded?.data)
   useGuardedEditor({
     dirty: changed || unknown,
-    locked: saving,
+    locked: saving && '正在保存…',
     save: saveConversationSetting,
     discard: () => loaded && adopt(loaded),
   })
@@ -155,6 +171,8 @@ export function useSetting<Data, Form>(
       setChanged(true)
     },
     save: saveConversationSetting,
+    /** Saves the edits, after a save that is running now. */
+    leave: () => leave('setting'),
     check: checkConversationSetting,
   }
 }
