@@ -64,8 +64,22 @@ journey('a phrase is kept without Enter, too, but not one that is cancelled', pa
   await type('微信号')
   await press(program, '保存')
   await said(program, '保存成功')
-  const stored = await program.call('privateCustomerRequest', { method: 'GET', path: setting })
-  expect(stored).toMatchObject({ data: { text_list: ['微信号'] } })
+  const stored = () => program.call('privateCustomerRequest', { method: 'GET', path: setting })
+  expect(await stored()).toMatchObject({ data: { text_list: ['微信号'] } })
+
+  // A filled list isn't emptied by its switch alone.
+  const phrases = page.getByRole('switch', { name: '排除固定短语' })
+  const question = page.getByRole('alertdialog')
+  const answer = (name: string) => question.getByRole('button', { name }).click()
+  await phrases.click()
+  await said(program, '关闭并保存后，已填写的 1 条内容会被删除，不能恢复。')
+  await answer('取消')
+  await page.getByRole('cell', { name: '微信号', exact: true }).waitFor()
+  await phrases.click()
+  await answer('关闭')
+  await question.waitFor({ state: 'detached' })
+  await press(program, '保存')
+  await expect.poll(stored).toMatchObject({ data: { text_list: [] } })
 })
 
 journey('numbers that are typed while the last ones are being saved are stored whole', patient, async ({ program }) => {

@@ -1,17 +1,8 @@
 import type { ReactNode } from 'react'
 import type { Exclusions, Thresholds } from '#common/console/conversations.ts'
-import {
-  Button,
-  Checkbox,
-  FailedFace,
-  Field,
-  LoadingFace,
-  NumberInput,
-  onLeave,
-  PageHead,
-} from '#ui/kit/parts/index.ts'
+import { Button, FailedFace, Field, LoadingFace, NumberInput, onLeave, PageHead } from '#ui/kit/parts/index.ts'
 import { customerRequest } from '../shared/requests/request.ts'
-import { Expressions, Phrases } from './exclusions.tsx'
+import { ExclusionSwitch, Expressions, Phrases } from './exclusions.tsx'
 import { checkExpressions, type SettingState, seconds, useSetting } from './use-setting.ts'
 import './conversation-settings.css'
 
@@ -127,19 +118,19 @@ function ClueIdentify() {
       <p className="quiet">对话过程中 AI 智能识别顾客发出的消息是否包含微信号，可根据业务情况设置排除内容</p>
       {value && (
         <fieldset className="stack" disabled={disabled}>
-          <Checkbox
-            role="switch"
+          <ExclusionSwitch
             label="排除固定短语"
-            checked={value.byPhrase}
+            on={value.byPhrase}
+            list={value.text_list}
             onChange={byPhrase => edit({ byPhrase })}
           />
           {value.byPhrase && (
             <Phrases list={value.text_list} disabled={disabled} onChange={text_list => edit({ text_list })} />
           )}
-          <Checkbox
-            role="switch"
+          <ExclusionSwitch
             label="按正则表达式排除"
-            checked={value.byExpression}
+            on={value.byExpression}
+            list={value.regex_list}
             onChange={byExpression => edit({ byExpression })}
           />
           {value.byExpression && <Expressions list={value.regex_list} onChange={regex_list => edit({ regex_list })} />}

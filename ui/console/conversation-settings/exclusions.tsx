@@ -1,12 +1,42 @@
 import { Check, Plus, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Input, onEnter, onLeave } from '#ui/kit/parts/index.ts'
+import { Button, Checkbox, ConfirmDialog, Input, onEnter, onLeave } from '#ui/kit/parts/index.ts'
 import { KeywordImport } from '../shared/keywords.tsx'
 import { withPhrases } from './use-setting.ts'
 
 const ROW = 44
 const SHOWN = 20
+
+type ExclusionSwitchProps = { label: string; on: boolean; list: readonly string[]; onChange(on: boolean): void }
+
+/** Switches a list on or off. A list that is switched off is saved without its entries, so the user is asked before. */
+export function ExclusionSwitch({ label, on, list, onChange }: ExclusionSwitchProps) {
+  const [asking, setAsking] = useState(false)
+  const filled = list.filter(entry => entry.trim()).length
+  return (
+    <>
+      <Checkbox
+        role="switch"
+        label={label}
+        checked={on}
+        onChange={next => (next || filled === 0 ? onChange(next) : setAsking(true))}
+      />
+      <ConfirmDialog
+        open={asking}
+        title={label}
+        text={`关闭并保存后，已填写的 ${filled} 条内容会被删除，不能恢复。`}
+        confirmLabel="关闭"
+        destructive
+        onConfirm={() => {
+          setAsking(false)
+          onChange(false)
+        }}
+        onCancel={() => setAsking(false)}
+      />
+    </>
+  )
+}
 
 type PhrasesProps = { list: readonly string[]; disabled: boolean; onChange(list: string[]): void }
 
