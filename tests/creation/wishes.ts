@@ -63,7 +63,7 @@ export const round: readonly Wish[] = [
     path: jobs,
     cost: ['avatar'],
     prepare: program => choosePerson(program, /talk\.mp4.*单镜头/),
-    buttons: ['生成数字人', '重新生成', '查询本次结果'],
+    buttons: ['仍然生成', '生成数字人', '重新生成', '查询本次结果'],
     result: 'workflow.artifacts.avatar.id',
   },
   {

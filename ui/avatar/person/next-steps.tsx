@@ -1,13 +1,14 @@
 import { Link, useRouter } from '@tanstack/react-router'
 import { useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
+import { isCopyDubbed } from '#ui/creation/model/workflow/narration.ts'
 import { useCloudGeneration } from '#ui/creation/orders/use-generation.ts'
 import { FinishWithOriginalDialog, useWork } from '#ui/creation/pieces/index.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
-import { Button, StepFooter } from '#ui/kit/parts/index.ts'
+import { Button, ConfirmDialog, StepFooter } from '#ui/kit/parts/index.ts'
 import { notOffered, type useImageService } from './image-service.ts'
 import { canGenerate, editingBlockedReason, generateLabel, isProjectSource, missingForVideo } from './rules.ts'
 
@@ -28,6 +29,9 @@ export function NextSteps({ service, checkAgain, playbackError, libraryEmpty, do
   const { avatar: video, audio } = artifacts
   const pending = Boolean(pendingJobs.avatar)
   const missing = missingForVideo(state)
+  const saysOldCopy = isCopyDubbed(state) === false
+  const [asking, setAsking] = useState(false)
+  const label = pendingOriginal ? '查询本次结果' : video ? '重新生成' : generateLabel(mode)
   const blockedReason = editingBlockedReason({
     busy,
     pending,
@@ -40,6 +44,7 @@ export function NextSteps({ service, checkAgain, playbackError, libraryEmpty, do
   const reason = (
     <div className="beside next-notes">
       {hydrated && missing && <span className="badge">{missing}</span>}
+      {hydrated && saysOldCopy && <span className="badge danger">配音说的还是修改前的文案</span>}
       {hydrated && !video && !busy && <p className="small">请先生成数字人视频，完成后才能前往剪辑</p>}
       {mode === 'image' && <ServiceNote service={service} checkAgain={checkAgain} />}
     </div>
@@ -53,10 +58,21 @@ export function NextSteps({ service, checkAgain, playbackError, libraryEmpty, do
         variant={(video && !pendingOriginal) || libraryEmpty ? 'outline' : 'default'}
         busy={busy}
         disabled={loading || !canGenerate(state, active, service)}
-        onClick={() => void generate()}
+        onClick={() => (saysOldCopy && !pendingOriginal ? setAsking(true) : void generate())}
       >
-        {busy ? status || '正在生成…' : pendingOriginal ? '查询本次结果' : video ? '重新生成' : generateLabel(mode)}
+        {busy ? status || '正在生成…' : label}
       </Button>
+      <ConfirmDialog
+        open={asking}
+        title={label}
+        text="现在生成，视频里说的仍是修改前的文案。要用现在的文案，请先完成新的配音。"
+        confirmLabel="仍然生成"
+        onCancel={() => setAsking(false)}
+        onConfirm={() => {
+          setAsking(false)
+          void generate()
+        }}
+      />
       <GoOn blockedReason={blockedReason} isMaking={busy} isNext={video !== undefined && !pendingOriginal} />
       {hydrated && !video && !busy && state.avatarId && missing && (
         <Button size="lg" asChild>
