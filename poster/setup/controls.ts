@@ -1,3 +1,4 @@
+import { latestDates } from '#common/latest-dates.ts'
 import { type DraftField, limits } from '../state/scenes.ts'
 import { draft, planState, state } from '../state/state.ts'
 import { html, icon, type Markup } from '../view/index.ts'
@@ -56,7 +57,8 @@ export function field(label: string, name: DraftField, kind: FieldKind = 'text',
 }
 
 const line = (common: Markup, kind: FieldKind, value: string) =>
-  html`<input class="input" type="${kind}" ${kind === 'text' && html`maxlength="${limits.line}"`} value="${value}" ${common} />`
+  html`<input class="input" type="${kind}" value="${value}" ${common}
+    ${kind === 'date' ? html`max="${latestDates.date}"` : html`maxlength="${limits.line}"`} />`
 
 function textArea(common: Markup, name: DraftField, value: string): Markup {
   const { rows, most } = room(name)

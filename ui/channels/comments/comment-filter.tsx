@@ -1,7 +1,7 @@
 import { COMMENT_REPLY_STATES, type CommentFilter } from '#common/channels/comments.ts'
 import { FilterButtons } from '#ui/console/shared/lists/record-table.tsx'
 import { searchField, type useFilter } from '#ui/console/shared/lists/use-paged-list.ts'
-import { ChecklistPicker, Input, SearchInput } from '#ui/kit/parts/index.ts'
+import { ChecklistPicker, DateInput, SearchInput } from '#ui/kit/parts/index.ts'
 import { endOfDay, startOfDay, toDateInputValue } from './rules.ts'
 
 type CommentFilterBarProps = {
@@ -19,11 +19,10 @@ export function CommentFilterBar({ filter, accounts, onSearch, onReset }: Commen
     <CommentPicker label={label} choices={options} value={typed[field]} onChange={ids => type({ [field]: ids })} />
   )
   const day = (label: string, field: 'start' | 'end', read: typeof startOfDay) => (
-    <Input
-      type="date"
+    <DateInput
       aria-label={label}
       value={toDateInputValue(typed[field])}
-      onChange={event => type({ [field]: read(event.target.value) ?? typed[field] })}
+      onChange={day => type({ [field]: read(day) ?? typed[field] })}
     />
   )
   return (

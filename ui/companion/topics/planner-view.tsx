@@ -4,6 +4,7 @@ import { PersonaPortrait } from '#ui/kit/drawings/index.ts'
 import {
   Button,
   Checkbox,
+  DateInput,
   EmptyFace,
   Field,
   Input,
@@ -144,13 +145,7 @@ function Schedule() {
   return (
     <StepFooter reason={missing}>
       <span>已选 {chosen.length} 条</span>
-      <Input
-        type="date"
-        aria-label="排期开始日期"
-        value={startDay}
-        required
-        onChange={({ target }) => target.value && set({ startDay: target.value })}
-      />
+      <DateInput aria-label="排期开始日期" value={startDay} required onChange={day => set({ startDay: day })} />
       <NativeSelect
         aria-label="铺排节奏"
         value={cadence}

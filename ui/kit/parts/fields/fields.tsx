@@ -1,5 +1,6 @@
 import { ChevronDown, Search } from 'lucide-react'
 import { type ComponentProps, createContext, type ReactNode, useContext, useId } from 'react'
+import { latestDates } from '#common/latest-dates.ts'
 import { classes } from '../classes.ts'
 
 type FieldParts = { id: string; helpId?: string; invalid: boolean }
@@ -58,7 +59,11 @@ export function Field({ label, hint, error, htmlFor, className, children }: Fiel
 }
 
 export const Input = ({ className, ...rest }: ComponentProps<'input'>) => (
-  <input {...useFieldControl(rest)} className={classes('input', className)} />
+  <input
+    max={latestDates[rest.type as keyof typeof latestDates]}
+    {...useFieldControl(rest)}
+    className={classes('input', className)}
+  />
 )
 
 /** Filters what is below it as the user types. */

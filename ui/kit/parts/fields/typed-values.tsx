@@ -77,6 +77,29 @@ export function DateTimeInput({ value, onChange, inBeijing = false, ...rest }: D
   )
 }
 
+export type DateInputProps = Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> & {
+  /** As in "2026-12-31". */
+  value: string
+  onChange(day: string): void
+}
+
+/** A day that must be there. What is typed stays in the field; incomplete input and impossible days change nothing. */
+export function DateInput({ value, onChange, ...rest }: DateInputProps) {
+  const [typed, setTyped] = useState<string>()
+  return (
+    <Input
+      type="date"
+      {...rest}
+      value={typed ?? value}
+      onBlur={() => setTyped(undefined)}
+      onChange={({ target }) => {
+        setTyped(target.value)
+        if (target.value) onChange(target.value)
+      }}
+    />
+  )
+}
+
 /**
  * A key handler for a field whose Enter applies it. The Enter that ends an input method's composition doesn't count.
  */
