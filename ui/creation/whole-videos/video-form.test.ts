@@ -4,10 +4,10 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { Failure } from '#common/failure.ts'
-import { catalog, formWith, picture } from '../model/form/fixture.ts'
+import { catalog, formWith, picture, referenceVideo } from '../model/form/fixture.ts'
 import { type CreationForm, creationFormDefaults } from '../model/form/form.ts'
 import { videoIntentOf } from '../model/form/intents.ts'
-import { promptFingerprint, removeMaterial } from '../model/form/prompts.ts'
+import { basePrompt, promptFingerprint, removeMaterial } from '../model/form/prompts.ts'
 import { stripMediaUrls } from '../model/projects/storage.ts'
 import { idOf } from '../model/workflow/fixture.ts'
 import type { CreationGenerationNeeds } from './form-context.ts'
@@ -362,4 +362,34 @@ test('a change of the form takes along what hangs on it', () => {
   const { controller } = open(createWorld('creative', { ...spoken, audioAsset }))
   expect(controller.update({ speechText: spoken.speechText, ratio: '16:9' }).audioAsset).toEqual(audioAsset)
   expect(controller.update({ speechText: '来两杯' }).audioAsset).toBeNull()
+})
+
+test("a replica's prompt begins with what the reference video is for, also in an older draft", () => {
+  const video = referenceVideo()
+  const older = basePrompt(formWith({ video })).concat('\n桌上放可颂')
+  const stored = formWith({ video, videoPurpose: 'feature', modelId: 'kling_omni', prompt: older })
+  const { controller } = open(createWorld('omni', { ...stored, omniPromptInitialized: true }))
+  controller.takeModels()
+  const begins = (change: Partial<CreationForm>) => controller.update(change).prompt.slice(0, 12)
+  expect([
+    begins({}),
+    begins({ videoPurpose: 'base' }),
+    begins({ videoPurpose: 'feature' }),
+    // This model offers no choice.
+    begins({ modelId: 'seedance' }),
+    begins({ modelId: 'kling_omni' }),
+    begins({ video: null }),
+    begins({ video }),
+  ]).toEqual([
+    '参考视频只提供动作、节奏',
+    '以参考视频为基础，保留原',
+    '参考视频只提供动作、节奏',
+    '以参考视频为基础，保留原',
+    '参考视频只提供动作、节奏',
+    '根据提供的素材生成自然连',
+    '参考视频只提供动作、节奏',
+  ])
+  expect(controller.state.read().form.prompt).toMatch(/\n桌上放可颂$/)
+  controller.update({ prompt: '参考视频只提供节奏。' })
+  expect(controller.update({ videoPurpose: 'base' }).prompt).toBe('参考视频只提供节奏。')
 })

@@ -6,7 +6,7 @@ import { createStore, whenState } from '#ui/kit/store.ts'
 import { type CreationForm, creationFormDefaults } from '../model/form/form.ts'
 import { patchFormMediaUrl, videoIntentOf } from '../model/form/intents.ts'
 import { defaultModelOf, hasExtraPortrait, modelsForScene } from '../model/form/models.ts'
-import { initialCreationForm, promptFingerprint, rebaseOmniPrompt } from '../model/form/prompts.ts'
+import { initialCreationForm, promptFingerprint, rebaseOmniPrompt, withLead } from '../model/form/prompts.ts'
 import { validateCreation } from '../model/form/validation.ts'
 import type { CreationGenerationNeeds, CreationState, VideoFormContext } from './form-context.ts'
 import { createPromptWriting } from './prompts.ts'
@@ -36,6 +36,10 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
     return models ? defaultModelOf(models, mode()) : undefined
   }
 
+  const modelOf = ({ modelId }: CreationForm) => choices().find(({ id }) => id === modelId)
+  const ledPrompt = (form: CreationForm) =>
+    mode() === 'omni' ? withLead(form, modelOf(form)?.capabilities) : form.prompt
+
   const state = createStore<CreationState>({
     form: initialCreationForm(defaultModel(), mode(), project()?.draft.form),
     status: '',
@@ -64,7 +68,7 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       }
     },
     readyModel(form, checkPrompt) {
-      const model = choices().find(({ id }) => id === form.modelId)
+      const model = modelOf(form)
       const [problem] = validateCreation(mode(), form, model, checkPrompt)
       if (problem) notices.error(problem)
       return problem ? undefined : model
@@ -73,11 +77,12 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
       const { form } = state.read()
       const next = { ...form, ...patch }
       const changes = (...names: (keyof CreationForm)[]) => names.some(name => next[name] !== form[name])
-      if (mode() === 'omni' && changes('refs', 'video')) {
-        const model = choices().find(({ id }) => id === form.modelId)
+      if (mode() === 'omni' && changes('refs')) {
+        const model = modelOf(form)
         const hasPerson = model !== undefined && hasExtraPortrait(form, model.capabilities)
-        next.prompt = rebaseOmniPrompt(form, next.refs, next.video, hasPerson)
+        next.prompt = rebaseOmniPrompt(form, next.refs, hasPerson)
       }
+      if (changes('video', 'videoPurpose', 'modelId')) next.prompt = ledPrompt(next)
       // The generated voice-over has the old text or the old voice.
       if (next.voiceMode === 'template' && changes('voiceId', 'speechText', 'voiceMode')) next.audioAsset = null
       state.set({ form: next })
@@ -95,11 +100,17 @@ export function createCreationGeneration(needs: CreationGenerationNeeds) {
     queryOriginal: order.queryOriginal,
     ...prompts,
 
-    /** Fills in the defaults of the model once the catalogue is loaded. */
+    /** Fills in what depends on the models once the catalogue is loaded. */
     takeModels() {
       const { form } = state.read()
       const model = defaultModel()
-      if (!model || form.modelId) return
+      if (!model) return
+      if (form.modelId) {
+        // The draft may come from a version that had another first paragraph for its settings.
+        const prompt = ledPrompt(form)
+        if (prompt !== form.prompt) state.set({ form: { ...form, prompt } })
+        return
+      }
       const { modelId, resolution, duration, ratio, audio } = creationFormDefaults(model)
       const next = { ...form, modelId, resolution, duration, ratio, audio }
       // A prompt that was written before the catalogue was loaded counts as written for the default model.

@@ -5,6 +5,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { defaultHeartfeltOptions, heartfeltJobOptions } from '#common/heartfelt/options.ts'
 import { catalog, formWith } from '../model/form/fixture.ts'
 import { creationJobBody, voiceOverBody } from '../model/form/intents.ts'
+import { basePrompt } from '../model/form/prompts.ts'
 import { draftText, parseStoredDraft } from '../model/projects/drafts.ts'
 import { orderOf } from '../model/projects/recovery.ts'
 import { storageKeys } from '../model/projects/storage.ts'
@@ -100,10 +101,12 @@ const order = {
   voiceInput: voiceOverBody(creative, form),
   jobId: failed,
 }
+const led = { ...form, prompt: basePrompt(form) + form.prompt }
 
 test.each<[string, PlainRecord, boolean]>([
   ['has not seen the failure', { form, videoIntent: order }, true],
   ['shows the failure', { form, generationFailure: { code: 'X', jobId: failed, order } }, true],
+  ['begins its prompt in another way since an update', { form: led, videoIntent: order }, true],
   ['asks for another video by now', { form: { ...form, ratio: '1:1' }, videoIntent: order }, false],
   ['has ordered another one since', { form, videoIntent: { ...order, jobId: idOf('b7') } }, false],
 ])('a video that was ordered again is awaited by a project that %s', async (_name, draft, awaits) => {

@@ -3,6 +3,7 @@ import { memo, useCallback, useEffect, useRef, useState } from 'react'
 import type { ModelCapabilities } from '#common/creation/models.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import type { CreationForm, ReferenceVideo } from '#ui/creation/model/form/form.ts'
+import { hasVideoPurpose } from '#ui/creation/model/form/models.ts'
 import {
   ChoiceRow,
   CreationHeading,
@@ -94,13 +95,7 @@ export function ReplicaPage() {
               />
             </div>
             <div className="form-parts">
-              <RequestPart
-                mode={mode}
-                form={form}
-                update={update}
-                writer={writer}
-                limit={capabilities?.promptLimit ?? 3000}
-              />
+              <RequestPart mode={mode} form={form} update={update} writer={writer} capabilities={capabilities} />
               <SettingsPart mode={mode} form={form} capabilities={capabilities} update={update} />
               <details className="more" open={mixing} onToggle={event => setMixing(event.currentTarget.open)}>
                 <summary>
@@ -224,7 +219,7 @@ const VideoPart = memo(function VideoPart(props: VideoPartProps) {
           移除参考视频
         </Button>
       )}
-      {video && !isMotion && capabilities?.adapter === 'kling_omni' && (
+      {!isMotion && capabilities && hasVideoPurpose({ video }, capabilities) && (
         <>
           <h3>如何使用参考视频</h3>
           <ChoiceRow

@@ -19,13 +19,13 @@ export type RequestWriter = { insert(text: string): void }
 type RequestPartProps = {
   mode: ReplicaMode
   form: CreationForm
-  limit: number
+  capabilities: ModelCapabilities | undefined
   update(change: Partial<CreationForm>): void
   writer: Ref<RequestWriter>
 }
 
 /** The user's request in words. */
-export function RequestPart({ mode, form, limit, update, writer }: RequestPartProps) {
+export function RequestPart({ mode, form, capabilities, update, writer }: RequestPartProps) {
   const isMotion = mode === 'motion'
   const area = useRef<HTMLTextAreaElement>(null)
   const visited = useRef(false)
@@ -44,7 +44,7 @@ export function RequestPart({ mode, form, limit, update, writer }: RequestPartPr
       <header>
         <h2>{isMotion ? '动作迁移要求' : '生成要求'} *</h2>
         <span className="small quiet push">
-          {codePointLength(form.prompt)} / {limit}
+          {codePointLength(form.prompt)} / {capabilities?.promptLimit ?? 3000}
         </span>
       </header>
       {!isMotion && <p className="small quiet">添加或调整素材后，生成要求会自动更新；你也可以直接修改。</p>}
@@ -60,7 +60,7 @@ export function RequestPart({ mode, form, limit, update, writer }: RequestPartPr
         onChange={event => update({ prompt: event.target.value })}
       />
       {!isMotion && (
-        <Button variant="link" onClick={() => update({ prompt: basePrompt(form.refs, form.video) })}>
+        <Button variant="link" onClick={() => update({ prompt: basePrompt(form, capabilities) })}>
           按当前素材重写生成要求
         </Button>
       )}

@@ -18,10 +18,15 @@ export const modelWith = (more: Partial<ModelCapabilities> = {}): CreationModel 
 })
 
 export const catalog: ModelCatalog = {
-  models: [modelWith(), { ...modelWith({ family: 'happyhorse' }), id: 'happyhorse' }],
+  models: [
+    modelWith(),
+    { ...modelWith({ family: 'happyhorse' }), id: 'happyhorse' },
+    { ...modelWith({ adapter: 'kling_omni', family: 'kling' }), id: 'kling_omni' },
+  ],
   scenes: [
     { id: 'creative', allowed: ['seedance', 'happyhorse'] },
     { id: 'product_oral', allowed: ['seedance', 'happyhorse'] },
+    { id: 'omni', allowed: ['seedance', 'kling_omni'] },
   ],
 }
 

@@ -23,7 +23,7 @@ const video = referenceVideo()
 test('a new form has the settings and the prompt of its mode, and fills the prompt in only once', () => {
   expect(initialCreationForm(modelWith(), 'product_oral', undefined)).toMatchObject({ duration: 15, prompt: '' })
   const omni = initialCreationForm(modelWith(), 'omni', { refs: [a] })
-  expect(omni.prompt).toBe(basePrompt([a], null))
+  expect(omni.prompt).toBe(basePrompt(formWith({ refs: [a] })))
   expect(initialCreationForm(modelWith(), 'omni', { ...omni, prompt: '' }).prompt).toBe('')
   expect(modelsForScene(catalog, 'product_oral')).toMatchObject([
     { id: 'seedance', capabilities: { resolutions: ['480P', '720P'], durations: [10, 15] } },
@@ -49,18 +49,19 @@ test('what pictures are for is said once for each use', () => {
 })
 
 test("an untouched prompt follows the pictures; one that was added to keeps the user's text", () => {
-  const form = formWith({ refs: [a, b, c], video: null, prompt: basePrompt([a, b, c], null) })
-  expect(rebaseOmniPrompt(form, [a, c], video)).toBe(basePrompt([a, c], video))
+  const prompt = basePrompt(formWith({ refs: [a, b, c] }))
+  const form = formWith({ refs: [a, b, c], prompt })
+  expect(rebaseOmniPrompt(form, [a, c])).toBe(basePrompt(formWith({ refs: [a, c] })))
 
   const own = '\n图片3放在桌上，@图片2微笑，图片1在旁边'
   const added = { ...form, prompt: form.prompt + own }
   const kept = '\n图片2放在桌上，[已移除素材]微笑，图片1在旁边\n'
-  expect(rebaseOmniPrompt(added, [a, c], null)).toBe(`${basePrompt([], null)}\n${kept}${materialRoleText([a, c])}`)
+  expect(rebaseOmniPrompt(added, [a, c])).toBe(`${basePrompt(formWith())}\n${kept}${materialRoleText([a, c])}`)
 })
 
 test('references follow the pictures even where the user has rewritten the lines about them', () => {
   const form = formWith({ refs: [a, b, c], prompt: '把@图片1换成茶杯，<<<image_3>>>放在后面' })
-  expect(rebaseOmniPrompt(form, [b, c], null)).toBe('把[已移除素材]换成茶杯，<<<image_2>>>放在后面')
+  expect(rebaseOmniPrompt(form, [b, c])).toBe('把[已移除素材]换成茶杯，<<<image_2>>>放在后面')
 })
 
 test('a person of the platform keeps the number after the last picture, whatever is added or removed', () => {
@@ -68,7 +69,7 @@ test('a person of the platform keeps the number after the last picture, whatever
   const form = formWith({ refs: [a, b], shots, prompt: '@图片3拿着图片2' })
   const changed = (refs: (typeof a)[], hasPerson: boolean) => {
     const { prompt, shots } = withMaterials(form, refs, hasPerson)
-    return [prompt, rebaseOmniPrompt(form, refs, null, hasPerson).split('\n')[0], shots[0]?.prompt]
+    return [prompt, rebaseOmniPrompt(form, refs, hasPerson).split('\n')[0], shots[0]?.prompt]
   }
   expect(changed([a, b, c], true)).toEqual(['@图片4拿着图片2', '@图片4拿着图片2', '<<<image_4>>>笑'])
   expect(changed([b], true)).toEqual(['@图片2拿着图片1', '@图片2拿着图片1', '<<<image_2>>>笑'])

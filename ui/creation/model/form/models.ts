@@ -64,10 +64,13 @@ export function allowedMaterialRoles(
   return adapter === 'kling_omni' ? materialRoles : materialRoles.filter(role => !frames.includes(role))
 }
 
+/** Whether the user of "全能复刻" chooses what the reference video is for. */
+export const hasVideoPurpose = ({ video }: Pick<CreationForm, 'video'>, { adapter }: ModelCapabilities) =>
+  video !== null && adapter === 'kling_omni'
+
 /** Whether the result takes its length and size from the reference video. */
-export const followsReferenceVideo = (mode: CreationMode, form: CreationForm, { adapter }: ModelCapabilities) =>
-  mode === 'motion' ||
-  (mode === 'omni' && adapter === 'kling_omni' && form.video !== null && form.videoPurpose === 'base')
+export const followsReferenceVideo = (mode: CreationMode, form: CreationForm, capabilities: ModelCapabilities) =>
+  mode === 'motion' || (mode === 'omni' && hasVideoPurpose(form, capabilities) && form.videoPurpose === 'base')
 
 /** The first or last frame, which determines the aspect ratio. */
 export const frameMaterial = ({ refs }: Pick<CreationForm, 'refs'>, { tailOnly }: ModelCapabilities) =>

@@ -7,7 +7,7 @@ import {
 } from '#common/creation/models.ts'
 import { type CreationMode, isCommerceMode } from '#common/creation/modes.ts'
 import { type CreationForm, commerceBriefDefaults, creationFormDefaults, type Material } from './form.ts'
-import { frameMaterial, hasExtraPortrait } from './models.ts'
+import { frameMaterial, hasExtraPortrait, hasVideoPurpose } from './models.ts'
 
 /** Replaces the reference to a removed picture in a prompt. */
 export const REMOVED_MATERIAL = '[已移除素材]'
@@ -48,11 +48,32 @@ const noSubtitleClause =
 
 export const motionDefaultPrompt = `以人物图片为主体，保持人物的面部特征、发型、服装和场景一致。参考视频中的人物动作、姿态、表情、运动节奏与镜头运动，将其自然迁移到图片中的人物。动作连贯流畅，身体比例与肢体结构自然，画面稳定清晰，避免人物变形、肢体错位和画面闪烁。${noSubtitleClause}`
 
-/** The first paragraph of a replica's prompt, with or without a reference video. */
-export const basePromptLead = (hasVideo: boolean): string =>
-  hasVideo
-    ? `以参考视频为基础，保留原有的人物表演、动作、镜头、场景、节奏和背景音乐等未指定替换的内容。只替换下方明确指定的素材，保持画面自然连贯。${noSubtitleClause}`
-    : `根据提供的素材生成自然连贯的短视频，保持人物、产品、场景和镜头之间的一致性。只替换明确指定的内容。${noSubtitleClause}`
+/** The first paragraphs of a replica's prompt, by what its reference video is for. */
+const leads: Record<CreationForm['videoPurpose'] | 'none', string> = {
+  base: `以参考视频为基础，保留原有的人物表演、动作、镜头、场景、节奏和背景音乐等未指定替换的内容。只替换下方明确指定的素材，保持画面自然连贯。${noSubtitleClause}`,
+  feature: `参考视频只提供动作、节奏与镜头运动，不保留其中的人物、场景和产品。画面内容按下方文字和素材生成，保持自然连贯。${noSubtitleClause}`,
+  none: `根据提供的素材生成自然连贯的短视频，保持人物、产品、场景和镜头之间的一致性。只替换明确指定的内容。${noSubtitleClause}`,
+}
+
+type Led = Pick<CreationForm, 'video' | 'videoPurpose'>
+
+function leadFor(form: Led, capabilities?: ModelCapabilities): string {
+  if (!form.video) return leads.none
+  return capabilities && hasVideoPurpose(form, capabilities) ? leads[form.videoPurpose] : leads.base
+}
+
+/** Replaces the first paragraph, whichever of the program's own it is. One that the user has edited stays. */
+function exchangeLead(prompt: string, next: string): string {
+  const present = Object.values(leads).find(lead => prompt.includes(lead))
+  return present === undefined ? prompt : prompt.replace(present, () => next)
+}
+
+/** The prompt of a replica with the first paragraph for its present video, model and purpose. */
+export const withLead = (form: Led & Pick<CreationForm, 'prompt'>, capabilities?: ModelCapabilities): string =>
+  exchangeLead(form.prompt, leadFor(form, capabilities))
+
+/** Without it, two prompts of the same settings are equal if the user has written the same. */
+export const withoutLead = (prompt: string): string => exchangeLead(prompt, '')
 
 const roleSentences: Record<MaterialRole, (pictures: string) => string> = {
   person: pictures => `将出镜人物替换为${pictures}中的人物，保持人物外观一致`,
@@ -78,8 +99,9 @@ export function materialRoleText(materials: readonly Used[]): string {
 
 const lines = (...texts: readonly string[]) => texts.filter(text => text !== '').join('\n')
 
-export const basePrompt = (materials: readonly Used[], video: unknown): string =>
-  lines(basePromptLead(Boolean(video)), materialRoleText(materials))
+/** The prompt of a replica before the user has written anything. */
+export const basePrompt = (form: Led & { refs: readonly Used[] }, capabilities?: ModelCapabilities): string =>
+  lines(leadFor(form, capabilities), materialRoleText(form.refs))
 
 /**
  * Maps the old number of a picture to its new one; undefined when the picture was removed. A person of the platform
@@ -91,20 +113,17 @@ const placesAfter = (before: readonly Used[], after: readonly Used[], hasPerson:
   return id === undefined ? place : after.findIndex(material => material.id === id) + 1 || undefined
 }
 
-/** Updates the generated parts of a replica's prompt for other pictures or another video. The user's text stays. */
+/** Updates the generated lines about the pictures in a replica's prompt. The user's text stays. */
 export function rebaseOmniPrompt(
-  { prompt, refs, video }: Pick<CreationForm, 'prompt' | 'refs' | 'video'>,
+  { prompt, refs }: Pick<CreationForm, 'prompt' | 'refs'>,
   newRefs: readonly Used[],
-  newVideo: unknown,
   hasPerson = false,
 ): string {
-  if (prompt === basePrompt(refs, video)) return basePrompt(newRefs, newVideo)
-  const led = prompt.replace(basePromptLead(Boolean(video)), () => basePromptLead(Boolean(newVideo)))
   const oldRoles = materialRoleText(refs)
   const place = placesAfter(refs, newRefs, hasPerson)
   // The user has edited the lines about the pictures: only their references are renumbered.
-  if (!led.includes(oldRoles)) return renumberPictures(led, place)
-  const own = oldRoles === '' ? led : led.replace(oldRoles, '').trimEnd()
+  if (!prompt.includes(oldRoles)) return renumberPictures(prompt, place)
+  const own = oldRoles === '' ? prompt : prompt.replace(oldRoles, '').trimEnd()
   return lines(renumberPictures(own, place), materialRoleText(newRefs))
 }
 
@@ -205,6 +224,6 @@ export function initialCreationForm(
   if (mode === 'motion' && !form.motionPromptInitialized)
     return { ...form, prompt: seed(motionDefaultPrompt), motionPromptInitialized: true }
   if (mode === 'omni' && !form.omniPromptInitialized)
-    return { ...form, prompt: seed(basePrompt(form.refs, form.video)), omniPromptInitialized: true }
+    return { ...form, prompt: seed(basePrompt(form)), omniPromptInitialized: true }
   return form
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CreationMode } from '#common/creation/modes.ts'
-import { initialCreationForm } from '../form/prompts.ts'
+import { modelWith, referenceVideo } from '../form/fixture.ts'
+import { basePrompt, initialCreationForm } from '../form/prompts.ts'
 import { artifact, idOf, projectOf } from '../workflow/fixture.ts'
 import { isUnfinished, unfinishedProjects } from './unfinished.ts'
 
@@ -9,6 +10,8 @@ const project = (mode: CreationMode, draft: object, roles: readonly string[] = [
   return projectOf({ mode, draft: { ...draft }, outputs: roles.map(role => ({ ...output, role })) })
 }
 const form = (mode: CreationMode, more = {}) => ({ form: { ...initialCreationForm(undefined, mode, {}), ...more } })
+const moving = { refs: [], video: referenceVideo(), videoPurpose: 'feature' } as const
+const movingPrompt = basePrompt(moving, modelWith({ adapter: 'kling_omni' }).capabilities)
 const store = { commerceContextPrefilled: true, form: { commerce: { description: '我的资料里的介绍' } } }
 
 test.each<[string, CreationMode, draft: object, held: boolean]>([
@@ -23,6 +26,7 @@ test.each<[string, CreationMode, draft: object, held: boolean]>([
   ['a wish', 'creative', form('creative', { intent: '热茶' }), true],
   ['the ready-made prompt', 'motion', form('motion'), false],
   ['the ready-made prompt', 'omni', form('omni'), false],
+  ['the ready-made prompt for a motion', 'omni', form('omni', { ...moving, prompt: movingPrompt }), false],
   ['a prompt of its own', 'omni', form('omni', { prompt: '换成我家的面包' }), true],
   ['an order without an answer', 'motion', { ...form('motion'), videoIntent: { key: 'k', body: {} } }, true],
   ['a video on its way', 'creative', { ...form('creative', { intent: '热茶' }), videoIntent: { jobId: 'j' } }, false],

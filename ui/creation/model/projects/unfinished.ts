@@ -2,7 +2,7 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { hasPendingVideoIntent } from '../form/intents.ts'
-import { initialCreationForm } from '../form/prompts.ts'
+import { initialCreationForm, withoutLead } from '../form/prompts.ts'
 
 const recordOf = (value: unknown): PlainRecord => (isRecord(value) ? value : {})
 const isWritten = (value: unknown) => typeof value === 'string' && value.trim() !== ''
@@ -46,7 +46,7 @@ function holdsBrief(mode: CreationMode, draft: PlainRecord): boolean {
   const readyMade = () => initialCreationForm(undefined, mode, { refs: refs ?? [], video: video ?? null }).prompt
   return (
     anyWritten(form, 'intent', 'speechText') ||
-    (isWritten(prompt) && prompt !== readyMade()) ||
+    (isWritten(prompt) && withoutLead(String(prompt)) !== withoutLead(readyMade())) ||
     (Array.isArray(shots) && shots.some(shot => isWritten(recordOf(shot).prompt))) ||
     isWritten(brief.speechText) ||
     (isOwn && isWritten(brief.description)) ||
