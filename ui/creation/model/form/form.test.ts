@@ -11,6 +11,7 @@ import {
   filmedIdea,
   initialCreationForm,
   materialRoleText,
+  pictureReferences,
   promptFingerprint,
   rebaseOmniPrompt,
   removeMaterial,
@@ -95,6 +96,17 @@ test('the limits count the prompt as the model reads it', () => {
     composeProviderPrompt('motion', form, modelWith({ ...guided, adapter }).capabilities)
   expect(compose('kling_omni')).toBe('<<<image_1>>>用于人物外观。\n<<<image_1>>>像<<<video_1>>>\n动作自然')
   expect(compose('seedance')).toBe('@图像1用于人物外观。\n@图像1像@视频1\n动作自然')
+})
+
+test('how long pictures are shown names none of them', () => {
+  const durations = '每张图片3秒，图 12.5 秒或图片2-3秒；'
+  const form = formWith({ prompt: `${durations}图片1张开嘴，图2元素，图片3秒变卡通，@图片4秒杀价` })
+  const compose = (adapter: string) => composeProviderPrompt('omni', form, modelWith({ adapter }).capabilities)
+  expect(compose('seedance')).toBe(`${durations}@图像1张开嘴，@图像2元素，@图像3秒变卡通，@图像4秒杀价`)
+  expect(compose('kling_omni')).toBe(
+    `${durations}<<<image_1>>>张开嘴，<<<image_2>>>元素，<<<image_3>>>秒变卡通，<<<image_4>>>秒杀价`,
+  )
+  expect(pictureReferences(form.prompt)).toEqual([1, 2, 3, 4])
 })
 
 test('an order names what the mode needs and may be sent', () => {

@@ -12,8 +12,12 @@ import { frameMaterial, hasExtraPortrait, hasVideoPurpose } from './models.ts'
 /** Replaces the reference to a removed picture in a prompt. */
 export const REMOVED_MATERIAL = '[已移除素材]'
 
-/** References in prompts, in words as the screens write them, or in the syntax of a model. */
-const picture = /(@?(?:图片|图像|图)\s*|@image_|<<<image_)(\d+)((?:>>>)?)/g
+/**
+ * References in prompts, in words as the screens write them, or in the syntax of a model. Without an "@", a number of
+ * seconds is none: "每张图片3秒", but "图片3秒变卡通".
+ */
+const picture =
+  /(@(?:图片|图像|图)\s*|@image_|<<<image_|(?:图片|图像|图)\s*(?![\d.]+(?:[-~～][\d.]+)?\s*秒(?!变)))(\d+)((?:>>>)?)/g
 const video = /(?:@视频\s*|@video_|<<<video_)(\d+)(?:>>>)?/g
 
 const numbersOf = (text: string, pattern: RegExp, group: number) =>
@@ -38,7 +42,7 @@ function toAdapterSyntax(text: string, adapter: string): string {
       .replace(/(?:@video_|<<<video_)(\d+)(?:>>>)?/g, '@视频$1')
   if (adapter === 'kling' || adapter === 'kling_omni')
     return text
-      .replace(/(?:@?(?:图片|图像|图)\s*|@image_)(\d+)/g, '<<<image_$1>>>')
+      .replace(picture, (_, __, number: string) => `<<<image_${number}>>>`)
       .replace(/(?:@视频\s*|@video_)(\d+)/g, '<<<video_$1>>>')
   return text
 }
