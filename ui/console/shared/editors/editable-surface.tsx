@@ -44,6 +44,22 @@ type EditableSurfaceProps = {
   onPressed?(target: EventTarget): void
 }
 
+/**
+ * Focuses the surface with the caret behind the last letter. Not behind the element around it: an input method that
+ * begins there leaves its first letter in the text.
+ */
+export function writeOnAt(surface: HTMLElement): void {
+  surface.focus()
+  let last: Node = surface
+  while (last.lastChild) last = last.lastChild
+  const range = new Range()
+  // An empty paragraph holds a line break.
+  if (last.nodeName === 'BR') range.setStartBefore(last)
+  else range.setStart(last, last.textContent?.length ?? 0)
+  getSelection()?.removeAllRanges()
+  getSelection()?.addRange(range)
+}
+
 const formats: Readonly<Record<string, 'bold' | 'italic' | 'underline'>> = { b: 'bold', i: 'italic', u: 'underline' }
 
 /** A contenteditable field. The caller sanitises what goes in and what comes out. */
@@ -86,10 +102,7 @@ export function EditableSurface(props: EditableSurfaceProps) {
     element.current?.focus()
     const kept = inside(place.current)
     if (kept) select(kept)
-    else if (otherwise && element.current) {
-      getSelection()?.selectAllChildren(element.current)
-      getSelection()?.collapseToEnd()
-    }
+    else if (otherwise && element.current) writeOnAt(element.current)
   }
   useImperativeHandle(ref, () => ({
     get element() {

@@ -1,6 +1,6 @@
 import { Bold, List, ListOrdered, Maximize2, Minimize2 } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { EditableSurface, type SurfaceHandle } from '#ui/console/shared/editors/editable-surface.tsx'
+import { EditableSurface, type SurfaceHandle, writeOnAt } from '#ui/console/shared/editors/editable-surface.tsx'
 import {
   Dialog,
   DialogContent,
@@ -145,13 +145,6 @@ type MarkdownLiteFieldProps = {
   insertion?: Insertion
   /** Help below the text. */
   footer?: ReactNode
-}
-
-/** Places the caret at the end of the text. */
-function writeOnAt(surface: HTMLElement) {
-  surface.focus()
-  getSelection()?.selectAllChildren(surface)
-  getSelection()?.collapseToEnd()
 }
 
 /** A field for a long text, with a full-screen mode. */

@@ -139,17 +139,36 @@ test('paragraphs pasted into a list keep their lines', async () => {
   }
 })
 
+/** Spells a word by an input method, then chooses it. */
+async function compose(...spelt: string[]) {
+  const keyboard = await page.context().newCDPSession(page)
+  for (const text of spelt)
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await keyboard.send('Input.insertText', { text: spelt.at(-1) ?? '' })
+}
+
 test('the caret stays while an input method spells in the middle of a text', async () => {
   await give('欢迎，请问')
   await surface().click()
   await page.keyboard.press('Home')
   for (const _ of [1, 2]) await page.keyboard.press('ArrowRight')
-  const keyboard = await page.context().newCDPSession(page)
-  for (const text of ['g', 'guang', '光临'])
-    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
-  await keyboard.send('Input.insertText', { text: '光临' })
+  await compose('g', 'guang', '光临')
   await page.keyboard.type('本店')
   await holds('欢迎光临本店，请问')
+})
+
+test.each([
+  ['全屏编辑', '', '新品'],
+  ['全屏编辑', '先问需求\n\n* 再报', '先问需求\n\n* 再报新品'],
+  ['全屏编辑', '**先问**', '**先问新品**'],
+  ['加粗', '', '**新品**'],
+  ['加粗', '先问', '先问**新品**'],
+  ['无序列表', '', '* 新品'],
+])('after "%s" an input method writes on at the end of "%s"', async (tool, text, result) => {
+  await give(text)
+  await press(tool)
+  await compose('x', 'xin', 'xinpin', '新品')
+  await holds(result)
 })
 
 test('formats, lists and texts that are put in, also over the whole window', async () => {
