@@ -53,7 +53,7 @@ const fieldChange = (
 ): Change<Fields> => ({
   id,
   part: data.key ?? '',
-  what: `${name} ${text}`,
+  what: `${name} ${text || '清除'}`,
   of(customer) {
     const value = valueFor(customer)
     return value === null ? null : { fields: { [data.key ?? '']: value } }
@@ -134,9 +134,13 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
       )
     if (isChoice(definition)) {
       const options = definition.data.options ?? []
+      // Each choice takes the place of the one before, also of one that couldn't be saved.
+      const isOne = definition.data.type === '单选'
       const take = (option: string) =>
         void save(
-          fieldChange(`${key}:${option}`, definition, option, now => chosenAgain(customer, definition, option, now)),
+          fieldChange(isOne ? key : `${key}:${option}`, definition, option, now =>
+            chosenAgain(customer, definition, option, now),
+          ),
         )
       return (
         <Row key={key} label={definition.name}>
@@ -162,7 +166,7 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
                 ),
               )}
               {options.length === 0 && <MenuItem disabled>暂无数据</MenuItem>}
-              {definition.data.type === '单选' && wordsOf(value) && (
+              {isOne && wordsOf(value) && (
                 <>
                   <MenuSeparator />
                   <MenuItem disabled={locked} onSelect={() => take('')}>
