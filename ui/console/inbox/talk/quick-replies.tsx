@@ -1,4 +1,4 @@
-import { memo, type RefObject } from 'react'
+import { memo, type RefObject, useState } from 'react'
 import { Button, oneStop, Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { openingOf } from '../../materials/messages.ts'
 import { useResourceQuery } from '../use-inbox.ts'
@@ -22,7 +22,10 @@ const Opening = memo(({ data }: Pick<QuickReply, 'data'>) => <span className="cu
 
 /** Canned replies, opened by a button or by typing "/" at the beginning. */
 export function QuickReplies(props: QuickRepliesProps) {
-  const { open, onOpen, disabled, search, unclear, onChoose, box } = props
+  const { open, onOpen, disabled, unclear, onChoose, box } = props
+  // The list keeps its entries while it fades out: the search leaves the field with the choice.
+  const [search, setSearch] = useState(props.search)
+  if (open && search !== props.search) setSearch(props.search)
   const { data, error, refetch } = useResourceQuery<QuickReply>('quick_reply')
   const wanted = search.toLowerCase()
   const shown = data?.items.filter(({ name }) => name.toLowerCase().includes(wanted)) ?? []
