@@ -78,11 +78,16 @@ journey('a new customer is answered, served, found again and counted', patient, 
   const more = (label: string) => async () => Number((await reported(program))[label]) - Number(before[label])
   await expect.poll(more('对话总数')).toBe(1)
   await expect.poll(more('新增客资数')).toBe(1)
-  const after = await reported(program)
+  const week = await reported(program)
+  // The file has the days that the field shows, and so has the screen afterwards.
+  await press(program, /^日期范围/)
+  await press(program, '过去一个月')
   const file = join(home, '报表.xlsx')
   await dialogs.answer('save', file)
   await press(program, '数据导出')
   await said(program, '导出成功')
+  const after = await reported(program)
+  expect(Number(after.对话总数)).toBeGreaterThan(Number(week.对话总数))
   const sheets = await readExcel(readFileSync(file))
   const [names = [], values = []] = sheets.find(({ sheet }) => sheet === '顾客数据')?.data ?? []
   expect(names).toContain('新增客资数')

@@ -90,6 +90,7 @@ export function CustomerCenter() {
             <CustomerExportButton
               wanted={{ filters, columns: keys }}
               disabled={Boolean(list.failure) || !resources.data || !columns.data || trouble !== null}
+              onAsk={() => name.apply()}
               onMade={showExport}
             />
           </div>

@@ -24,12 +24,14 @@ type CustomerExportButtonProps = {
   /** The filters and columns of the table. */
   wanted: CustomerExport
   disabled: boolean
+  /** Before the question: applies what is typed in the search, so that `wanted` is what the user sees. */
+  onAsk(): void
   onMade(task: ExportTask): void
 }
 
 const MOST_COLUMNS = 100
 
-export function CustomerExportButton({ wanted, disabled, onMade }: CustomerExportButtonProps) {
+export function CustomerExportButton({ wanted, disabled, onAsk, onMade }: CustomerExportButtonProps) {
   const [asking, setAsking] = useState(false)
   const request = usePendingRequest({
     rule: 'standard',
@@ -52,7 +54,15 @@ export function CustomerExportButton({ wanted, disabled, onMade }: CustomerExpor
   }
   return (
     <>
-      <Button variant="outline" size="sm" disabled={disabled} onClick={() => setAsking(true)}>
+      <Button
+        variant="outline"
+        size="sm"
+        disabled={disabled}
+        onClick={() => {
+          onAsk()
+          setAsking(true)
+        }}
+      >
         <Download className="icon" />
         导出
       </Button>

@@ -26,6 +26,7 @@ import { type DateRange, dateText, lastDaysRange, pickDay } from './rules.ts'
 type Choice = { range: ReturnType<typeof lastDaysRange>; sources: string[] }
 
 const usual = (): Choice => ({ range: lastDaysRange(), sources: [] })
+const requestOf = ({ range, sources }: Choice) => buildReportRange(range.from, range.to, sources)
 
 export function ReportsPage() {
   const [edited, setEdited] = useState(usual)
@@ -36,7 +37,7 @@ export function ReportsPage() {
     queryKey: consoleKey('report-resources'),
     queryFn: () => customerRequest('GET', '/reports/resources'),
   })
-  const request = buildReportRange(applied.range.from, applied.range.to, applied.sources)
+  const request = requestOf(applied)
   const report = useQuery({
     queryKey: consoleKey('reports', request),
     queryFn: () => customerRequest('POST', '/reports', request),
@@ -44,11 +45,16 @@ export function ReportsPage() {
   })
   const loading = report.isPending || report.isPlaceholderData
 
-  function search() {
-    if (edited.range.from > edited.range.to) return void toast.error('日期范围无效')
+  /** Applies what the fields show; null if that is invalid. */
+  function search(): Choice | null {
+    if (edited.range.from > edited.range.to) {
+      toast.error('日期范围无效')
+      return null
+    }
     const next = { ...edited, sources: [...edited.sources] }
     setApplied(next)
     if (JSON.stringify(next) === JSON.stringify(applied)) void report.refetch()
+    return next
   }
   function reset() {
     const next = usual()
@@ -56,9 +62,11 @@ export function ReportsPage() {
     setApplied(next)
   }
   async function save() {
+    const shown = search()
+    if (!shown) return
     setExporting(true)
     try {
-      const { canceled } = await saveReportAs(request, detail)
+      const { canceled } = await saveReportAs(requestOf(shown), detail)
       if (!canceled) toast.success('导出成功')
     } catch (error) {
       toast.error(cleanBridgeError(error, '导出失败'))
