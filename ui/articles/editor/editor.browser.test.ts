@@ -649,19 +649,32 @@ test('a link is put in, changed and taken out where the user was', async () => {
   expect(await kept()).toBe('<p>一两个三</p>')
 })
 
-test('lines of plain text become paragraphs', async () => {
+test.each([
+  ['of plain text become paragraphs', '<textarea>甲\n乙</textarea>', '<p>甲</p><p>乙</p>'],
+  ['that a screen shows stay lines', '<p style="white-space: pre-wrap">甲\n乙\n\n丙</p>', '<p>甲<br>乙<br><br>丙</p>'],
+])('copied lines %s', async (_, source, after) => {
   await give('<h2>标题</h2><p>末</p>')
   await select('末', '末')
-  await page.evaluate(() => {
-    const field = document.body.appendChild(document.createElement('textarea'))
-    field.value = '甲\n乙'
-    field.select()
+  await page.evaluate(source => {
+    document.body.insertAdjacentHTML('beforeend', source)
+    const shown = document.body.lastElementChild
+    if (shown instanceof HTMLTextAreaElement) shown.select()
+    else if (shown) getSelection()?.selectAllChildren(shown)
     document.execCommand('copy')
-    field.remove()
-  })
+    shown?.remove()
+  }, source)
   await body().focus()
   await key('Control+v')
-  await expect.poll(kept).toBe('<h2>标题</h2><p>甲</p><p>乙</p>')
+  await expect.poll(kept).toBe(`<h2>标题</h2>${after}`)
+})
+
+test('white space in markup is a line break only where its page shows one', async () => {
+  await give('')
+  await paste(`<div style="white-space: pre-wrap">
+    <p>一\r\n二</p>
+    <b>三</b>\n<i>四</i><span style="white-space: normal">五\n六</span></div>
+    <p>七\n八</p>`)
+  expect(await kept()).toBe('<p>一<br>二</p><p><b>三</b></p><p><i>四</i>五 六</p><p>七 八</p>')
 })
 
 test('a key that is held on the toolbar changes the format and leaves the selected text', async () => {

@@ -14,30 +14,42 @@ const inline = 'a,strong,b,em,i,u,s,strike,del,code,img,br,font'
 
 /** Styles of the source page that are dropped: colours and sizes would clash with the theme; emphasis is kept. */
 const foreign = ['color', 'background', 'background-color', 'font-size', 'padding-left']
-const foreignInBlocks = ['font-weight', 'font-style', 'text-decoration']
+/** Formats of letters, which a block doesn't bring along. */
+const emphasis = ['font-weight', 'font-style', 'text-decoration']
+
+/** Whether the source page showed the line breaks of this element's text. */
+const showsBreaks = (element: Element) =>
+  /^(?:pre|break)/.test(element.closest<HTMLElement>('[style*="white-space"]')?.style.whiteSpace ?? '')
 
 /** Removes comments and the white space that only formatted the HTML source. */
 function tidySpaces(root: HTMLElement): void {
-  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_COMMENT)
+  const page = root.ownerDocument
+  const texts = page.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_COMMENT)
   const nodes: Node[] = []
   while (texts.nextNode()) nodes.push(texts.currentNode)
   for (const node of nodes) if (!isTextNode(node)) node.parentNode?.removeChild(node)
   for (const text of nodes.filter(isTextNode)) {
     const parent = text.parentElement
     if (!parent || parent.closest('pre')) continue
-    text.data = text.data.replace(/[ \t\r\n]+/g, ' ')
     const atEnd = parent === root && (!text.previousSibling || !text.nextSibling)
     const besideBlock = isBlock(text.previousSibling) || isBlock(text.nextSibling)
-    if (text.data === ' ' && (atEnd || besideBlock || parent.matches(rows))) text.remove()
+    const isBlank = /^[ \t\r\n]*$/.test(text.data)
+    if (isBlank && (atEnd || besideBlock || parent.matches(rows))) text.remove()
+    else {
+      const lines = showsBreaks(parent) ? text.data.split(/\r?\n/) : [text.data]
+      const shown = lines.map(line => line.replace(/[ \t\r\n]+/g, ' '))
+      text.replaceWith(...shown.flatMap((line, at) => (at === 0 ? line : [page.createElement('br'), line])))
+    }
   }
 }
 
 function dropLook(element: HTMLElement): void {
   const { style } = element
-  for (const name of isBlock(element) ? [...foreign, ...foreignInBlocks] : foreign) style?.removeProperty(name)
-  // `font-weight: normal` only has a meaning inside bold text.
+  for (const name of isBlock(element) ? [...foreign, ...emphasis] : foreign) style?.removeProperty(name)
+  // `normal` only has a meaning inside bold or italic text.
   if (/^(?:normal|400)$/.test(style?.fontWeight) && !element.parentElement?.closest('b,strong'))
     style.removeProperty('font-weight')
+  if (style?.fontStyle === 'normal' && !element.parentElement?.closest('i,em')) style.removeProperty('font-style')
   for (const name of ['color', 'size', 'data-wg-variant']) element.removeAttribute(name)
 }
 
@@ -68,7 +80,7 @@ function flatten(element: HTMLElement): void {
   } else if (/^H[4-6]$/.test(element.tagName)) rename(element, 'h3')
   else if (isBlock(element)) {
     if (!element.matches(lines)) rename(element, 'p')
-  } else if (!element.matches(inline) && !element.style?.cssText) unwrap(element)
+  } else if (!element.matches(inline) && !emphasis.some(name => element.style?.getPropertyValue(name))) unwrap(element)
 }
 
 const useless = 'script,style,iframe,object,embed,video,audio,template,noscript,title,meta,link,colgroup'
