@@ -1,7 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { GIVE_UP } from '#ui/creation/cloud/give-up.ts'
-import { directorScriptIssues } from '#ui/creation/model/form/director.ts'
-import type { DirectorScript } from '#ui/creation/model/form/form.ts'
+import { directorScriptIssues, hasSpeech } from '#ui/creation/model/form/director.ts'
 import { subjectRole } from '#ui/creation/model/form/models.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
@@ -9,7 +8,7 @@ import { Button, EditableScriptCell, EmptyFace, Failure, StepFooter } from '#ui/
 import { ReasonLink } from '../pieces/order-footer.tsx'
 import { canGoOn } from './plan.ts'
 import { PlanningDialog } from './planning-dialog.tsx'
-import { PictureFacts, PreviousScript, ScriptQuestions, ScriptRows } from './script-rows.tsx'
+import { PictureFacts, PreviousScript, ScriptQuestions, ScriptRows, type ScriptRowsProps } from './script-rows.tsx'
 import type { CommerceDirector } from './use-commerce-director.ts'
 import './director.css'
 
@@ -63,7 +62,9 @@ export function DirectorScriptEditor({ director, editor, onBack, onConfirm }: Di
         {previous?.script && (
           <PreviousScript script={previous.script} disabled={held} onRestore={director.restorePrevious} />
         )}
-        {script && <Script script={script} refs={refs} disabled={planning} onEdit={director.edit} />}
+        {script && (
+          <Script script={script} refs={refs} spoken={hasSpeech(mode)} disabled={planning} onEdit={director.edit} />
+        )}
         <PictureFacts facts={result?.facts} refs={refs} />
       </div>
 
@@ -136,14 +137,7 @@ function troubleOf({ draft, planning, plan, query, giveUp }: CommerceDirector) {
   return sentence ? { sentence, action: undefined } : undefined
 }
 
-type ScriptProps = {
-  script: DirectorScript
-  refs: CreationGeneration['form']['refs']
-  disabled: boolean
-  onEdit(script: DirectorScript): void
-}
-
-const Script = ({ script, refs, disabled, onEdit }: ScriptProps) => {
+const Script = ({ script, refs, spoken, disabled, onEdit }: ScriptRowsProps) => {
   const value = (label: string, name: 'theme' | 'perspective' | 'music') => (
     <div>
       <dt>{label}</dt>
@@ -163,7 +157,7 @@ const Script = ({ script, refs, disabled, onEdit }: ScriptProps) => {
         {value('脚本主题', 'theme')}
         {value('叙事身份', 'perspective')}
       </dl>
-      <ScriptRows script={script} refs={refs} disabled={disabled} onEdit={onEdit} />
+      <ScriptRows script={script} refs={refs} spoken={spoken} disabled={disabled} onEdit={onEdit} />
       <dl className="director-values">{value('音乐与环境声', 'music')}</dl>
       <ScriptQuestions questions={script.questions} />
     </>

@@ -21,15 +21,17 @@ function pictureLabel(refs: readonly Material[], id: string): string {
   return place < 0 ? '参考图片' : `图片 ${place + 1}`
 }
 
-type ScriptRowsProps = {
+export type ScriptRowsProps = {
   script: DirectorScript
   refs: readonly Material[]
+  /** Whether shots may have speech. */
+  spoken: boolean
   disabled: boolean
   onEdit(script: DirectorScript): void
 }
 
 /** The shots of a script, each edited where it stands. */
-export function ScriptRows({ script, refs, disabled, onEdit }: ScriptRowsProps) {
+export function ScriptRows({ script, refs, spoken, disabled, onEdit }: ScriptRowsProps) {
   const change = (at: number, fields: Partial<DirectorShot>) =>
     onEdit({ ...script, shots: script.shots.map((shot, index) => (index === at ? { ...shot, ...fields } : shot)) })
 
@@ -80,14 +82,15 @@ export function ScriptRows({ script, refs, disabled, onEdit }: ScriptRowsProps) 
                 }}
               >
                 {Object.entries(voices).map(([voice, label]) => (
-                  <option key={voice} value={voice}>
+                  <option key={voice} value={voice} disabled={!spoken && voice !== 'silent'}>
                     {label}
                   </option>
                 ))}
               </NativeSelect>
             </td>
             <td>
-              {shot.voice === 'silent' ? (
+              {/* Where no line is allowed, one that came with a silent shot has to be deleted. */}
+              {shot.voice === 'silent' && (spoken || shot.dialogue === '') ? (
                 <p className="quiet unspoken">无口播</p>
               ) : (
                 <EditableScriptCell

@@ -99,15 +99,16 @@ export function parseDirectorResult(
     : { ...result, status: 'failed', message: '导演策划回执格式不完整，原始结果已保留，请主动重新策划' }
 }
 
+/** Whether the shots of a mode's script may have speech. */
+export const hasSpeech = (mode: CreationMode): boolean => mode !== 'product_showcase'
+
 /** Why a script doesn't fit the current form. */
 export function directorScriptIssues(script: DirectorScript, mode: CreationMode, { refs }: CreationForm): string[] {
   const usable = refs.filter(({ role }) => role === subjectRole(mode)).map(({ id }) => id)
   if (script.shots.length === 0) return ['导演稿暂无镜头内容']
   return script.shots.flatMap(({ asset_ids, voice, dialogue }, index) => [
     ...(asset_ids.some(id => !usable.includes(id)) ? [`镜头 ${index + 1} 引用的图片已不在当前素材中`] : []),
-    ...(mode === 'product_showcase' && (voice !== 'silent' || dialogue !== '')
-      ? ['商品展示不安排口播，请切换商品口播类型']
-      : []),
+    ...(!hasSpeech(mode) && (voice !== 'silent' || dialogue !== '') ? ['商品展示不安排口播，请切换商品口播类型'] : []),
   ])
 }
 
