@@ -155,6 +155,17 @@ journey('a voice whose saving was cut off is found again, not made twice', async
   // The voice can imitate its recording's expression, and this setting is saved under a name.
   await program.page.getByText('更多声音调整').click()
   await program.page.getByText('按照下方选项调整表达。').waitFor()
+  // The last word fits, though the letters that spell it don't.
+  const note = program.page.getByRole('textbox', { name: '补充表达' })
+  await note.fill('慢'.repeat(98))
+  await note.press('End')
+  const keyboard = await program.page.context().newCDPSession(program.page)
+  for (const text of ['w', 'wenr', 'wenrou', '温柔'])
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await keyboard.send('Input.insertText', { text: '温柔' })
+  await program.page.keyboard.type('x')
+  const written = `${'慢'.repeat(98)}温柔`
+  await expect.poll(() => note.inputValue()).toBe(written)
   await program.page.getByLabel('表达方式').selectOption('参考录音表达')
   for (const save of ['保存', '覆盖同名表达']) {
     await press(program, '保存表达')
@@ -162,7 +173,7 @@ journey('a voice whose saving was cut off is found again, not made twice', async
     await program.page.getByRole('dialog').waitFor({ state: 'hidden' })
   }
   expect(await program.call('cloudRequest', { method: 'GET', path: '/v1/voice/expressions' })).toMatchObject({
-    items: [{ name: '参考录音表达', version: 2, design: { delivery: { reference_style: true } } }],
+    items: [{ name: '参考录音表达', version: 2, design: { delivery: { reference_style: true, note: written } } }],
   })
 })
 

@@ -162,6 +162,12 @@ const Choice = <Value extends string>(props: ChoiceProps<Value>): ReactNode => (
 /** A free-text note on the manner of speaking, with examples to begin from. */
 function Note({ note, onChange }: { note: string; onChange(note: string): void }) {
   const id = useId()
+  /** What an input method spells takes more letters than the word that comes of it, so it isn't cut before. */
+  const [spelling, setSpelling] = useState<string | null>(null)
+  function give(text: string) {
+    setSpelling(null)
+    onChange(cutNote(text))
+  }
   return (
     <div className="field">
       <span className="beside">
@@ -182,8 +188,11 @@ function Note({ note, onChange }: { note: string; onChange(note: string): void }
         aria-label="补充表达"
         aria-describedby={id}
         placeholder="可选，描述希望的说话方式"
-        value={note}
-        onChange={({ target }) => onChange(cutNote(target.value))}
+        value={spelling ?? note}
+        onChange={({ target, nativeEvent }) =>
+          (nativeEvent as InputEvent).isComposing ? setSpelling(target.value) : give(target.value)
+        }
+        onCompositionEnd={({ currentTarget }) => give(currentTarget.value)}
       />
     </div>
   )
