@@ -677,6 +677,48 @@ test('white space in markup is a line break only where its page shows one', asyn
   expect(await kept()).toBe('<p>一<br>二</p><p><b>三</b></p><p><i>四</i>五 六</p><p>七 八</p>')
 })
 
+const spreadsheet = `<style>td { white-space: nowrap }</style><table width=174><!--StartFragment-->
+ <col width=87 span=2>
+ <tr height=19>
+  <td rowspan=2 width=87>可颂<br>原味</td>
+  <td width=87>小份
+  两只</td><td align=right>9</td>
+ </tr>
+ <tr height=19><td>大份</td><td align=right>12</td></tr>
+ <tr><td colspan=2 style='mso-ignore:colspan'>现烤的吐司</td><td align=right>15</td></tr>
+<!--EndFragment--></table>`
+
+test.each([
+  ['down', '可颂*1*2,小,9|大,12', '可颂,小,9|,大,12'],
+  ['across', '价格*3*1|可颂,小,9', '价格,,|可颂,小,9'],
+  ['both ways', '可颂*2*2,9|12|吐司,大,15', '可颂,,9|,,12|吐司,大,15'],
+  ['in the middle', '可颂,小*1*2,9|吐司,15', '可颂,小,9|吐司,,15'],
+  ['to the end and far beyond', '价格*100000*1|可颂*1*0,9|12*1*99999', '价格,|可颂,9|,12'],
+  ['in every row', '可颂*2*1,9|吐司*2*1,15', '可颂,9|吐司,15'],
+  ['by a spreadsheet', spreadsheet, '可颂<br>原味,小份 两只,9|,大份,12|现烤的吐司,,15'],
+])('the prices of a pasted list keep their column beside cells merged %s', async (_, source, after) => {
+  const write = (rows: string) =>
+    rows.split('|').map(row => {
+      const cells = row.split(',').map(cell => {
+        const [text, across, down] = cell.split('*')
+        return `<td${across ? ` colspan="${across}" rowspan="${down}"` : ''}>${text}</td>`
+      })
+      return `<tr>${cells.join('')}</tr>`
+    })
+  const table = (rows: string) => `<table><tbody>${write(rows).join('')}</tbody></table>`
+  await give('')
+  await paste(source.startsWith('<') ? source : table(source))
+  expect(await kept()).toBe(table(after))
+})
+
+test('a table that is merged without end is refused', async () => {
+  await give('<p>一</p>')
+  await select('一')
+  await paste(`<table><tr>${'<td colspan="1000" rowspan="0">二</td>'.repeat(9)}${'<tr>'.repeat(9000)}</table>`)
+  await page.getByText('文章结构过于复杂').waitFor()
+  expect(await kept()).toBe('<p>一</p>')
+})
+
 test('a key that is held on the toolbar changes the format and leaves the selected text', async () => {
   await give('<p>一二三</p>')
   await select('二', '二')

@@ -1,5 +1,6 @@
 import { renderBody } from '#common/articles/markup.ts'
 import { parseHtml } from '#ui/kit/parse-html.ts'
+import { splitMergedCells } from './merged-cells.ts'
 import { isBlock, isElement, isTextNode } from './nodes.ts'
 import { blocksFromDom } from './reading.ts'
 import { wrapLines } from './tidy.ts'
@@ -90,6 +91,7 @@ export function pastedMarkup(html: string, fromArticle: boolean): string {
   const body = parseHtml(html)
   for (const element of body.querySelectorAll(useless)) element.remove()
   body.normalize()
+  splitMergedCells(body)
   tidySpaces(body)
   if (!fromArticle) {
     for (const element of body.querySelectorAll<HTMLElement>('*')) dropLook(element)
