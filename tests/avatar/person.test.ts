@@ -147,6 +147,32 @@ journey('a lost upload is found; deleting it leaves its video', patient, async (
   await press(program, '照片列表')
   await page.getByRole('dialog').getByText('小满').click()
 
+  // New clothes that nobody waits for any more are offered, but not once they would replace a video.
+  const dressing = cloud.order({ do: 'hold-jobs', kind: 'outfit', stage: 'generating' })
+  await press(program, '选择服装')
+  await press(program, /^利落商务西装/)
+  await press(program, '替换服装')
+  await said(program, '正在生成')
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 30 * 60_000
+  })
+  await press(program, '不再等待')
+  dressing.end()
+  const offer = button(program, '形象 · 查询本次结果')
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => window.dispatchEvent(new Event('online')))
+      return offer.count()
+    }, patient)
+    .toBe(1)
+  await press(program, '生成图片数字人')
+  await button(program, '不用包装与封面').waitFor()
+  expect(await offer.count()).toBe(0)
+  await press(program, '选择服装')
+  await button(program, '查询本次结果').waitFor()
+  await press(program, '关闭弹窗')
+
   await changeBackground(program)
   await press(program, '生成图片数字人')
   await button(program, '不用包装与封面').waitFor()
@@ -154,7 +180,7 @@ journey('a lost upload is found; deleting it leaves its video', patient, async (
   await page.getByRole('menuitem', { name: '形象管理' }).click()
   await press(program, '删除照片形象小满')
   await press(program, '确认删除')
-  await said(program, '1 个')
+  await said(program, '2 个')
   await said(program, '照片形象已删除')
   await press(program, '关闭弹窗')
   expect(await button(program, '重新生成').isEnabled()).toBe(true)

@@ -94,8 +94,10 @@ function OrderProgress({ generation }: { generation: CloudGeneration }) {
     !mayPayForVoice(waiting) &&
     goesOnWith(waiting, waiting.input.effectsMode, state) &&
     !isOvertaken(waiting, state)
-  // A new voice would take the finished digital human out of the project: then only its own page offers it.
-  const isMade = (kind: GenerationKind) => view.made.includes(kind) && !(kind === 'voice' && state.artifacts.avatar)
+  // A new voice or photo would take the finished digital human out of the project: then only its own step offers it.
+  const replacesFilm = (kind: GenerationKind) =>
+    (kind === 'voice' || kind === 'outfit') && state.artifacts.avatar !== undefined
+  const isMade = (kind: GenerationKind) => view.made.includes(kind) && !replacesFilm(kind)
   const isOpen = (kind: GenerationKind) =>
     (isMade(kind) || checkableKinds.some(checkable => checkable === kind)) &&
     generation.hasPendingOriginal(kind, state) &&
