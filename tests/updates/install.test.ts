@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { openPosters, poster } from '../posters/moves.ts'
+import { filmed } from '../support/films.ts'
 import { patient } from '../support/journey.ts'
 import { openStep, press } from '../support/moves.ts'
 import { createPublisher } from './installed/machine.ts'
@@ -42,6 +43,16 @@ test.each(systems)('%s: whatever an update comes to, work and sign-in stay', pat
   // Waits for the program's first automatic check, which would replace the result of the manual one.
   await expect.poll(async () => (await program.call('getUpdateState')).status).toMatch(/error|unavailable/)
   publish('1.1.0', { start: 'process.exit(1)' })
+
+  await press(program, '制作走心视频')
+  await program.page.getByLabel('选择原始视频').setInputFiles(await filmed(program, '门店.mp4', 'blue', 12))
+  const uploading = publisher.cloud.order({ do: 'delay', method: 'POST', path: '/v1/assets' })
+  await press(program, '生成视频')
+  await uploading.met
+  await isPutOff('走心视频的素材还在上传，视频还没有提交，请稍候，再重新检查更新')
+  publisher.cloud.order({ do: 'answer', when: 'before', status: 402, method: 'POST', path: '/v1/jobs' })
+  uploading.end()
+  await program.page.getByRole('alert').getByText('设置不变时再次生成，会继续原来的请求').waitFor()
 
   await openPosters(program, 'moments')
   const shop = poster(program).getByLabel('店铺或商品名')

@@ -5,6 +5,8 @@ import { useWorkspaceStore } from '#ui/creation/workspace/creation-workspace.tsx
 import { heartfeltDraftOf } from '#ui/creation/workspace/heartfelt.ts'
 import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { PROJECTS } from '#ui/kit/session/before-update-saves.ts'
+import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { createHeartfeltJob, type HeartfeltJob } from './make/job.ts'
@@ -49,8 +51,16 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
     if (!job) return
     void job.findLost()
     const stop = onWake(() => void job.findLost())
+    const stopAsking = askAtEnd(
+      job.isUnsent,
+      '走心视频的素材还在上传，视频还没有提交，请稍候',
+      undefined,
+      // The projects would refuse the update, too, but without these words.
+      PROJECTS - 1,
+    )
     return () => {
       stop()
+      stopAsking()
       job.close()
     }
   }, [job])

@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, 
 import { newHexId } from '#ui/kit/cloud/hex.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
-import { registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
+import { PROJECTS, registerBeforeUpdateSave } from '#ui/kit/session/before-update-saves.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
 import { usePicked, useStore } from '#ui/kit/store.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
@@ -71,7 +71,7 @@ export function CreationWorkspaceProvider({ children }: { children: ReactNode })
   // In a layout effect, because effects of the screens below may use `workspaceActions` at once.
   useLayoutEffect(() => bindWorkspace(workspace.operations), [workspace])
   useEffect(() => {
-    const unregister = registerBeforeUpdateSave(workspace.saveBeforeUpdate, 20)
+    const unregister = registerBeforeUpdateSave(workspace.saveBeforeUpdate, PROJECTS)
     const replaceDeleted = (event: Event) => {
       // The refusal is shown in any case, and the next one tries again.
       workspace.replaceDeleted((event as CustomEvent<string>).detail).catch(() => {})

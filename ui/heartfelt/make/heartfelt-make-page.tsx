@@ -17,11 +17,9 @@ const TOLERANCE = 0.05
  * Selects the recommended music, until the user chooses some or none. A video that was ordered without music keeps its
  * settings: others would need another paid order.
  */
-function useRecommendedMusic({ draft: { category, musicId, musicManual, intent }, save, status }: Make) {
+function useRecommendedMusic({ draft: { category, musicId, musicManual, intent }, save }: Make) {
   const { recommendations } = useHeartfeltCatalog().catalog
-  // While the clip is uploaded for an order, the draft has no intent yet.
-  const isOrdered = intent !== undefined || status !== ''
-  const best = musicId || musicManual || isOrdered ? undefined : recommendations[category]?.[0]
+  const best = musicId || musicManual || intent ? undefined : recommendations[category]?.[0]
   useEffect(() => {
     if (best) save({ musicId: best.id, music_start: best.music_start })
   }, [best, save])

@@ -58,10 +58,12 @@ function bench() {
     artifact_id: idOf('f1'),
     snapshot: snapshot(),
   })
+  const project = () => projectOf({ mode: 'heartfelt', source_revision: state.revision })
   const needs: Parameters<typeof createHeartfeltJob>[0] = {
     draft,
     workspace: {
-      confirm: async () => projectOf({ mode: 'heartfelt', source_revision: state.revision }),
+      openProject: project,
+      confirm: async () => project(),
       flush: async () => void state.stored.push(structuredClone(latest.intent)),
       refresh: async () => {},
       setFollowing: (by, following) => void (following ? state.followers.add(by) : state.followers.delete(by)),
@@ -135,6 +137,40 @@ test('what was there at the press is ordered, and no other project can be opened
   }
   await job.submit()
   expect([held, state.following]).toEqual([[true, true], false])
+})
+
+test('an order that ends with the program or the session during its upload waits for the next press', async () => {
+  const state = bench()
+  const { job, draft, orders } = state
+  const { asset } = draft.read()
+  state.whileUploading = () => {
+    expect(state.stored.at(-1)).toMatchObject({ key: 'a1', body: { reference_id: asset?.id } })
+    expect(job.isUnsent()).toBe(true)
+    state.isShown = false
+  }
+  await job.submit()
+  expect([orders, job.isUnsent()]).toEqual([[], false])
+
+  Object.assign(state, { isShown: true, whileUploading: () => {} })
+  const later = state.open()
+  expect(later.store.read().error).toBe('提交失败，保留原请求后可重试')
+  await later.submit()
+  await settled()
+  expect(orders).toMatchObject([{ key: 'a1', body: { reference_id: clip.id } }])
+  expect(currentHeartfeltOutput(draft.read())?.jobId).toBe(idOf('a1'))
+})
+
+test('a video whose answer was lost is found although its clip is gone, here and in the cloud', async () => {
+  const state = bench()
+  state.trouble = new Error('云端连接中断')
+  await state.job.submit()
+  state.arrived = true
+  state.whileUploading = () => {
+    throw new Error('本地素材不可用，请重新选择')
+  }
+  await state.open().submit()
+  await settled()
+  expect([state.draft.read().output?.jobId, state.orders.length]).toEqual([idOf('a1'), 1])
 })
 
 test('after a lost answer the same settings are the same order, and others are a new one', async () => {

@@ -29,6 +29,7 @@ const MOST_OPEN = 10
 type HeartfeltJobNeeds = {
   draft: HeartfeltDraft
   workspace: {
+    openProject(): CreationProject | null
     confirm(assetId: string): Promise<CreationProject>
     flush(): Promise<unknown>
     refresh(): Promise<unknown>
@@ -77,7 +78,9 @@ function withClipId(draft: HeartfeltOptions, before: string, id: string): Heartf
   const { asset, output, earlierOutputs, intent, openIntents } = draft
   const renamed = (film: HeartfeltOutput) => ({ ...film, fingerprint: film.fingerprint.replace(before, id) })
   const renamedOrder = (order: HeartfeltJobIntent): HeartfeltJobIntent =>
-    order.body.reference_id === before ? { ...order, body: { ...order.body, reference_id: id } } : order
+    order.body.reference_id === before
+      ? { ...order, body: { ...order.body, reference_id: id }, fingerprint: order.fingerprint?.replace(before, id) }
+      : order
   return {
     ...draft,
     asset: asset && { ...asset, id },
@@ -99,6 +102,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   /** `status` is the text of the button while something runs. */
   const store = createStore({ status: '', percent: undefined as number | undefined, error })
   let submitting = false
+  let isUnsent = false
   let followed: { id: string; stop(): void } | undefined
 
   const endIntent = () => draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, terminal: true } } : old))
@@ -166,19 +170,11 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     workspace.flush().catch(() => {})
   }
 
-  /** Orders the video of `pressed`: the clip is uploaded first, which may take minutes. */
-  async function order(pressed: HeartfeltOptions, sourceId: string, layout: HeartfeltCaptionLayout) {
-    const check = () => {
-      if (!isStill()) throw new Error('账号或项目已经切换')
-    }
-    const { uploadLocal, jobByKey } = cloud
-    const { confirm, flush } = workspace
-    const own = boundTo(check, { uploadLocal, jobByKey, confirm, flush })
-    const { reference_id: referenceId } = await own.uploadLocal({ reference_id: sourceId })
-    const project = await own.confirm(referenceId)
-    if (referenceId !== sourceId) draft.save(old => withClipId(old, sourceId, referenceId))
-    const ordered = withClipId(pressed, sourceId, referenceId)
-    const body = heartfeltJobBody(project, ordered, referenceId, layout)
+  /** Stores an order of these settings, under the key of an open order for the same video if there is one. */
+  function record(pressed: HeartfeltOptions, sourceId: string, layout: HeartfeltCaptionLayout) {
+    const project = workspace.openProject()
+    if (!project) throw new Error('请登录并选择创作项目')
+    const body = heartfeltJobBody(project, pressed, sourceId, layout)
     const { intent, openIntents = [] } = draft.read()
     const open = [...(intent ? [intent] : []), ...openIntents].filter(({ terminal }) => !terminal)
     // The source's revision doesn't count: it has grown when another clip was tried in between.
@@ -186,13 +182,40 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     const earlier = open.find(each => heartfeltBodyFingerprint(each.body) === wanted)
     const key = earlier?.key ?? uuid()
     draft.save({
-      intent: { key, body, fingerprint: heartfeltFingerprint(ordered) },
+      intent: { key, body, fingerprint: heartfeltFingerprint(pressed) },
       openIntents: open.filter(each => each !== earlier).slice(0, MOST_OPEN),
     })
+    return { key, body, isKnown: earlier !== undefined }
+  }
+
+  /**
+   * Orders the video of `pressed`. The order is stored first: the upload of its clip may take minutes, and if the program
+   * or the session ends meanwhile, the next visit offers to send it.
+   */
+  async function order(pressed: HeartfeltOptions, sourceId: string, layout: HeartfeltCaptionLayout) {
+    const check = () => {
+      if (!isStill()) throw new Error('账号或项目已经切换')
+    }
+    const { uploadLocal, jobByKey } = cloud
+    const { confirm, flush } = workspace
+    const own = boundTo(check, { uploadLocal, jobByKey, confirm, flush })
+    const { key, body, isKnown } = record(pressed, sourceId, layout)
     await own.flush()
-    const made = earlier && (await own.jobByKey(key))
+    // Before the upload: a video that is paid for needs no clip any more.
+    const made = isKnown && (await own.jobByKey(key))
+    if (made && made.status !== 'unknown') return bind(key, made.id)
+
+    const { reference_id } = await own.uploadLocal({ reference_id: sourceId })
+    const { source_revision } = await own.confirm(reference_id)
+    const sent = { ...body, source_revision, reference_id }
+    draft.save(old => {
+      const { intent, ...renamed } = withClipId(old, sourceId, reference_id)
+      return { ...renamed, intent: intent && { ...intent, body: sent } }
+    })
+    await own.flush()
+    isUnsent = false
     // The id of a paid job is stored even after a change of account or project.
-    const { id: jobId } = made && made.status !== 'unknown' ? made : await cloud.order(body, key)
+    const { id: jobId } = await cloud.order(sent, key)
     bind(key, jobId)
     check()
   }
@@ -200,6 +223,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   return {
     store,
     follow,
+    /** Whether an order was pressed and hasn't left yet, because its clip is still being uploaded. */
+    isUnsent: () => isUnsent,
     /**
      * Orders the video that the draft describes now, with the subtitles at `layout`. The same settings reuse the pending
      * order's key.
@@ -209,6 +234,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       const { asset } = pressed
       if (submitting || followed || !asset) return
       submitting = true
+      isUnsent = true
       // Also while another page is shown: an order can't be sent once another project is open.
       workspace.setFollowing('heartfelt order', true)
       store.set({ status: '准备素材…', error: '' })
@@ -221,6 +247,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
         if (isStill()) settle(cleanBridgeError(error, UNSETTLED))
       } finally {
         submitting = false
+        isUnsent = false
         workspace.setFollowing('heartfelt order', false)
       }
     },

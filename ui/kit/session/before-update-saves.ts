@@ -1,6 +1,9 @@
 /** Saves a screen's unsaved work; a rejection blocks the update. The message of a `Failure` is shown to the user. */
 type BeforeUpdateSave = () => Promise<void>
 
+/** The order for the projects, which aren't saved, and refuse an update, while something is ordered for one of them. */
+export const PROJECTS = 20
+
 /** The order for what only refuses an update: a rejection stops the saves that follow. */
 export const AFTER_ALL_SAVES = 30
 

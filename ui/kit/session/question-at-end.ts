@@ -8,14 +8,19 @@ export const orRestart = '；不再需要时，重新启动软件后再检查更
 
 /**
  * Asks before the window closes while that `losesWork`. The question doesn't say where the work is, so a user who stays
- * gets the `advice`. An update ends the program without asking the window, and is refused with the advice and `updating`.
- * Returns a function that ends this.
+ * gets the `advice`. An update ends the program without asking the window, and is refused with the advice and `updating`:
+ * last of all, or in this `order` among the saves. Returns a function that ends this.
  */
-export function askAtEnd(losesWork: () => boolean, advice: string, updating = '，再重新检查更新'): () => void {
+export function askAtEnd(
+  losesWork: () => boolean,
+  advice: string,
+  updating = '，再重新检查更新',
+  order = AFTER_ALL_SAVES,
+): () => void {
   const ask = (event: Event) => losesWork() && event.preventDefault()
   const unregister = registerBeforeUpdateSave(async () => {
     if (losesWork()) throw new Failure(`${advice}${updating}`)
-  }, AFTER_ALL_SAVES)
+  }, order)
   const unsubscribe = getDesktopBridge().onStay?.(() => losesWork() && toast.info(advice))
   window.addEventListener('beforeunload', ask)
   return () => {
