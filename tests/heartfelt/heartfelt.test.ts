@@ -176,8 +176,17 @@ hurriedJourney(
     await choose('工厂.mp4', 'red')
     const refusal = { status: 402, body: { detail: '余额不足，请充值后再生成' } }
     cloud.order({ do: 'answer', when: 'before', method: 'POST', path: '/v1/jobs', ...refusal })
+    const slow = cloud.order({ do: 'delay', method: 'POST', path: '/v1/jobs' })
     await press(program, '生成视频')
+    await slow.met
+    await program.page.getByRole('link', { name: '我的作品' }).click()
+    await program.page.getByRole('heading', { name: '我的作品' }).waitFor()
+    slow.end()
+    await said(program, '走心视频未完成')
     await said(program, '余额不足，请充值后再生成')
+    await goTo(program, '走心视频')
+    await goTo(program, '视频制作')
+    await program.page.getByRole('alert').getByText('余额不足，请充值后再生成').waitFor()
     await press(program, '用回上次原素材')
     await said(program, '已生成')
     await press(program, '前往发布')

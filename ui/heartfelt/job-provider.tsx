@@ -1,3 +1,4 @@
+import { useRouter } from '@tanstack/react-router'
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { onWake } from '#ui/creation/orders/on-wake.ts'
@@ -27,6 +28,7 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
   const { store, operations } = useWorkspaceStore()
   const { update } = useWorkflowStore().operations
   const { isStill } = useAccountWork(draft.projectId)
+  const router = useRouter()
   const [job] = useState(
     () =>
       store.read().active?.mode === 'heartfelt' &&
@@ -37,6 +39,10 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
         updateWorkflow: update,
         isStill,
         sayDone: sentence => void toast.success(sentence),
+        sayFailed(reason) {
+          const isTold = router.state.location.pathname === '/heartfelt-make'
+          if (!isTold) toast.error('走心视频未完成', { description: reason })
+        },
         uuid: () => crypto.randomUUID(),
       }),
   )

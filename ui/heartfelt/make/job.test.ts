@@ -30,6 +30,8 @@ function bench() {
     isShown: true,
     stored: [] as unknown[],
     said: [] as string[],
+    /** What the user is told on other screens about an order without a video. */
+    failures: [] as string[],
     workflow: signedInWorkflowState,
     orders: [] as { key: string; body: HeartfeltJobBody; stored: unknown }[],
     trouble: undefined as Error | undefined,
@@ -88,6 +90,7 @@ function bench() {
     updateWorkflow: change => Object.assign(state, { workflow: change(state.workflow) }),
     isStill: () => state.isShown,
     sayDone: sentence => state.said.push(sentence),
+    sayFailed: reason => state.failures.push(reason),
     uuid: () => `a${++keys}`,
   }
   const open = () => {
@@ -298,7 +301,8 @@ test('a failed job ends its order: the next press pays for a new one', async () 
   state.jobStatus = 'failed'
   await state.job.submit()
   await settled()
-  expect(state.job.store.read().error).toMatch(/生成失败/)
+  expect(state.failures).toEqual([state.job.store.read().error])
+  expect(state.failures).toEqual(['生成失败，请重试'])
   await state.job.submit()
   expect(state.orders.map(({ key }) => key)).toEqual(['a1', 'a2'])
 })

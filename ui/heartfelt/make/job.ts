@@ -47,6 +47,8 @@ type HeartfeltJobNeeds = {
   /** Whether the same account and project are still open. */
   isStill(): boolean
   sayDone(sentence: string): void
+  /** Tells a user who is on another screen why there is no video. */
+  sayFailed(reason: string): void
   uuid(): string
   now?(): number
 }
@@ -95,7 +97,7 @@ export type HeartfeltJob = ReturnType<typeof createHeartfeltJob>
 
 /** Orders a heartfelt video, once for the same settings, and follows its job on whatever screen the user is. */
 export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
-  const { draft, workspace, cloud, updateWorkflow, isStill, sayDone, uuid, now = Date.now } = needs
+  const { draft, workspace, cloud, updateWorkflow, isStill, sayDone, sayFailed, uuid, now = Date.now } = needs
   const { intent: earlier } = draft.read()
   /** An order without an answer is reported at the next visit: it may have been paid for. */
   const error = earlier && !earlier.jobId && !earlier.terminal ? UNSETTLED : ''
@@ -110,6 +112,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   function settle(error = '') {
     followed = undefined
     store.set({ status: '', percent: undefined, error })
+    if (error) sayFailed(error)
   }
 
   function finish(job: GenerationJob, media: MediaLink) {
