@@ -32,6 +32,17 @@ export function statusOf(error: unknown): number {
 /** Whether the cloud doesn't have the requested thing (any more). */
 export const isGone = (error: unknown): boolean => statusOf(error) === 404 || statusOf(error) === 410
 
+/** Whether a request for a thing says that it is gone. Any other failure is thrown: it says nothing about the thing. */
+export async function isMissing(answer: Promise<unknown>): Promise<boolean> {
+  try {
+    await answer
+    return false
+  } catch (error) {
+    if (isGone(error)) return true
+    throw error
+  }
+}
+
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }

@@ -4,7 +4,7 @@ import { buffer } from 'node:stream/consumers'
 import { type MediaUploadKind, uploadMebibytes } from '#common/agent/media.ts'
 import { isRecord, matches, type PlainRecord } from '#common/checks.ts'
 import { isCloudError } from '#common/cloud/exchange.ts'
-import { isGone } from '#common/failure.ts'
+import { isMissing } from '#common/failure.ts'
 import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { unlessAborted } from '#common/waiting.ts'
 import { createFile, privateFolder } from '#platform/node/index.ts'
@@ -98,17 +98,6 @@ const assetOf = (answer: unknown) =>
   isRecord(answer) && answer.status === 'succeeded' && isRecord(answer.asset) ? assetView(answer.asset) : null
 const stateOf = (answer: unknown) => (isRecord(answer) ? answer.status : undefined)
 
-/** Whether the user has deleted an asset since it was made. */
-async function isDeleted(call: MediaCall, id: unknown): Promise<boolean> {
-  try {
-    await call.request('GET', `/v1/assets/${String(id)}/media`)
-    return false
-  } catch (error) {
-    if (isGone(error)) return true
-    throw error
-  }
-}
-
 type EarlierUpload = { result?: PlainRecord; key?: string }
 
 /**
@@ -120,7 +109,9 @@ async function lookUp(call: MediaCall, key: string): Promise<EarlierUpload> {
   const answer = await readByKey(call, `/v1/avatar/pairs/by-key/${key}`)
   if (!answer) return { key }
   const asset = assetOf(answer)
-  if (asset) return (await isDeleted(call, asset.id)) ? {} : { result: { asset, reused: true } }
+  const isDeleted = asset && (await isMissing(call.request('GET', `/v1/assets/${String(asset.id)}/media`)))
+  if (isDeleted) return {}
+  if (asset) return { result: { asset, reused: true } }
   if (stateOf(answer) === 'failed') return {}
   return { result: { status: stateOf(answer), reused: true, message: '原双镜头上传尚未完成，请稍后查询原请求' } }
 }

@@ -24,6 +24,7 @@ function setUp() {
   const findPair = vi.fn(async (_: string): Promise<object> => {
     throw new CloudCallError({ status: 404, message: '' })
   })
+  const findMedia = vi.fn(async (_: string): Promise<object> => ({}))
   const checkStorageBeforeUpload = vi.fn(async () => null)
   const changed = vi.fn()
   const uploads = () =>
@@ -36,6 +37,7 @@ function setUp() {
           releaseAvatarPairFiles,
         }) as never,
       findPair,
+      findMedia,
       assetKeys: createUploadKeys('', () => storage),
       pairKeys: createUploadKeys('', () => storage),
       storage: { checkStorageBeforeUpload, reportStorageAfterUpload: async () => {} },
@@ -52,6 +54,7 @@ function setUp() {
     keys,
     changed,
     findPair,
+    findMedia,
     checkStorageBeforeUpload,
     releaseAvatarPairFiles,
     uploads,
@@ -130,25 +133,33 @@ test('an own key is sent in place of the stored one', async () => {
   expect(keys()).toEqual(['own-key-1'])
 })
 
-const pairs: [string, object, { sent: number; stored: number; outcome: object }][] = [
+const pairs: [string, object, { sent: number; stored: number; outcome: object; keys?: number }, media?: number][] = [
   ['arrived after all', { status: 'succeeded', asset }, { sent: 1, stored: 0, outcome: asset }],
+  ['arrived and was deleted', { status: 'succeeded', asset }, { sent: 2, stored: 0, outcome: asset, keys: 2 }, 404],
+  [
+    'arrived, and may be deleted',
+    { status: 'succeeded', asset },
+    { sent: 1, stored: 1, outcome: new CloudCallError({ status: 503, message: '' }) },
+    503,
+  ],
   ['failed', { status: 'failed' }, { sent: 1, stored: 0, outcome: new Error('上传已失败，请点击保存重新尝试') }],
   ['still running', { status: 'running' }, { sent: 2, stored: 0, outcome: asset }],
 ]
-test.each(pairs)('two films whose earlier upload %s', async (_, found, expected) => {
-  const { answers, sent, stored, keys, findPair, releaseAvatarPairFiles, uploads } = setUp()
+test.each(pairs)('two films whose earlier upload %s', async (_, found, expected, media) => {
+  const { answers, sent, stored, keys, findPair, findMedia, releaseAvatarPairFiles, uploads } = setUp()
   answers.push({ status: 'running' }, { status: 'succeeded', asset })
   await expect(uploads().uploadAvatarPair('我 们', film, film)).rejects.toThrow(
     '上传结果尚未确认，请再次点击保存查询原请求',
   )
   expect(stored.size).toBe(1)
   findPair.mockResolvedValue(found)
+  if (media) findMedia.mockRejectedValue(new CloudCallError({ status: media, message: '' }))
   const outcome = await uploads()
     .uploadAvatarPair('我 们', film, film)
     .catch((error: Error) => error)
   expect(findPair).toHaveBeenCalledWith(keys()[0])
   expect(outcome).toEqual(expected.outcome)
-  expect([sent.length, stored.size, new Set(keys()).size]).toEqual([expected.sent, expected.stored, 1])
+  expect([sent.length, stored.size, new Set(keys()).size]).toEqual([expected.sent, expected.stored, expected.keys ?? 1])
   expect(releaseAvatarPairFiles).toHaveBeenCalledTimes(2)
 })
 

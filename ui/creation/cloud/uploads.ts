@@ -2,6 +2,7 @@ import type { SessionScope } from '#common/account.ts'
 import type { BrandImageCategory, DovrelDesktop, UploadKind, UploadRequest } from '#common/bridge/index.ts'
 import { recordOf, shaped, text } from '#common/cloud/answers/shapes.ts'
 import type { BrandAsset, LibraryAsset, PairAnswer } from '#common/creation/media.ts'
+import { isMissing } from '#common/failure.ts'
 import { CloudCallError, requestCloud, unwrapCloudResult } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { bytesOf } from '#ui/kit/file-bytes.ts'
@@ -25,6 +26,7 @@ const films: readonly UploadKind[] = ['avatar', 'pip_video', 'reference_video', 
 type UploadNeeds = {
   bridge(): Pick<DovrelDesktop, 'getSession' | 'cloudUpload' | 'prepareAvatarPairFiles' | 'releaseAvatarPairFiles'>
   findPair(key: string): Promise<PairAnswer>
+  findMedia(id: string): Promise<unknown>
   assetKeys: UploadKeys
   pairKeys: UploadKeys
   storage: StorageChecks
@@ -32,7 +34,8 @@ type UploadNeeds = {
 }
 
 /** Uploads to the user's library, each under a stored idempotency key. */
-export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, changed }: UploadNeeds) {
+export function createUploads(needs: UploadNeeds) {
+  const { bridge, findPair, findMedia, assetKeys, pairKeys, storage, changed } = needs
   const account = (expected?: SessionScope) => signedIn(() => bridge().getSession(), { expected })
 
   /** Sends the bytes; `ownKey` overrides the stored key. */
@@ -57,19 +60,21 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
     }
   }
 
-  /** Looks an earlier upload of the same two videos up by its key, and returns its asset if it had arrived. */
+  /** Looks an earlier upload of the same two videos up by its key. Returns its asset if it had arrived and is still there. */
   async function earlierPair(place: string, uploader: SignedIn): Promise<LibraryAsset | undefined> {
     const key = await pairKeys.find(place)
     if (key === null) return undefined
-    const { look } = uploader.bind({ look: findPair }, '账号已切换，请重新上传')
+    const { look, media } = uploader.bind({ look: findPair, media: findMedia }, '账号已切换，请重新上传')
     const found = await look(key).catch((error: unknown): PairAnswer => {
       if (error instanceof CloudCallError && error.status === 404) return {}
       throw error
     })
     const { status, asset } = found
-    if (status === 'failed' || (status === 'succeeded' && asset)) await pairKeys.forget(place, key)
+    const arrived = status === 'succeeded' ? asset : undefined
+    const isDeleted = arrived && (await isMissing(media(arrived.id)))
+    if (status === 'failed' || arrived) await pairKeys.forget(place, key)
     if (status === 'failed') throw new Error('上传已失败，请点击保存重新尝试')
-    return status === 'succeeded' ? asset : undefined
+    return isDeleted ? undefined : arrived
   }
 
   return {
@@ -141,6 +146,7 @@ export function createUploads({ bridge, findPair, assetKeys, pairKeys, storage, 
 export const uploads = createUploads({
   bridge: getDesktopBridge,
   findPair: key => requestCloud('GET', `/v1/avatar/pairs/by-key/${key}`),
+  findMedia: id => requestCloud('GET', `/v1/assets/${id}/media`),
   assetKeys: createUploadKeys('morvia-asset-upload:'),
   pairKeys: createUploadKeys('morvia-avatar-pair:'),
   storage: createStorageChecks(),
