@@ -99,15 +99,18 @@ hurriedJourney('a video is packaged by the defaults, by a template, and with a c
   await openTab(program, '风格包装')
   await press(program, '选择积木风格')
   await openTab(program, '手动画中画')
-  await press(program, '配置画中画')
-  await press(program, '继续')
   const segments = page.getByRole('dialog').locator('label:has([type=checkbox])')
-  await segments.first().waitFor()
-  // Given up without a clip, it leaves the film as it was.
-  await page.keyboard.press('Escape')
-  await openTab(program, '风格包装')
-  await expect.poll(() => switchOf(program, '风格包装').isChecked()).toBe(true)
-  await openTab(program, '手动画中画')
+  // Given up without a clip, also by the mouse's back button, it leaves the film as it was.
+  for (const giveUp of [() => page.keyboard.press('Escape'), () => page.goBack()]) {
+    await press(program, '配置画中画')
+    await press(program, '继续')
+    await segments.first().waitFor()
+    await giveUp()
+    await goTo(program, '特效包装')
+    await openTab(program, '风格包装')
+    await expect.poll(() => switchOf(program, '风格包装').isChecked()).toBe(true)
+    await openTab(program, '手动画中画')
+  }
   await press(program, '配置画中画')
   await press(program, '继续')
   await segments.nth(3).click()

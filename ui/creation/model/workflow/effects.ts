@@ -8,6 +8,12 @@ import { sourceVideoArtifact, type WorkflowState } from './state.ts'
 export const wantsStyle = ({ styleEnabled, effectsMode, automaticDefaultsApplied }: WorkflowState) =>
   styleEnabled || (effectsMode === 'auto' && !automaticDefaultsApplied)
 
+/** Switches picture-in-picture off. Given up without a material, it leaves the style on that it has replaced. */
+export const withoutPip = ({ pipReplacesStyle }: WorkflowState): Partial<WorkflowState> => ({
+  pip: false,
+  ...(pipReplacesStyle && { styleEnabled: true, pipReplacesStyle: undefined }),
+})
+
 /** Whether the finished video is ordered without the source's sound: by the project, or in automatic mode by the defaults. */
 export const isSilent = ({ sourceMuted, effectsMode, defaultsMuted }: WorkflowState) =>
   sourceMuted || (effectsMode === 'auto' && defaultsMuted === true)

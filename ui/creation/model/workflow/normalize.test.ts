@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { commitWorkflow } from './changes.ts'
 import { artifact, fullState, idOf } from './fixture.ts'
 import { normalizeWorkflowState } from './normalize.ts'
 import { signedInWorkflowState as base, type WorkflowState } from './state.ts'
@@ -50,6 +51,14 @@ test.each<[what: string, stored: object, read: Partial<WorkflowState>]>([
 test('a look keeps its values when the user has touched it, or while effects are made with it', () => {
   expect(read({ portraitConfig: { ...earlierLook, smooth: 23 } }).portraitConfig.smooth).toBe(23)
   expect(read({ portraitConfig: earlierLook, pendingJobs: { effects: idOf('b') } }).portraitConfig.smooth).toBe(22)
+})
+
+test('the style that an unfinished picture-in-picture has replaced is back, and the film made with it fits again', () => {
+  const film = fullState()
+  const setUp = { pip: true, styleEnabled: false, pipReplacesStyle: true }
+  const interrupted = commitWorkflow(film, { ...film, ...setUp })
+  expect(interrupted.videoStale).toBe(true)
+  expect(read(interrupted)).toMatchObject({ pip: false, styleEnabled: true, videoStale: false })
 })
 
 test('no damaged member stops the reading or spreads', () => {

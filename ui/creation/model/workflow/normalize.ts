@@ -15,6 +15,7 @@ import { normalizeVoiceDesign } from '../voice/design.ts'
 import { normalizeSpeechProfile } from '../voice/profiles.ts'
 import { withoutBrokenCopyRecords } from './copy-records.ts'
 import { parseCoverDocument } from './cover-document.ts'
+import { invalidateEffects, withoutPip } from './effects.ts'
 import { packagingOf } from './other-videos.ts'
 import {
   type Artifacts,
@@ -85,7 +86,7 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
   const hasFramedCover = stored.coverSource !== undefined || stored.coverRecipe || artifacts.cover
   const packagingTemplate = when(isText, stored.packagingTemplate) ?? ''
   const hasGrade = gradeNumberOf(state.colorGrade) || (state.colorGrade === '' && !state.gradeEnabled)
-  return {
+  const restored: WorkflowState = {
     ...state,
     ...withoutBrokenCopyRecords(stored),
     artifacts,
@@ -127,4 +128,6 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
     unsought: Array.isArray(stored.unsought) ? stored.unsought : undefined,
     otherVideos: otherVideosOf(base, stored.otherVideos),
   }
+  // The program ended while the user was setting picture-in-picture up.
+  return restored.pipReplacesStyle ? invalidateEffects(restored, { ...restored, ...withoutPip(restored) }) : restored
 }

@@ -151,6 +151,8 @@ export type WorkflowState = CopyOrigin & {
   /** Captions with effects. */
   bigText: boolean
   pip: boolean
+  /** Switching picture-in-picture on has switched the style off, and no material is bound yet (`withoutPip`). */
+  pipReplacesStyle?: boolean
   pipConfig?: PipConfig
   pipTimelineJobId?: string
   pipTimelineSourceId?: string

@@ -1,8 +1,9 @@
 import { PictureInPicture2, Plus } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { useCloudAssets } from '#ui/creation/media/queries.ts'
+import { withoutPip } from '#ui/creation/model/workflow/effects.ts'
 import { type PipBinding, type PipConfig, sourceVideoArtifact } from '#ui/creation/model/workflow/state.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -43,8 +44,6 @@ export function PipCard({ disabled }: { disabled: boolean }) {
   const { state, read, update } = useWorkflow()
   const [asking, setAsking] = useState(false)
   const [editing, setEditing] = useState(false)
-  /** Whether the editor's opening has switched the style off. */
-  const replacesStyle = useRef(false)
   const bindings = savedConfig(state)?.bindings ?? []
   const [first] = bindings
   const isWanted = state.pip && !disabled
@@ -53,16 +52,19 @@ export function PipCard({ disabled }: { disabled: boolean }) {
     if (lacksMaterial && !usableConfig(read())) setEditing(true)
   }, [lacksMaterial, read])
 
+  useEffect(
+    () => () => {
+      // The page was left with the editor open.
+      if (read().pipReplacesStyle) update(withoutPip(read()))
+    },
+    [read, update],
+  )
+
   function toggle(on: boolean) {
-    replacesStyle.current = false
     if (on && state.styleEnabled) setAsking(true)
-    else update({ pip: on })
+    else update(on ? { pip: true } : withoutPip(state))
   }
-  function edit() {
-    replacesStyle.current = false
-    setEditing(true)
-  }
-  const giveUp = () => update({ pip: false, ...(replacesStyle.current && { styleEnabled: true }) })
+  const edit = () => setEditing(true)
   return (
     <>
       {first ? (
@@ -98,7 +100,7 @@ export function PipCard({ disabled }: { disabled: boolean }) {
           </div>
         </section>
       )}
-      {editing && !disabled && <PipTimelineEditor onGiveUp={giveUp} onClose={() => setEditing(false)} />}
+      {editing && !disabled && <PipTimelineEditor onClose={() => setEditing(false)} />}
       <ConfirmDialog
         open={asking}
         title="切换画中画"
@@ -106,8 +108,7 @@ export function PipCard({ disabled }: { disabled: boolean }) {
         confirmLabel="继续"
         onCancel={() => setAsking(false)}
         onConfirm={() => {
-          update({ pip: true, styleEnabled: false })
-          replacesStyle.current = true
+          update({ pip: true, styleEnabled: false, pipReplacesStyle: !first })
           setAsking(false)
         }}
       />
@@ -139,14 +140,8 @@ function useAnalysis(onBegin: () => void) {
   }
 }
 
-type EditorProps = {
-  /** The editor closes, and there is no material for the video. */
-  onGiveUp(): void
-  onClose(): void
-}
-
 /** Binds materials to segments of the speech. The bindings are a working copy until they are confirmed. */
-function PipTimelineEditor({ onGiveUp, onClose }: EditorProps) {
+function PipTimelineEditor({ onClose }: { onClose(): void }) {
   const { state, update } = useWorkflow()
   const [selected, setSelected] = useState<readonly number[]>([])
   const [choosing, setChoosing] = useState(false)
@@ -156,7 +151,7 @@ function PipTimelineEditor({ onGiveUp, onClose }: EditorProps) {
 
   function leave() {
     if (running) return
-    if (!savedConfig(state)) onGiveUp()
+    if (state.pipReplacesStyle || !savedConfig(state)) update(withoutPip(state))
     onClose()
   }
   function bind({ id, name }: LibraryAsset) {
@@ -171,7 +166,7 @@ function PipTimelineEditor({ onGiveUp, onClose }: EditorProps) {
   }
   function save() {
     if (!config?.bindings.length) return void toast.info('请至少选择一个素材并绑定时间轴')
-    update({ pipConfig: config })
+    update({ pipConfig: config, pipReplacesStyle: undefined })
     onClose()
     toast.success('画中画配置已保存')
   }
