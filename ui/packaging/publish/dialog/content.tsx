@@ -82,9 +82,9 @@ export function Content({ state, controller, hasVideo, narrationOpen, onNarratio
   )
 }
 
-const counted = (name: string, count: ReactNode) => (
+const counted = (name: string, count: ReactNode, isOver = false) => (
   <>
-    {name} <small className="push">{count}</small>
+    {name} <small className="push">{isOver ? <span className="trouble">{count}</span> : count}</small>
   </>
 )
 
@@ -93,13 +93,14 @@ function DraftFields({ state, controller, draft }: Publishing & { draft: Metadat
   const rules = SOCIAL_PLATFORM_RULES.platforms[draft.platform]
   const disabled = isLocked(state)
   const isJudged = ['ready', 'failed'].includes(state.metadataStatus) || Object.values(dirty).some(Boolean)
+  const isTooLong = title.length > rules.title_max
   // The cover page's title may be too long for some platforms. What is still to be written is no fault yet.
-  const tooLong = title.length > rules.title_max ? titleFaults(draft.platform, title) : []
-  const faults = isJudged ? checkPlatformMetadata(draft) : tooLong
+  const ofTitle = isTooLong ? titleFaults(draft.platform, title) : []
+  const faults = isJudged ? checkPlatformMetadata(draft) : ofTitle
   const titleRules = `${rules.title_min > 1 ? `，至少 ${rules.title_min} 字` : ''}${rules.title_pattern ? '，不含标点' : ''}`
   return (
     <>
-      <Field label={counted('标题', `${title.length}/${rules.title_max} 字${titleRules}`)}>
+      <Field label={counted('标题', `${title.length}/${rules.title_max} 字${titleRules}`, isTooLong)}>
         <Input
           value={title}
           disabled={disabled}
