@@ -43,7 +43,7 @@ function withCoverOrder(
 /** The workflow with a film, and with its music where none is chosen here: otherwise it would seem to have been removed. */
 const withFilm = (state: WorkflowState, video: WorkflowArtifact): WorkflowState => ({
   ...state,
-  ...(!state.bgmId && !state.packagingTemplate && musicOfFilm(video)),
+  ...(!state.bgm && !state.bgmId && !state.packagingTemplate && musicOfFilm(video)),
   artifacts: { ...state.artifacts, video },
 })
 
