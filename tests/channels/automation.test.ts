@@ -146,6 +146,8 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
 
 journey('the list keeps its order and its scopes through refusals and lost answers', patient, async ({ program }) => {
   const { page, cloud } = program
+  const fields = `${API}/customer-resources`
+  cloud.order({ do: 'answer', when: 'before', status: 403, times: 'all', path: fields })
   await openFlows(program)
   const names = () => page.locator('.automation tbody td.name').allInnerTexts()
   const before = await names()
@@ -179,10 +181,18 @@ journey('the list keeps its order and its scopes through refusals and lost answe
   const changed = (await stored(program)).find(({ name }) => name === second)
   expect(changed?.data).toMatchObject({ execution_limit: 3, schedule: [{ day: 6, start: 32_400, end: 86_340 }] })
 
-  // Changes a rule again before the list has been reloaded.
-  cloud.order({ do: 'delay', ms: 1000, method: 'GET', path: `${API}/automations` })
   await press(program, first)
-  await page.getByLabel('消息内容', { exact: true }).fill('欢迎光临。')
+  const text = page.getByLabel('消息内容', { exact: true })
+  await text.fill('欢迎光临。')
+  // The editor stays as it is while the customers' fields, which this user may not read, are asked for again.
+  const asked = () => cloud.requests.filter(({ path }) => path === fields).length
+  const earlier = asked()
+  cloud.order({ do: 'colleague', kind: 'field', record: '取货方式', rename: '取货' })
+  await expect.poll(asked).toBeGreaterThan(earlier)
+  expect(await text.inputValue()).toBe('欢迎光临。')
+
+  // Changes the rule again before the list has been reloaded.
+  cloud.order({ do: 'delay', ms: 1000, method: 'GET', path: `${API}/automations` })
   await press(program, '保存')
   await page.getByLabel(`${first}状态`).click()
   await expect

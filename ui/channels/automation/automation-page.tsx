@@ -35,13 +35,14 @@ const statuses = [
 
 /** What the editor offers, once the fields' options have arrived or failed: without them a field is compared by text. */
 function useOffered(resources: AutomationResources | undefined): AutomationResources | undefined {
-  const { data, isPending } = useCustomerResources()
+  // `isFetched` stays true while they are fetched again after a failure, so that the editor stays open.
+  const { data, isFetched } = useCustomerResources()
   const known = data?.fields
   return useMemo(() => {
-    if (!resources || isPending) return undefined
+    if (!resources || !isFetched) return undefined
     const optionsOf = (key: string) => known?.find(field => field.key === key)?.options
     return { ...resources, fields: resources.fields.map(field => ({ ...field, options: optionsOf(field.key) })) }
-  }, [resources, known, isPending])
+  }, [resources, known, isFetched])
 }
 
 type AutomationPageProps = {
