@@ -25,6 +25,9 @@ hurriedJourney('typed dates are the ones that are used', patient, async ({ progr
   await openPosters(program, 'activity')
   await poster(program).getByLabel('活动主题').fill('小满周年庆')
   await typeDate(poster(program).getByLabel('开始日期'), '20261201')
+  await typeDate(poster(program).getByLabel('结束日期'), '20270230')
+  await pressPoster(program, '生成 1 张海报')
+  await poster(program).getByText('日期不完整或不存在，请重新填写。').waitFor()
   await typePastMonthEnd(poster(program).getByLabel('结束日期'))
   await pressPoster(program, '生成 1 张海报')
   await expect
@@ -41,6 +44,8 @@ hurriedJourney('typed dates are the ones that are used', patient, async ({ progr
   await page.getByLabel('条件字段 1').selectOption({ label: '顾客创建时间' })
   await typeDate(page.getByLabel('日期 1'), '202612010930')
   await typeDate(page.getByLabel('日期 2'), '202702012100')
+  // There is no such day, and it doesn't become the third of the month.
+  await typeDate(page.getByLabel('日期 2'), '20270230')
   await press(program, '更新预计人数')
   await expect
     .poll(() => bodies(program, '/v1/private-customer/outreach/estimate').at(-1))

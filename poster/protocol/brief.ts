@@ -115,13 +115,14 @@ function productFault(): Fault | null {
   return bare ? { field: `asset-${bare}`, message: `请上传商品${angleLabels[bare]}图。` } : null
 }
 
-function factsFault(): Fault | null {
+function factsFault(unreadDate?: string): Fault | null {
   const { route, mode } = state
   const { name, angles, modules, start, end } = draft()
   if (isBlank(name)) return { field: 'name', message: '请填写名称。' }
   if (route === 'product' && mode === 'angles' && !angles?.length) return { message: '请至少选择一个角度。' }
   if (route === 'product' && (mode === 'detail' || mode === 'bundle') && !modules?.length)
     return { message: '请至少添加一屏详情。' }
+  if (unreadDate) return { field: unreadDate, message: '日期不完整或不存在，请重新填写。' }
   if (route === 'activity' && start && end && end < start)
     return { field: 'end', message: '结束日期不能早于开始日期。' }
   return null
@@ -132,13 +133,13 @@ export const readingNotice = (): string =>
   [...state.uploads].some(mark => mark.startsWith(`${state.route}:`)) ? '图片正在读取，请稍候。' : ''
 
 /** Validates the form: returns the first error or "", and stores the field concerned in the plan scope. */
-export function validate(): string {
+export function validate(unreadDate?: string): string {
   const reading = readingNotice()
   const fault: Fault | null = reading
     ? { message: reading }
     : state.route === 'remake'
       ? remakeFault()
-      : ((state.route === 'product' ? productFault() : null) ?? factsFault())
+      : ((state.route === 'product' ? productFault() : null) ?? factsFault(unreadDate))
   planState().errorField = fault?.field
   return fault?.message ?? ''
 }

@@ -27,6 +27,7 @@ const page: Page = {
   notify: notice => tellHost({ type: 'notice', ...notice }),
   closeDrawer,
   ask,
+  unreadDate: () => document.querySelector<HTMLInputElement>('input[type="date"]:invalid')?.dataset.name,
   showAlert: () => document.querySelector('[role="alert"]')?.scrollIntoView({ block: 'center' }),
   warmFonts,
 }

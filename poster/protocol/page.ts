@@ -15,6 +15,8 @@ export type Page = {
   closeDrawer(): void
   /** Resolves to whether the user agrees. */
   ask(question: Question): Promise<boolean>
+  /** The field of the draft with an incomplete or impossible date, which the browser reports as empty. */
+  unreadDate(): string | undefined
   /** Scrolls to the first error message. */
   showAlert(): void
   /** Resolves when the posters' fonts have loaded. */

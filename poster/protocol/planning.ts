@@ -129,7 +129,7 @@ export function createPlanning(page: Page, runPlan: () => Promise<void>) {
     scope.regenerateIndex = undefined
     if (state.serviceError) return toast(state.serviceError)
     if (scope.planUnknown) return toast(stillRunning)
-    scope.error = validate()
+    scope.error = validate(page.unreadDate())
     if (scope.error) {
       render()
       return page.showAlert()

@@ -69,6 +69,7 @@ function start() {
     notify: ({ text, isShown }: PosterNotice) => void (isShown || notices.push(text)),
     closeDrawer: () => {},
     ask: async ({ title }: { title: string }) => (await trouble({ action: 'ask', key: title })) !== false,
+    unreadDate: () => undefined,
     showAlert: () => {},
     warmFonts: async () => void (await trouble({ action: 'fonts' })),
   }

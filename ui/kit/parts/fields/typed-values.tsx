@@ -1,4 +1,4 @@
-import { type ComponentProps, type FocusEvent, type KeyboardEvent, useState } from 'react'
+import { type ChangeEvent, type ComponentProps, type FocusEvent, type KeyboardEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { formatBeijingTime } from '../../dates.ts'
 import { Input } from './fields.tsx'
@@ -59,20 +59,43 @@ export type DateTimeInputProps = Omit<ComponentProps<'input'>, 'type' | 'value' 
 const beijingMinute = (seconds: number) =>
   Number.isFinite(seconds) ? formatBeijingTime(seconds, true).slice(0, 16).replace(' ', 'T') : ''
 
-/** A date and time to the minute. Incomplete input changes nothing. */
+/**
+ * The text of a date field while it is typed in. Incomplete input and impossible days leave the value as it was before:
+ * on the way to 31 November the field is at 3 November, which nobody means.
+ */
+function useTypedDate<Value>(
+  value: Value,
+  read: (text: string) => Value | undefined,
+  onChange: (value: Value) => void,
+) {
+  const [typed, setTyped] = useState<{ text: string; before: Value }>()
+  return {
+    text: typed?.text,
+    handlers: {
+      onBlur: () => setTyped(undefined),
+      onChange({ target: { value: text } }: ChangeEvent<HTMLInputElement>) {
+        const before = typed ? typed.before : value
+        setTyped({ text, before })
+        const next = read(text) ?? before
+        if (next !== value) onChange(next)
+      },
+    },
+  }
+}
+
+/** A date and time to the minute. */
 export function DateTimeInput({ value, onChange, inBeijing = false, ...rest }: DateTimeInputProps) {
-  const [typed, setTyped] = useState<string>()
+  function read(text: string): number | undefined {
+    const seconds = new Date(`${text}${inBeijing ? '+08:00' : ''}`).getTime() / 1000
+    return Number.isFinite(seconds) ? seconds : undefined
+  }
+  const { text, handlers } = useTypedDate(value, read, onChange)
   return (
     <Input
       type="datetime-local"
       {...rest}
-      value={typed ?? (inBeijing ? beijingMinute : localMinute)(value)}
-      onBlur={() => setTyped(undefined)}
-      onChange={({ target }) => {
-        setTyped(target.value)
-        const seconds = new Date(`${target.value}${inBeijing ? '+08:00' : ''}`).getTime() / 1000
-        if (Number.isFinite(seconds)) onChange(seconds)
-      }}
+      value={text ?? (inBeijing ? beijingMinute : localMinute)(value)}
+      {...handlers}
     />
   )
 }
@@ -83,21 +106,10 @@ export type DateInputProps = Omit<ComponentProps<'input'>, 'type' | 'value' | 'o
   onChange(day: string): void
 }
 
-/** A day that must be there. What is typed stays in the field; incomplete input and impossible days change nothing. */
+/** A day that must be there. */
 export function DateInput({ value, onChange, ...rest }: DateInputProps) {
-  const [typed, setTyped] = useState<string>()
-  return (
-    <Input
-      type="date"
-      {...rest}
-      value={typed ?? value}
-      onBlur={() => setTyped(undefined)}
-      onChange={({ target }) => {
-        setTyped(target.value)
-        if (target.value) onChange(target.value)
-      }}
-    />
-  )
+  const { text, handlers } = useTypedDate(value, day => day || undefined, onChange)
+  return <Input type="date" {...rest} value={text ?? value} {...handlers} />
 }
 
 /**
