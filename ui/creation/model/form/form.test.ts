@@ -99,7 +99,7 @@ test('the limits count the prompt as the model reads it', () => {
 })
 
 test('how long pictures are shown names none of them', () => {
-  const durations = '每张图片3秒，图 12.5 秒或图片2-3秒；'
+  const durations = '每张图片3秒，图 12.5 秒、图片2-3秒或图片3到5秒；'
   const form = formWith({ prompt: `${durations}图片1张开嘴，图2元素，图片3秒变卡通，@图片4秒杀价` })
   const compose = (adapter: string) => composeProviderPrompt('omni', form, modelWith({ adapter }).capabilities)
   expect(compose('seedance')).toBe(`${durations}@图像1张开嘴，@图像2元素，@图像3秒变卡通，@图像4秒杀价`)

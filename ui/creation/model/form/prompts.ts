@@ -17,7 +17,7 @@ export const REMOVED_MATERIAL = '[已移除素材]'
  * seconds is none: "每张图片3秒", but "图片3秒变卡通".
  */
 const picture =
-  /(@(?:图片|图像|图)\s*|@image_|<<<image_|(?:图片|图像|图)\s*(?![\d.]+(?:[-~～][\d.]+)?\s*秒(?!变)))(\d+)((?:>>>)?)/g
+  /(@(?:图片|图像|图)\s*|@image_|<<<image_|(?:图片|图像|图)\s*(?![\d.]+(?:[-~～到至][\d.]+)?\s*秒(?!变)))(\d+)((?:>>>)?)/g
 const video = /(?:@视频\s*|@video_|<<<video_)(\d+)(?:>>>)?/g
 
 const numbersOf = (text: string, pattern: RegExp, group: number) =>
