@@ -65,8 +65,6 @@ export function listen({ actions, entries, board }: Handlers): void {
   })
 
   document.addEventListener('keydown', event => {
-    // Ignores keys that belong to an input method (IME).
-    if (event.isComposing) return
     if (isOverlayOpen()) {
       if (event.key === 'Escape') closeDrawer()
       if (event.key === 'Tab') keepFocusInside(event)

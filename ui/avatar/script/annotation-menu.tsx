@@ -69,8 +69,7 @@ export function AnnotationMenu(props: MenuProps) {
 }
 
 function moveByKey(event: KeyboardEvent<HTMLElement>, close: () => void) {
-  const { key, target, currentTarget, nativeEvent } = event
-  if (nativeEvent.isComposing) return
+  const { key, target, currentTarget } = event
   const items = [...currentTarget.querySelectorAll<HTMLElement>('[role="menuitem"]')]
   const now = target instanceof HTMLElement ? items.indexOf(target) : -1
   const ways = new Map([

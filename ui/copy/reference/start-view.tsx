@@ -126,8 +126,6 @@ function SearchField({ screen, state, status, busy }: View) {
   const isRunning = status === 'loading' || transcribing
 
   function press(event: KeyboardEvent) {
-    // During composition the keys belong to the input method.
-    if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') screen.set({ historyOpen: false })
     if ((event.key === 'ArrowDown' || event.key === 'ArrowUp') && history.length > 0) {
       event.preventDefault()

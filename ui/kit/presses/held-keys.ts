@@ -1,3 +1,5 @@
+import { dropComposingKeys } from './composing.ts'
+
 /** Where Enter makes a line. An element of the article's frame is no instance of this page's classes. */
 const takesLines = (target: Element) => target.matches('textarea') || (target as HTMLElement).isContentEditable
 
@@ -9,8 +11,8 @@ export const isText = (target: Element) =>
 let first: KeyboardEvent | null = null
 
 /** Whether a held key may go on. Keys that only move, such as Tab and the arrows, always do. */
-function goesOn({ key, code, target, isComposing }: KeyboardEvent): boolean {
-  if (isComposing || !/^(?:.|Enter|Escape|Backspace|Delete)$/u.test(key)) return true
+function goesOn({ key, code, target }: KeyboardEvent): boolean {
+  if (!/^(?:.|Enter|Escape|Backspace|Delete)$/u.test(key)) return true
   const place = target as Element
   // A key that was pressed in another window has no beginning here.
   const begun = first?.code === code ? first : null
@@ -64,6 +66,7 @@ export function followKeyPress(field: HTMLElement, signal: AbortSignal): () => K
     press = undefined
   }
   // The page's own listeners don't hear the keys of a field in a frame.
+  dropComposingKeys(field, signal)
   dropHeldKeys(field, signal)
   // Before the handlers that edit at `keydown`.
   field.addEventListener('keydown', begin, { capture: true, signal })

@@ -63,6 +63,24 @@ test('Escape that is held closes the list and leaves the dialog around it', asyn
   expect(await page.locator('[role="dialog"][data-state="open"]').count()).toBe(1)
 })
 
+test('keys that an input method takes while it composes a word mean nothing else', async () => {
+  await button('写标题').click()
+  await page.getByLabel('标题').focus()
+  const keyboard = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  const taken = (key: string) =>
+    keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode: 229 })
+  await compose('mian')
+  await taken('Escape')
+  await compose('')
+  // Some browsers report the key after the composition.
+  await taken('Enter')
+  expect(await done()).toBe('')
+  for (const key of ['Escape', 'Enter']) await page.keyboard.press(key)
+  expect(await done()).toBe('Escape,Enter')
+})
+
 test('a held key writes only where it was pressed', async () => {
   const text = page.getByLabel('正文')
   const bold = button('加粗')

@@ -1,3 +1,4 @@
+import { dropComposingKeys } from './composing.ts'
 import { dropHeldKeys, isText } from './held-keys.ts'
 
 const controls = [
@@ -26,8 +27,8 @@ const offerOf = (control: Element | null) =>
 /**
  * Many users double-click everything. The first click may bring something else under the pointer: a dialog, the screen
  * below it, the next row, or the same button with another meaning. The second click wasn't meant for any of these and
- * is dropped, except in text fields, where a double click selects a word. So are the repeats of a held key. Returns a
- * function that stops it.
+ * is dropped, except in text fields, where a double click selects a word. So are the repeats of a held key, and the keys
+ * of an input method. Returns a function that stops it.
  */
 export function dropSecondPresses(): () => void {
   const life = new AbortController()
@@ -56,6 +57,7 @@ export function dropSecondPresses(): () => void {
   }
   for (const type of ['mousedown', 'click', 'dblclick'] as const)
     window.addEventListener(type, press, { capture: true, signal: life.signal })
+  dropComposingKeys(window, life.signal)
   dropHeldKeys(window, life.signal)
   return () => life.abort()
 }

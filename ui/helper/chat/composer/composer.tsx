@@ -132,8 +132,6 @@ export function Composer({ talk, running, onSent }: Props) {
   }
 
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    // Key code 229: the key belongs to an input method, in browsers that set `isComposing` too late.
-    if (event.nativeEvent.isComposing || event.keyCode === 229) return
     const offered = offers.found[offers.at]
     if (offered) {
       const act: Record<string, () => void> = {

@@ -76,7 +76,7 @@ function Trial() {
       </Button>
       <Button onClick={() => tell('翻')}>下一页</Button>
       {writing ? (
-        <input aria-label="标题" defaultValue="面包" />
+        <input aria-label="标题" defaultValue="面包" onKeyDown={({ key }) => tell(key)} />
       ) : (
         <Button onClick={() => setWriting(true)}>写标题</Button>
       )}
