@@ -142,6 +142,12 @@ journey('a rule is built by dragging, and stored once though its answer is lost'
   await expect.poll(options).toEqual(['请选择', '自提', '配送', '到店自取'])
   expect(await value.inputValue()).toBe('到店自取')
   await branch.getByLabel('条件值 3：茶味').waitFor()
+  await operator.selectOption('不等于')
+  expect(await value.inputValue()).toBe('到店自取')
+  // A field that has become free text is compared with any.
+  cloud.order({ do: 'colleague', kind: 'field', record: '取货方式', data: { type: '文本' } })
+  await expect.poll(() => value.getAttribute('maxlength')).toBe('2000')
+  await value.fill('驿站')
 })
 
 journey('the list keeps its order and its scopes through refusals and lost answers', patient, async ({ program }) => {

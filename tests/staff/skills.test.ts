@@ -66,6 +66,11 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   await save()
   await operator.selectOption('等于')
   expect(await compared.inputValue()).toBe('上海')
+  // It is no option of another field.
+  const second = await field.inputValue()
+  await field.selectOption('取货方式')
+  expect(await compared.inputValue()).toBe('')
+  await field.selectOption(second)
 
   // Unfinished settings can only be saved while the AI answers nobody.
   const reception = page.getByRole('switch', { name: '接待', exact: true })

@@ -40,7 +40,9 @@ function useOffered(resources: AutomationResources | undefined): AutomationResou
   const known = data?.fields
   return useMemo(() => {
     if (!resources || !isFetched) return undefined
-    const optionsOf = (key: string) => known?.find(field => field.key === key)?.options
+    // A text field may still have the options of its former type.
+    const chosen = known?.filter(({ type }) => type === 'select' || type === 'multi')
+    const optionsOf = (key: string) => chosen?.find(field => field.key === key)?.options
     return { ...resources, fields: resources.fields.map(field => ({ ...field, options: optionsOf(field.key) })) }
   }, [resources, known, isFetched])
 }

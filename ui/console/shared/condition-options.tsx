@@ -47,8 +47,10 @@ export const withOptions = <Value,>(
     ? kind
     : {
         ...kind,
-        // A part that was searched for is no option.
-        renewed: (op, value) => (whole.includes(op) && !options.includes(String(value)) ? '' : value),
+        // A part that was searched for is no option, nor is another field's value. An option that a colleague has removed
+        // stays.
+        renewed: (op, value, before = '') =>
+          whole.includes(op) && !whole.includes(before) && !options.includes(String(value)) ? '' : value,
         control: props =>
           whole.includes(props.op) ? (
             <OptionSelect

@@ -11,9 +11,12 @@ export type ConditionKind<Value> = {
   /** The initial value when the field is chosen. */
   fresh(op: string): Value
   firstOperator?: string
-  /** The value after the operator was changed; without it the value is kept. */
-  renewed?(op: string, value: Value): Value
-  /** All fields are of this kind: changing the field keeps operator and value. */
+  /**
+   * The value after the operator `before` was changed, or the field if all are alike (without `before`). By default the
+   * value is kept.
+   */
+  renewed?(op: string, value: Value, before?: string): Value
+  /** All fields have the same operators: changing the field keeps operator and value. */
   alike?: boolean
   /** Renders the control for the value; nothing for an operator without a value. */
   control(props: ConditionControlProps<Value>): ReactNode
@@ -74,10 +77,13 @@ export function ConditionRows<Value>({
           const kind = kindOf(field)
           const place = index + 1
           const names = labels(place)
-          const changeField = (next: string) =>
-            put(index, kind.alike ? { ...condition, field: next } : freshCondition(next, kindOf(next)))
-          const changeOperator = (next: string) =>
-            put(index, { field, op: next, value: kind.renewed ? kind.renewed(next, value) : value })
+          const renewed = (to: ConditionKind<Value>, next: string, before?: string) =>
+            to.renewed ? to.renewed(next, value, before) : value
+          const changeField = (next: string) => {
+            const to = kindOf(next)
+            put(index, kind.alike ? { field: next, op, value: renewed(to, op) } : freshCondition(next, to))
+          }
+          const changeOperator = (next: string) => put(index, { field, op: next, value: renewed(kind, next, op) })
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may be equal, so only the position identifies one
             <li key={index}>
