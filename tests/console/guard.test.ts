@@ -104,7 +104,7 @@ journey('numbers that are typed while the last ones are being saved are stored w
 
   const saving = await typeOn('40', '3')
   saving.end()
-  await expect.poll(async () => (await stored())[0]).toBe(40)
+  await said(program, '修改成功')
   await page.keyboard.type('5')
   // The window closes with the caret in the field: it needn't ask.
   const asks = () => page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })))
@@ -119,7 +119,8 @@ journey('numbers that are typed while the last ones are being saved are stored w
   refused.end()
   await expect.poll(stored).toEqual([40, 45])
 
-  // Nobody knows what became of the first: the second waits in its field.
+  // Nobody knows what became of the first: the second waits in its field. The page doesn't read the team by itself.
+  const quiet = cloud.order({ do: 'delay', path: '/v1/private-customer/events', times: 'all' })
   const unread = cloud.order({ do: 'lose', when: 'before', method: 'GET', path: team, times: 'all' })
   cloud.order({ do: 'lose', when: 'before', ...assignment })
   const lost = await typeOn('60', '5')
@@ -131,6 +132,7 @@ journey('numbers that are typed while the last ones are being saved are stored w
   expect([await first.inputValue(), await second.inputValue(), ...(await stored())]).toEqual(['40', '55', 40, 45])
   await press(program, '查询当前配置')
   await expect.poll(stored).toEqual([40, 55])
+  quiet.end()
 
   const left = await typeOn('70', '65')
   await press(program, '对话规则')
@@ -151,4 +153,15 @@ journey('numbers that are typed while the last ones are being saved are stored w
   await page.keyboard.press('Tab')
   const data = { first_response_seconds: 60, subsequent_response_seconds: 180 }
   await expect.poll(() => read(rules)).toMatchObject({ data })
+
+  // The first was stored, though its answer is lost; the second follows once that is known.
+  cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: rules })
+  await threshold.fill('90')
+  await threshold.press('Tab')
+  await page.keyboard.type('240')
+  await button(program, '查询当前配置').waitFor()
+  await page.keyboard.press('Tab')
+  await press(program, '查询当前配置')
+  const next = { first_response_seconds: 90, subsequent_response_seconds: 240 }
+  await expect.poll(() => read(rules)).toMatchObject({ data: next })
 })
