@@ -1,6 +1,8 @@
 import { mkdirSync, renameSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
 import { expect } from 'vitest'
+import { plainText } from '#common/articles/blocks.ts'
 import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { ownerFolder } from '#main/articles/store/index.ts'
@@ -24,8 +26,8 @@ async function begin(program: RunningProgram): Promise<string> {
 
 hurriedJourney('what was typed last is there, however the program ends', patient, async ({ program }) => {
   const articleId = await begin(program)
-  const stored = async () =>
-    ((await program.call('wechatGrowth', { operation: 'read', articleId })) as GrowthArticle).title
+  const read = async () => (await program.call('wechatGrowth', { operation: 'read', articleId })) as GrowthArticle
+  const stored = async () => (await read()).title
 
   await title(program).fill('电脑关机之前')
   await program.restart()
@@ -35,6 +37,22 @@ hurriedJourney('what was typed last is there, however the program ends', patient
   await title(program).fill('关窗之前')
   await program.restart(program.closeWindow)
   expect(await stored()).toBe('关窗之前')
+
+  // An input method still spells a word.
+  const spell = async (text: string, field: Locator) => {
+    await open(program, 'articles')
+    await press(program, '编辑')
+    await field.click()
+    const keyboard = await program.page.context().newCDPSession(program.page)
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  }
+  await spell('houtui', articleBody(program))
+  await program.page.goBack()
+  await said(program, '我的文章')
+  expect(plainText((await read()).blocks)).toBe('houtui')
+  await spell('guanchuang', title(program))
+  await program.restart(program.closeWindow)
+  expect(await stored()).toContain('guanchuang')
 })
 
 hurriedJourney('nobody leaves an article that can’t be saved without knowing', async ({ program }) => {

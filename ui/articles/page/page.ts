@@ -56,6 +56,14 @@ export function createGrowthPage(place: GrowthPlace) {
     clearTimeout(again)
     if (shown) again = setTimeout(() => void saving.flushArticle().catch(saveAgainSoon), SAVE_AGAIN_MS)
   }
+  /**
+   * Saves all, as the article is about to be left. A word that an input method is composing is no change yet: blurring
+   * its field commits it.
+   */
+  function saveToLeave(): Promise<void> {
+    if (saving.store.read().composing && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    return saving.flushArticle()
+  }
   const once = singleFlight()
   /** A token for the present mount; null when unmounted, so that late answers are ignored. */
   let shown: object | null = null
@@ -162,7 +170,7 @@ export function createGrowthPage(place: GrowthPlace) {
        * Closing the window discards the page, but a request already sent still reaches the main process. On a busy
        * computer one that is only sent with the last event is overtaken by the page's end.
        */
-      const leave = () => void saving.flushArticle().catch(() => {})
+      const leave = () => void saveToLeave().catch(() => {})
       const leavingEvents = ['beforeunload', 'pagehide'] as const
       window.addEventListener(growthChange, changed)
       for (const name of leavingEvents) window.addEventListener(name, leave)
@@ -191,8 +199,8 @@ export function createGrowthPage(place: GrowthPlace) {
     /** Loads what is missing after a failure. */
     retry: () => (lacksArticle() ? load() : reload().catch(failed)),
 
-    /** Saves all changes. Resolves to the error message, or "" after success. */
-    saveOrExplain: () => saving.flushArticle().then(() => '', sentenceOf),
+    /** Saves all changes before the article is left. Resolves to the error message, or "" after success. */
+    saveOrExplain: () => saveToLeave().then(() => '', sentenceOf),
     hasFailedSave: () => !saving.isValid() || (saveFailed && saving.store.read().unsaved.length > 0),
     discardChanges: saving.discardChanges,
 
