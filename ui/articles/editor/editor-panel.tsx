@@ -39,9 +39,12 @@ function Title({ editor: { saving, preview } }: { editor: ArticleEditor }) {
   const design = preview?.design ?? article?.design
   const typography = useMemo(() => editorTitleTypography(theme, design), [theme, design])
   const title = preview?.title || article?.title || ''
+  const shown = title === untitled ? '' : title
   const give = (text: string) => {
+    const given = text.replace(/[\r\n]+/g, ' ')
     setSpelling(null)
-    saving.editArticle({ title: text.replace(/[\r\n]+/g, ' ') })
+    // As in the text, a cancelled composition is no edit.
+    if (given !== shown) saving.editArticle({ title: given })
     saving.compose(false)
   }
   useEffect(() => {
@@ -55,7 +58,7 @@ function Title({ editor: { saving, preview } }: { editor: ArticleEditor }) {
       placeholder="文章标题"
       style={typography}
       readOnly={preview !== null}
-      value={spelling ?? (title === untitled ? '' : title)}
+      value={spelling ?? shown}
       onChange={event => {
         const { value } = event.target
         if ((event.nativeEvent as InputEvent).isComposing) {

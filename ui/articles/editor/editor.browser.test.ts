@@ -740,6 +740,17 @@ test('a press on the toolbar ends the word that an input method spells', async (
   expect(await kept()).toBe('<p>一</p>')
 })
 
+test('a cancelled word is no change', async () => {
+  await give('<p>一</p>')
+  for (const field of [page.getByLabel('文章标题'), body()]) {
+    await field.click()
+    await spell('ni')
+    await keyboard.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
+  }
+  const { composing, unsaved } = await page.evaluate(() => window.articleTrial.saving.store.read())
+  expect([composing, unsaved]).toEqual([false, []])
+})
+
 test('a generated text waits for the word that is being composed', async () => {
   const title = page.getByLabel('文章标题')
   const generate = (text: string) =>
