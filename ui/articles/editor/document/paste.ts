@@ -20,7 +20,7 @@ const emphasis = ['font-weight', 'font-style', 'text-decoration']
 
 /** Whether the source page showed the line breaks of this element's text. */
 const showsBreaks = (element: Element) =>
-  /^(?:pre|break)/.test(element.closest<HTMLElement>('[style*="white-space"]')?.style.whiteSpace ?? '')
+  /^(?:preserve|break)/.test(element.closest<HTMLElement>('[style*="white-space"]')?.style.whiteSpaceCollapse ?? '')
 
 /** Removes comments and the white space that only formatted the HTML source. */
 function tidySpaces(root: HTMLElement): void {
@@ -84,7 +84,9 @@ function flatten(element: HTMLElement): void {
   } else if (!element.matches(inline) && !emphasis.some(name => element.style?.getPropertyValue(name))) unwrap(element)
 }
 
-const useless = 'script,style,iframe,object,embed,video,audio,template,noscript,title,meta,link,colgroup'
+/** The marked `br` only says that a selection ended at the start of the next line, as after a triple click. */
+const useless =
+  'script,style,iframe,object,embed,video,audio,template,noscript,title,meta,link,colgroup,br.Apple-interchange-newline'
 
 /** Converts HTML from the clipboard to article markup. */
 export function pastedMarkup(html: string, fromArticle: boolean): string {
