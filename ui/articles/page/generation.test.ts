@@ -107,7 +107,16 @@ test('an instruction about selected text changes that part, or nothing: never th
   const { fake, page, generation, article, saving } = await open()
   const scopes = () => fake.asked.flatMap(({ task }) => task?.constraints?.editScope ?? [])
   saving.editArticle({ blocks: text('原来的正文') })
-  const parts = ['选中的这一段', '选中的文字', '选中的内容', '选中的段落', '选中的部分', '选中的这几段', '选中段落']
+  const parts = [
+    '选中的这一段',
+    '选中的文字',
+    '选中的内容',
+    '选中的段落',
+    '选中的部分',
+    '选中的这几段',
+    '选中段落',
+    '选中的这句话',
+  ]
   for (const composer of parts.map(part => `把${part}改得更轻松`)) {
     saving.editArticle({ writing: { ...article()?.writing, composer } })
     const ways = [

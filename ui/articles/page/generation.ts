@@ -24,7 +24,7 @@ const textWorkflows: readonly GrowthWorkflow[] = ['write', 'remix', 'rewrite']
 /** May mean the selected part; without a selection, the whole article. */
 const meansPart = /选中|这一?段/
 /** Can only mean the selected part. */
-const namesSelection = /选中的?[这那些一两三几个]{0,3}(?:段|部分|文字|内容)/
+const namesSelection = /选中的?[这那些一两三几个]{0,3}(?:段|句|部分|文字|内容)/
 
 /** The tasks whose suggestions were shown before, in any page: a title that is typed after that stays. */
 const shownTopics = new Set<string>()
