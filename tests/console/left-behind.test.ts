@@ -133,8 +133,10 @@ journey('what was on its way at the sign-out is told at the next sign-in', patie
     }),
   )
   await press(program, /激活输入框/)
-  await page.keyboard.type('九块钱一个')
-  await page.keyboard.press('Enter')
+  for (const text of ['九块钱一个', '刚出炉']) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
   await Promise.all(held.map(({ met }) => met))
   await chooseInMenu(page, '退出登录')
   await said(program, '微信扫码登录')
@@ -151,16 +153,17 @@ journey('what was on its way at the sign-out is told at the next sign-in', patie
   await program.signIn()
   await openConsole(program)
   await said(program, `赶路的人：手机号 ${PHONE}`)
+  await said(program, '退出登录时，发给赶路的人的消息还没有发出')
   await page
     .getByRole('region', { name: /通知/ })
-    .locator('.toast', { hasText: '发给赶路的人的消息' })
+    .locator('.toast', { hasText: '发给赶路的人的消息还在发送' })
     .getByRole('button', { name: '查询原请求' })
     .click()
   await press(program, '对话')
   await row(program, '赶路的人').click()
   const sent = page.getByRole('list', { name: '对话内容' }).getByText('九块钱一个', { exact: true })
   await sent.waitFor()
-  await expect.poll(() => box(program).inputValue()).toBe('')
+  await expect.poll(() => box(program).inputValue()).toBe('刚出炉')
   expect(await sent.count()).toBe(1)
 })
 

@@ -213,7 +213,8 @@ export function useSends(inbox: Inbox, detail: ConversationDetail, ensureManual:
           typed.settle(id, outgoing)
         }
       })
-      if (isOurs || !typed.isOutgoing(id, outgoing)) return
+      // Nothing is left of a text that has arrived after all.
+      if (isOurs || !outgoing.typed) return
       typed.settle(id, outgoing)
       tellUnsent()
     },
