@@ -72,7 +72,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     saved: target ? '规则已保存' : '生效范围已保存',
   })
 
-  // The list stays visible until the resources have loaded, so that the user can still navigate away.
+  // The navigation stays visible until the resources have loaded, so that the user can still go elsewhere.
   const isEditing = target !== null && offered !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the console is notified once per change
   useEffect(() => {
@@ -101,6 +101,7 @@ export function AutomationPage({ onEditorChange }: AutomationPageProps) {
     setScoped(null)
   }
   if (target && offered) return <FlowEditor target={target} writes={writes} resources={offered} onClose={close} />
+  if (target) return <LoadingFace label="加载中…" onCancel={close} />
 
   const { filter, list, isFiltered } = flows
   const search = () => {
