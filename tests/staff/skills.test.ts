@@ -48,8 +48,17 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   expect(await button(program, /^移除账号/).count()).toBe(0)
   await save()
 
-  // Selects a field with the keyboard. An operator without a value keeps the earlier value.
+  // What is missing in a skill that was only switched on doesn't bar the way to it.
+  const question = page.getByRole('dialog', { name: '有未保存的更改' })
+  const followUp = page.getByRole('switch', { name: '沉默追问技能开关' })
+  await followUp.click()
   await press(program, '沉默追问')
+  await question.getByRole('button', { name: '保存后，继续' }).click()
+  await said(program, '“沉默追问”还有等待时间或消息内容没有填写')
+  await question.waitFor({ state: 'detached' })
+  expect(await followUp.isChecked()).toBe(true)
+
+  // Selects a field with the keyboard. An operator without a value keeps the earlier value.
   await press(program, '添加指定客户目标')
   await press(program, '添加条件')
   const field = page.getByLabel('指定客户1条件1字段')
@@ -75,7 +84,6 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   // Unfinished settings can only be saved while the AI answers nobody.
   const reception = page.getByRole('switch', { name: '接待', exact: true })
   const message = page.getByLabel('指定客户1第1次消息内容')
-  await page.getByRole('switch', { name: '沉默追问技能开关' }).click()
   await page.getByLabel('指定客户1第1次内容方式').selectOption('指定内容')
   await compared.fill('')
   await press(program, '保存')
@@ -104,7 +112,6 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   const scripts = page.getByRole('group', { name: '获线·话术库' }).getByRole('textbox')
   await scripts.fill('方便留个电话吗')
   await press(program, '服务')
-  const question = page.getByRole('dialog', { name: '有未保存的更改' })
   await question.getByRole('button', { name: '关闭' }).click()
   expect(await scripts.innerText()).toBe('方便留个电话吗')
   await press(program, '服务')

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, Pencil } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import type { AiStaff } from '#common/staff/records.ts'
+import type { StaffSkillId } from '#common/staff/skills.ts'
 import type { SmartTask } from '#common/staff/tasks.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
 import { consoleKey } from '#ui/console/shared/requests/catalog.ts'
@@ -9,7 +10,7 @@ import { customerRequest } from '#ui/console/shared/requests/request.ts'
 import { StaffPortrait } from '#ui/kit/drawings/index.ts'
 import { Button, Checkbox, PageHead, Tool } from '#ui/kit/parts/index.ts'
 import { StaffPreviewDialog } from '../preview/index.tsx'
-import { mayReceive } from '../shared/blanks.ts'
+import { mayReceive, type Unfinished } from '../shared/blanks.ts'
 import { catalogueOf, useCatalogue } from '../shared/form.tsx'
 import { StaffSkillsCanvas } from '../skills/index.tsx'
 import { StaffTaskTab } from '../tasks/staff-task-tab.tsx'
@@ -36,6 +37,9 @@ type AiStaffEditorProps = {
   onEditPublic(task: SmartTask): void
 }
 
+/** What the editor shows: a section and, in "技能矩阵", the skill whose panel opens. */
+type EditorPlace = { section: StaffEditorSection; skill?: StaffSkillId }
+
 const useCustomerFields = () =>
   catalogueOf(
     useQuery({
@@ -51,12 +55,13 @@ const openDialogs = () => [...document.querySelectorAll('[role$="dialog"]:not([d
 export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }: AiStaffEditorProps) {
   const root = useRef<HTMLElement>(null)
   const { navigate } = useEditorGuard()
-  const editor = useStaffEditor(record, onSaved)
+  const [place, setPlace] = useState<EditorPlace>({ section: 'AI人设' })
+  const { section } = place
+  const editor = useStaffEditor({ record, onSaved, seek })
   const { data, change, name, dirty, saving, save } = editor
   const spaces = useCatalogue('knowledge_space')
   const channels = useCatalogue('channel')
   const customerFields = useCustomerFields()
-  const [section, setSection] = useState<StaffEditorSection>('AI人设')
   const [tourStep, setTourStep] = useState<number | null>(start === 'guide' ? 0 : null)
   const [selectsBlank, setSelectsBlank] = useState(start === 'blank')
   const [dialog, setDialog] = useState<'info' | 'preview' | null>(null)
@@ -65,16 +70,20 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
     // Ends the tour if the user decides to stay with unsaved changes.
     setTourStep(null)
     navigate(() => {
-      setSection(STAFF_TOUR_STEPS[step]?.section ?? section)
+      setPlace(STAFF_TOUR_STEPS[step] ?? place)
       setTourStep(step)
     })
   }
+  function seek(missing: readonly Unfinished[]) {
+    const next = missing.find(each => each.section === section) ?? missing[0]
+    if (next) setPlace(next)
+  }
   function receive(enabled: boolean) {
-    const seek = () => {
-      setSection('AI人设')
+    const select = () => {
+      setPlace({ section: 'AI人设' })
       setSelectsBlank(true)
     }
-    const seekBlank = () => (section === 'AI人设' ? seek() : navigate(seek))
+    const seekBlank = () => (section === 'AI人设' ? select() : navigate(select))
     if (!enabled || mayReceive(data, seekBlank)) change('enabled', enabled)
   }
   async function preview() {
@@ -91,20 +100,12 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
     </Button>
   )
   const form = { data, change }
-  const anchor = STAFF_TOUR_STEPS[tourStep ?? -1]?.anchor
-  const guideNode = anchor === 'lead' || anchor === 'extract' ? anchor : undefined
   const sections: Record<StaffEditorSection, ReactNode> = {
     AI人设: (
       <StaffPersonaSection {...form} selectsBlank={selectsBlank} onBlankSelected={() => setSelectsBlank(false)} />
     ),
     技能矩阵: (
-      <StaffSkillsCanvas
-        {...form}
-        spaces={spaces}
-        channels={channels}
-        customerFields={customerFields}
-        guideNode={guideNode}
-      />
+      <StaffSkillsCanvas {...form} spaces={spaces} channels={channels} customerFields={customerFields} place={place} />
     ),
     智能任务: (
       <StaffTaskTab
@@ -164,7 +165,7 @@ export function AiStaffEditor({ record, start, onClose, onSaved, onEditPublic }:
               type="button"
               className="row"
               aria-current={each === section || undefined}
-              onClick={() => navigate(() => setSection(each))}
+              onClick={() => navigate(() => setPlace({ section: each }))}
             >
               {each}
             </button>

@@ -1,3 +1,5 @@
+import type { StaffSkillId } from '#common/staff/skills.ts'
+
 /** The editor's sections and their tabs, and the steps of the tour. */
 
 export const STAFF_EDITOR_SECTIONS = ['AI人设', '技能矩阵', '智能任务', '学习资料', '工作范围', '暂停接待'] as const
@@ -30,6 +32,7 @@ export const STAFF_WEEKDAY_LABELS = ['周一', '周二', '周三', '周四', '�
 
 type TourStep = {
   section: StaffEditorSection
+  skill?: StaffSkillId
   /** The `data-guide` attribute of the explained element. */
   anchor: string
   title: string
@@ -56,12 +59,14 @@ export const STAFF_TOUR_STEPS: readonly TourStep[] = [
   },
   {
     section: '技能矩阵',
+    skill: 'lead',
     anchor: 'lead',
     title: '选一张要发的卡片',
     text: '小红书和抖音渠道需要设置指定的卡片，AI才能发送卡片',
   },
   {
     section: '技能矩阵',
+    skill: 'extract',
     anchor: 'extract',
     title: '按需修改字段描述',
     text: 'AI 按说明决定提取什么。选择类字段的待选值可到「顾客名片」里改。',

@@ -11,7 +11,7 @@ import { toastRefusal } from '#ui/console/shared/requests/refused-form.ts'
 import { customerRequest, saveMerged, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
-import { isFinished, isWholePeriod } from '../shared/blanks.ts'
+import { isWholePeriod, tellUnfinished, type Unfinished } from '../shared/blanks.ts'
 import type { StaffForm } from '../shared/form.tsx'
 
 type Draft = { name: string; data: StaffData }
@@ -50,14 +50,29 @@ function useNewest(record: AiStaff) {
   return { newest: data && data.version >= record.version ? data : record, refetch }
 }
 
-/** Unfinished settings can be saved while they have no effect. Otherwise the user is told what is missing. */
-const maySave = ({ data }: Draft) => !data.enabled || isFinished(data)
+type StaffEditorOptions = {
+  record: AiStaff
+  /** Called with every newer version of the record. */
+  onSaved(record: AiStaff): void
+  /** Leads to what has to be filled in before the draft can be saved. */
+  seek(missing: readonly Unfinished[]): void
+}
 
-/** The editor's draft. `onSaved` is called with every newer version of the record. */
-export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => void) {
+/** The editor's draft. */
+export function useStaffEditor({ record, onSaved, seek }: StaffEditorOptions) {
   const { newest, refetch } = useNewest(record)
   const draft = useRecordDraft<AiStaff, Draft>({ stored: newest, draftOf, merge })
   const { busy: saving, alone } = useAlone()
+
+  /**
+   * Unfinished settings can be saved while they have no effect. Otherwise the user is led to what is missing: other ways
+   * there would ask him to save first.
+   */
+  function maySave({ data }: Draft): boolean {
+    const missing = data.enabled ? tellUnfinished(data) : []
+    if (missing.length > 0) seek(missing)
+    return missing.length === 0
+  }
 
   /**
    * Resolves to the stored record, or to null if it failed or newer changes are still unsaved. Either way, the user has
@@ -89,7 +104,7 @@ export function useStaffEditor(record: AiStaff, onSaved: (record: AiStaff) => vo
   useGuardedEditor({
     dirty: draft.dirty,
     locked: saving,
-    save: async () => (await save()) !== null,
+    save: async () => (maySave(draft.value) ? (await save()) !== null : null),
     discard: draft.reset,
   })
 

@@ -46,4 +46,6 @@ test.each<[what: string, data: Partial<StaffData>, missing: string[]]>([
     [],
   ],
   ['what is switched off', followUp({ targets: [{ conditions: [], steps: [] }] }, false), []],
-])('settings with %s', (_, data, missing) => expect(unfinishedIn({ ...defaultStaffData(), ...data })).toEqual(missing))
+])('settings with %s', (_, data, missing) =>
+  expect(unfinishedIn({ ...defaultStaffData(), ...data }).map(({ text }) => text)).toEqual(missing),
+)

@@ -21,26 +21,33 @@ const isWholeTarget = ({ conditions }: SilenceTarget) =>
   conditions.length > 0 &&
   conditions.every(({ field, operator, value }) => field && (!comparesValue(operator) || value.trim()))
 
+/** What the user is told, and where in the editor he can fill it in. */
+export type Unfinished = { text: string; section: '工作范围' | '技能矩阵'; skill?: 'silence' }
+const silence = { section: '技能矩阵', skill: 'silence' } as const
+
 /** What is missing in settings that are switched on. The AI would work by them otherwise than the screen says. */
-export function unfinishedIn({ hours, schedule, silent_followup, skills }: StaffData): string[] {
+export function unfinishedIn({ hours, schedule, silent_followup, skills }: StaffData): Unfinished[] {
   const { targets = [], steps = [] } = (silent_followup ? skills?.silence : undefined) ?? {}
   const messages = [...steps, ...targets.flatMap(target => target.steps)]
-  const checks: [isFinished: boolean, text: string][] = [
-    [hours !== 'weekly' || schedule.some(day => day.periods.some(isWholePeriod)), '“自定义接待”还没有服务时间'],
+  const checks: [isFinished: boolean, missing: Unfinished][] = [
+    [
+      hours !== 'weekly' || schedule.some(day => day.periods.some(isWholePeriod)),
+      { text: '“自定义接待”还没有服务时间', section: '工作范围' },
+    ],
     [
       !silent_followup || (messages.length > 0 && messages.every(isWholeStep)),
-      '“沉默追问”还有等待时间或消息内容没有填写',
+      { text: '“沉默追问”还有等待时间或消息内容没有填写', ...silence },
     ],
-    [targets.every(isWholeTarget), '“沉默追问”还有条件没有填写'],
+    [targets.every(isWholeTarget), { text: '“沉默追问”还有条件没有填写', ...silence }],
   ]
-  return checks.flatMap(([isFinished, text]) => (isFinished ? [] : text))
+  return checks.flatMap(([isFinished, missing]) => (isFinished ? [] : missing))
 }
 
-/** Whether the staff member can answer customers by these settings; otherwise the user is told what is missing. */
-export function isFinished(data: StaffData): boolean {
+/** Tells the user what is missing before the staff member can answer customers by these settings, and returns it. */
+export function tellUnfinished(data: StaffData): Unfinished[] {
   const missing = unfinishedIn(data)
-  for (const text of missing) toast.warning(text)
-  return missing.length === 0
+  for (const { text } of missing) toast.warning(text)
+  return missing
 }
 
 /**
@@ -49,7 +56,7 @@ export function isFinished(data: StaffData): boolean {
  */
 export function mayReceive(data: StaffData, seekBlank: () => void): boolean {
   const blank = blankIn(data.opening)
-  if (!blank) return isFinished(data)
+  if (!blank) return tellUnfinished(data).length === 0
   toast.warning(`开场白里的${blank}还没有填写，填好后再开启接待`, { id: 'opening-blank' })
   seekBlank()
   return false

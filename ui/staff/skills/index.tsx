@@ -13,22 +13,22 @@ type StaffSkillsCanvasProps = StaffForm & {
   channels: Catalogue
   /** The fields that can be collected about customers. `data` contains `key` and `description`. */
   customerFields: Catalogue
-  /** The element that the editor's tour explains. Its panel is opened. */
-  guideNode?: 'lead' | 'extract'
+  /** Opens the panel of this skill whenever the object changes. */
+  place: { skill?: StaffSkillId }
 }
 
 type Open = { skill: StaffSkillId; tab?: string }
 
 /** The section "技能矩阵": the flow of the skills, and a panel for the selected one. */
-export function StaffSkillsCanvas({ data, change, guideNode, ...catalogues }: StaffSkillsCanvasProps) {
+export function StaffSkillsCanvas({ data, change, place, ...catalogues }: StaffSkillsCanvasProps) {
   const { navigate } = useEditorGuard()
   const whole = useRef<HTMLDivElement>(null)
   const tabs = useRef<ScrollTabsHandle>(null)
-  const [open, setOpen] = useState<Open | null>({ skill: guideNode ?? 'filter' })
-  const [guided, setGuided] = useState(guideNode)
-  if (guided !== guideNode) {
-    setGuided(guideNode)
-    if (guideNode) setOpen({ skill: guideNode })
+  const [open, setOpen] = useState<Open | null>({ skill: place.skill ?? 'filter' })
+  const [shown, setShown] = useState(place)
+  if (shown !== place) {
+    setShown(place)
+    if (place.skill) setOpen({ skill: place.skill })
   }
 
   const chosen = open?.skill

@@ -10,8 +10,11 @@ type EditorRegistration = {
   dirty: boolean
   /** Can be neither saved nor discarded right now; a text tells the user why. */
   locked?: boolean | string
-  /** True only if the content is stored; otherwise the editor itself shows the reason. */
-  save(): Promise<boolean>
+  /**
+   * True only if the content is stored; otherwise the editor itself shows the reason. Null if it has also led to what is
+   * missing: the user stays there.
+   */
+  save(): Promise<boolean | null>
   discard(): void
 }
 
@@ -40,8 +43,11 @@ export function createOpenEditors() {
       return () => set(editors.filter(each => each !== editor))
     },
     /** Saves the upper editor first, because the form below may contain its result. */
-    async save(): Promise<boolean> {
-      for (const editor of unsaved()) if (!(await editor.save())) return false
+    async save(): Promise<boolean | null> {
+      for (const editor of unsaved()) {
+        const saved = await editor.save()
+        if (!saved) return saved
+      }
       return true
     },
     discard() {
@@ -119,7 +125,6 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
 
   const held = saving || locked !== false
   function stay() {
-    if (saving) return
     setAction(null)
     leaving.reset?.()
   }
@@ -135,6 +140,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
     const saved = await editors.save().catch(() => false)
     setSaving(false)
     if (saved) goOn()
+    else if (saved === null) stay()
   }
   function discard() {
     if (held) return
@@ -152,7 +158,7 @@ export function EditorGuardProvider({ children }: { children: ReactNode }) {
   return (
     <EditorGuardContext value={guard}>
       {children}
-      <Dialog open={action !== null || leaving.status === 'blocked'} onOpenChange={open => !open && stay()}>
+      <Dialog open={action !== null || leaving.status === 'blocked'} onOpenChange={open => !open && !saving && stay()}>
         <DialogContent
           closeLabel="关闭"
           closeDisabled={saving}
