@@ -673,7 +673,8 @@ test('white space in markup is a line break only where its page shows one', asyn
   await paste(`<div style="white-space: pre-wrap">
     <p>一\r\n二</p>
     <b>三</b>\n<i>四</i><span style="white-space: normal">五\n六</span></div>
-    <p>七\n八</p><p style="white-space-collapse: preserve">九\n十</p><br class="Apple-interchange-newline">`)
+    <p>七\n八</p><p style="white-space-collapse: preserve">九\n十</p><section><div></div></section>
+    <br class="Apple-interchange-newline">`)
   expect(await kept()).toBe('<p>一<br>二</p><p><b>三</b></p><p><i>四</i>五 六</p><p>七 八</p><p>九<br>十</p>')
 })
 

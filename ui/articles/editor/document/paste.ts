@@ -80,7 +80,9 @@ function flatten(element: HTMLElement): void {
     unwrap(element)
   } else if (/^H[4-6]$/.test(element.tagName)) rename(element, 'h3')
   else if (isBlock(element)) {
-    if (!element.matches(lines)) rename(element, 'p')
+    // Takes no room on its page. The browser copies such a shell of the block in which a selection ends.
+    if (!element.hasChildNodes() && element.tagName !== 'HR') element.remove()
+    else if (!element.matches(lines)) rename(element, 'p')
   } else if (!element.matches(inline) && !emphasis.some(name => element.style?.getPropertyValue(name))) unwrap(element)
 }
 
