@@ -668,6 +668,13 @@ test.each([
   await expect.poll(kept).toBe(`<h2>标题</h2>${after}`)
 })
 
+test('a line that is copied by a triple click brings no empty one along', async () => {
+  await body().click()
+  await paste('<span style="white-space: pre-wrap">一\n</span><br class="Apple-interchange-newline">')
+  await type('二')
+  expect(await kept()).toBe('<p>一二</p>')
+})
+
 test('white space in markup is a line break only where its page shows one', async () => {
   await give('')
   await paste(`<div style="white-space: pre-wrap">

@@ -42,6 +42,11 @@ function tidySpaces(root: HTMLElement): void {
       text.replaceWith(...shown.flatMap((line, at) => (at === 0 ? line : [page.createElement('br'), line])))
     }
   }
+  root.normalize()
+  let end: Node = root
+  while (end.lastChild) end = end.lastChild
+  // A line that is copied whole brings its break along, behind which nothing is shown.
+  if (end.nodeName === 'BR' && isTextNode(end.previousSibling)) end.parentNode?.removeChild(end)
 }
 
 function dropLook(element: HTMLElement): void {
