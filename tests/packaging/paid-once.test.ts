@@ -8,6 +8,13 @@ hurriedJourney(
   async ({ program }) => {
     const { page, cloud } = program
     const paid = () => cloud.counts.chargesByKind.effects
+    const stopWaiting = async () => {
+      await page.evaluate(() => {
+        const { now } = Date
+        Date.now = () => now() + 30 * 60_000
+      })
+      await press(program, '不再等待')
+    }
     await makeTalkingVideo(program)
     cloud.order({ do: 'fail-job', kind: 'effects' })
     await press(program, '生成成片')
@@ -32,11 +39,7 @@ hurriedJourney(
     const stuck = cloud.order({ do: 'hold-jobs', kind: 'effects', stage: 'generating' })
     await press(program, '重新生成')
     await said(program, '正在合成画面')
-    await page.evaluate(() => {
-      const { now } = Date
-      Date.now = () => now() + 30 * 60_000
-    })
-    await press(program, '不再等待')
+    await stopWaiting()
     await page.getByRole('link', { name: 'AI客服' }).click()
     await page.waitForURL(/private-conversion/)
     stuck.end()
@@ -52,5 +55,16 @@ hurriedJourney(
     await toCover(program).waitFor()
     await expect.poll(() => page.getByText('查询本次结果').count()).toBe(0)
     expect(paid()).toBe(3)
+
+    // A person that nobody waits for any more would replace the film: only its own step offers it.
+    await openStep(program, '数字人')
+    cloud.order({ do: 'hold-jobs', kind: 'avatar', stage: 'generating' })
+    await press(program, '重新生成')
+    await said(program, '正在生成')
+    await stopWaiting()
+    await button(program, '查询本次结果').waitFor()
+    await goTo(program, '特效包装')
+    await toCover(program).waitFor()
+    expect(await page.getByText('查询本次结果').count()).toBe(0)
   },
 )

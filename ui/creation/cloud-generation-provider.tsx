@@ -9,6 +9,7 @@ import { callCloud } from './cloud/call-cloud.ts'
 import { cloudApi } from './cloud/cloud-api.ts'
 import { assetsChanged } from './cloud/uploads.ts'
 import { ownerScope, storageKeys } from './model/projects/storage.ts'
+import type { ArtifactKind } from './model/workflow/state.ts'
 import { checkableKinds } from './orders/ledger.ts'
 import { onWake } from './orders/on-wake.ts'
 import { ProgressOverlay } from './orders/progress-overlay.tsx'
@@ -75,6 +76,16 @@ const names: Record<GenerationKind, string> = {
   outfit: '形象',
 }
 
+/**
+ * What a new result of a step takes out of the project. While there is such a later one, only the step itself offers to
+ * fetch the new one.
+ */
+const replacedResults: Partial<Record<GenerationKind, readonly ArtifactKind[]>> = {
+  voice: ['avatar'],
+  outfit: ['avatar'],
+  avatar: ['video', 'cover'],
+}
+
 /** Over every screen: the progress of the current order, or else buttons for orders whose outcome is unknown. */
 function OrderProgress({ generation }: { generation: CloudGeneration }) {
   const { state } = useWorkflow()
@@ -94,12 +105,10 @@ function OrderProgress({ generation }: { generation: CloudGeneration }) {
     !mayPayForVoice(waiting) &&
     goesOnWith(waiting, waiting.input.effectsMode, state) &&
     !isOvertaken(waiting, state)
-  // A new voice or photo would take the finished digital human out of the project: then only its own step offers it.
-  const replacesFilm = (kind: GenerationKind) =>
-    (kind === 'voice' || kind === 'outfit') && state.artifacts.avatar !== undefined
-  const isMade = (kind: GenerationKind) => view.made.includes(kind) && !replacesFilm(kind)
+  const isMade = (kind: GenerationKind) => view.made.includes(kind)
   const isOpen = (kind: GenerationKind) =>
     (isMade(kind) || checkableKinds.some(checkable => checkable === kind)) &&
+    !replacedResults[kind]?.some(later => state.artifacts[later]) &&
     generation.hasPendingOriginal(kind, state) &&
     !(canGoOn && waiting.stage === kind)
   const open = view.quick.busy ? [] : generationKinds.filter(isOpen)
