@@ -25,12 +25,17 @@ const weekly = (start: string, end: string): Partial<StaffData> => ({
   hours: 'weekly',
   schedule: [{ day: 1, periods: [{ start, end }] }],
 })
+const ignoring = (...values: (true | null)[]): Partial<StaffData> => ({
+  exclusion_filter: { mode: 'any', rules: values.map(value => ({ field: 'is_lead', value })) },
+})
 
 test.each<[what: string, data: Partial<StaffData>, missing: string[]]>([
   ['the defaults', {}, []],
   ['hours', weekly('09:00', '18:00'), []],
   ['no hours', { hours: 'weekly' }, [hours]],
   ['hours without an end', weekly('09:00', ''), [hours]],
+  ['customers to ignore', ignoring(true), []],
+  ['customers to ignore who are still to be chosen', ignoring(true, null), ['“筛选顾客”还有条件没有填写']],
   ['a message for all', followUp({ steps: [step] }), []],
   ['no message', { silent_followup: true }, [message]],
   ['a message without a waiting time', followUp({ steps: [step, { ...step, seconds: null }] }), [message]],

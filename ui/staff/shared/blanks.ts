@@ -26,13 +26,18 @@ export type Unfinished = { text: string; section: '工作范围' | '技能矩阵
 const silence = { section: '技能矩阵', skill: 'silence' } as const
 
 /** What is missing in settings that are switched on. The AI would work by them otherwise than the screen says. */
-export function unfinishedIn({ hours, schedule, silent_followup, skills }: StaffData): Unfinished[] {
+export function unfinishedIn(data: StaffData): Unfinished[] {
+  const { hours, schedule, exclusion_filter, silent_followup, skills } = data
   const { targets = [], steps = [] } = (silent_followup ? skills?.silence : undefined) ?? {}
   const messages = [...steps, ...targets.flatMap(target => target.steps)]
   const checks: [isFinished: boolean, missing: Unfinished][] = [
     [
       hours !== 'weekly' || schedule.some(day => day.periods.some(isWholePeriod)),
       { text: '“自定义接待”还没有服务时间', section: '工作范围' },
+    ],
+    [
+      exclusion_filter.rules.every(({ value }) => value === true),
+      { text: '“筛选顾客”还有条件没有填写', section: '工作范围' },
     ],
     [
       !silent_followup || (messages.length > 0 && messages.every(isWholeStep)),
