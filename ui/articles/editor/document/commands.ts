@@ -1,8 +1,8 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { safeUrl } from '#common/articles/validate.ts'
+import { keepCaret } from '#ui/kit/keep-caret.ts'
 import { leaveBox, quoteAround, touchedBoxes, unbox } from './boxes.ts'
 import { around, isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
-import { caretBehindLetters, lettersBeforeCaret } from './selection.ts'
 import { tidyBody } from './tidy.ts'
 import { withoutTheme } from './without-theme.ts'
 
@@ -135,11 +135,11 @@ function apply(body: HTMLElement, command: string, value?: CommandValue): void {
 
 /** Applies one formatting command to the selection. */
 export function runEditorCommand(body: HTMLElement, command: string, value?: CommandValue): void {
-  const text = body.textContent
-  const letters = reshaping.includes(command) ? lettersBeforeCaret(body) : null
-  if (moving.includes(command)) withoutTheme(body.ownerDocument, () => apply(body, command, value))
-  else apply(body, command, value)
-  tidyBody(body)
-  // The browser loses the caret's position when a line becomes a list item.
-  if (letters !== null && text === body.textContent) caretBehindLetters(body, letters)
+  function run() {
+    if (moving.includes(command)) withoutTheme(body.ownerDocument, () => apply(body, command, value))
+    else apply(body, command, value)
+    tidyBody(body)
+  }
+  if (reshaping.includes(command)) keepCaret(body, run)
+  else run()
 }

@@ -61,25 +61,6 @@ export function selectSteps(body: HTMLElement, start: number, end: number): void
   body.ownerDocument.getSelection()?.setBaseAndExtent(...from, ...to)
 }
 
-/** The number of characters before a caret that directly follows one; null for any other selection. */
-export function lettersBeforeCaret(body: HTMLElement): number | null {
-  const range = rangeIn(body)?.cloneRange()
-  if (!range?.collapsed || !isTextNode(range.startContainer) || range.startOffset === 0) return null
-  range.setStart(body, 0)
-  return range.toString().length
-}
-
-export function caretBehindLetters(body: HTMLElement, letters: number): void {
-  const nodes = nodesOf(body)
-  let rest = letters
-  while (nodes.nextNode()) {
-    const node = nodes.currentNode
-    if (!isTextNode(node)) continue
-    if (rest <= node.length) return void body.ownerDocument.getSelection()?.collapse(node, rest)
-    rest -= node.length
-  }
-}
-
 /** The ids (`block-<index>`) of the top-level blocks of which something visible is selected. */
 export function selectedBlockIds(body: HTMLElement, range: Range | null): string[] {
   if (!range || range.collapsed || !body.contains(range.commonAncestorContainer)) return []

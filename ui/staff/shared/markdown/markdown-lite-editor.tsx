@@ -1,6 +1,7 @@
 import { Bold, List, ListOrdered, Maximize2, Minimize2 } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { EditableSurface, type SurfaceHandle, writeOnAt } from '#ui/console/shared/editors/editable-surface.tsx'
+import { keepCaret } from '#ui/kit/keep-caret.ts'
 import {
   Dialog,
   DialogContent,
@@ -215,7 +216,10 @@ function useMarkdownSurface(value: string, active: boolean, onChange: (value: st
   function run(command: string, argument?: string) {
     running.current = true
     surface.current?.restorePlace('end')
-    surface.current?.execute(command, argument)
+    const execute = () => surface.current?.execute(command, argument)
+    const element = surface.current?.element
+    if (element && command.endsWith('List')) keepCaret(element, execute)
+    else execute()
     surface.current?.keepPlace()
     running.current = false
     report()

@@ -164,6 +164,7 @@ test.each([
   ['加粗', '', '**新品**'],
   ['加粗', '先问', '先问**新品**'],
   ['无序列表', '', '* 新品'],
+  ['有序列表', '先问需求\n再报', '先问需求\n\n1. 再报新品'],
 ])('after "%s" an input method writes on at the end of "%s"', async (tool, text, result) => {
   await give(text)
   await press(tool)
