@@ -1,4 +1,5 @@
 import type { BrandImageCategory } from '../bridge/records.ts'
+import { cloudNow } from '../cloud/time.ts'
 
 /** A media file, in the cloud or only on this machine. Times are in Unix seconds. */
 export type MediaAsset = {
@@ -64,7 +65,7 @@ export const isLocalMediaId = (value: unknown): value is string =>
   typeof value === 'string' && /^local-[0-9a-f]{32}$/.test(value)
 
 /** Whether this time, in Unix seconds, has passed. Null and undefined mean that it never expires. */
-export const hasExpired = (expiresAt: number | null | undefined, now = Date.now()) =>
+export const hasExpired = (expiresAt: number | null | undefined, now = cloudNow()) =>
   expiresAt !== null && expiresAt !== undefined && expiresAt * 1000 <= now
 
 const sounds = ['audio', 'music', 'voice', 'voice_source']

@@ -1,4 +1,5 @@
 import { afterAll, vi } from 'vitest'
+import { forgetCloudTime } from '#common/cloud/time.ts'
 import { dismissAllToasts } from '#ui/kit/notices/toasts.ts'
 
 const environment = { ...process.env }
@@ -11,4 +12,5 @@ afterAll(() => {
   for (const name of Object.keys(process.env)) if (!(name in environment)) delete process.env[name]
   Object.assign(process.env, environment)
   dismissAllToasts()
+  forgetCloudTime()
 })

@@ -1,4 +1,5 @@
 import { type AuthorizationRecord, coverMissing, type SyncReceipt } from '#common/articles/records.ts'
+import { cloudNow } from '#common/cloud/time.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { whenState } from '#ui/kit/store.ts'
@@ -124,7 +125,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       const { authorizations, syncs } = await refreshConnections()
       const { authorization, receipt } = store.read()
       set({
-        authorization: authorization ?? newestPending(authorizations, Date.now()),
+        authorization: authorization ?? newestPending(authorizations, cloudNow()),
         receipt: receipt ?? lastOf(syncs) ?? null,
       })
     },

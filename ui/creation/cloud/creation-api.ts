@@ -1,6 +1,7 @@
 import type { SessionScope } from '#common/account.ts'
 import type { UploadKind } from '#common/bridge/records.ts'
 import type { PlainRecord } from '#common/checks.ts'
+import { noteCloudTime } from '#common/cloud/time.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
 import type { PlatformPortraitFilters, PortraitLookRequest } from '#common/creation/persons.ts'
@@ -8,6 +9,7 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { parseDirectorResult, type TextRequestRecord } from '../model/form/director.ts'
 import type { CreationJobBody, PromptIntent } from '../model/form/intents.ts'
+import { worksPageUrl } from '../model/works/works.ts'
 import { callCloud } from './call-cloud.ts'
 import { cloudApi, queryOf } from './cloud-api.ts'
 
@@ -54,6 +56,9 @@ export const creationApi = {
   portraitGroup: (id: string) => callCloud('GET', `/v1/commerce/portrait-groups/${id}`),
   createPortrait: (look: PortraitLookRequest) => localized(callCloud('POST', '/v1/commerce/portraits', look)),
   portrait: (id: string) => localized(callCloud('GET', `/v1/commerce/portraits/${id}`)),
+
+  /** Asks for the cloud's present time, which every page of works carries. */
+  learnTime: async () => noteCloudTime((await callCloud('GET', worksPageUrl(0))).server_time),
 
   catalog: () => callCloud('GET', '/v1/creation/models'),
 

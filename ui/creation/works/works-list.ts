@@ -1,5 +1,6 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import { lacksService } from '#common/cloud/exchange.ts'
+import { cloudNow, noteCloudTime } from '#common/cloud/time.ts'
 import type { WorksItem, WorksPage } from '#common/creation/works.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { createStore } from '#ui/kit/store.ts'
@@ -45,9 +46,9 @@ export function createWorksList(needs: {
   /** Stores the open project's draft, which may have a new cover. */
   saveDraft(): Promise<unknown>
   withDraftCover(work: WorksItem): WorksItem
-  clock?(): number
 }) {
-  const { ask, savedFiles, ownCopies, saveDraft, withDraftCover, clock = Date.now } = needs
+  const { ask, savedFiles, ownCopies, saveDraft, withDraftCover } = needs
+  const now = () => cloudNow() / 1000
   const store = createStore<WorksListState>({
     works: [],
     total: 0,
@@ -60,12 +61,9 @@ export function createWorksList(needs: {
     refreshes: 0,
     loading: true,
     error: '',
-    now: clock() / 1000,
+    now: now(),
   })
   const { set } = store
-  /** The offset of the cloud's clock in seconds. */
-  let ahead = 0
-  const now = () => clock() / 1000 + ahead
   /** Cancel counter: only the newest load changes the state. */
   let newest = 0
   let running = false
@@ -74,7 +72,7 @@ export function createWorksList(needs: {
     const { keyword, status, offset, unsaved } = store.read()
     async function page(from: number, size?: number) {
       const answer = await ask(worksPageUrl(from, keyword, status, size))
-      ahead = answer.server_time - clock() / 1000
+      noteCloudTime(answer.server_time)
       return answer
     }
     if (!unsaved) return page(offset)

@@ -74,6 +74,7 @@ export function workspaceWith(projects: CreationProject[], { records = {}, needs
     userId: user,
     storage: safe,
     api: {
+      learnTime: async () => {},
       project,
       projects: async () => [...cloud.values()],
       catalog: async () => {

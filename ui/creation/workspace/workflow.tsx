@@ -1,5 +1,15 @@
-import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import type { PlainRecord } from '#common/checks.ts'
+import { isClockWrong, onCloudTime } from '#common/cloud/time.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { getDesktopBridge, isDesktopShell } from '#ui/kit/desktop/bridge.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -88,9 +98,11 @@ export function WorkflowProvider({ project, onDraft, children }: Props) {
   const state = useStore(workflow.store)
   const { store, read, keep } = workflow.voiceSync ?? noSync
   const { message } = useStore(store)
+  const clockWrong = useSyncExternalStore(onCloudTime, isClockWrong)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: renders the screens anew, which judge what has expired.
   const value = useMemo<Workflow>(
     () => ({ ...workflow.operations, ...state, voiceSync: { message, read, keep } }),
-    [workflow, state, message, read, keep],
+    [workflow, state, message, read, keep, clockWrong],
   )
   return (
     <WorkflowContext value={value}>

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { cloudNow } from '#common/cloud/time.ts'
 import { pause } from '#common/waiting.ts'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
 import { creationApi } from '#ui/creation/cloud/creation-api.ts'
@@ -32,7 +33,7 @@ export function useRemix(): RemixView {
       take: takeToPackaging,
       sayFailed: error => void toast.error(remixFailureText(error)),
       wait: pause,
-      now: Date.now,
+      now: cloudNow,
       newKey: () => crypto.randomUUID(),
     }),
   )

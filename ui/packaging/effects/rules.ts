@@ -1,3 +1,4 @@
+import { cloudNow } from '#common/cloud/time.ts'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
@@ -35,7 +36,7 @@ export type Surroundings = {
   defaults: DefaultSettings | undefined
 }
 
-export const isSourceExpired = (state: WorkflowState, now = Date.now()) =>
+export const isSourceExpired = (state: WorkflowState, now = cloudNow()) =>
   hasExpired(sourceVideoArtifact(state)?.expiresAt, now)
 
 export function isCustomStyleGone(state: WorkflowState, { pendingOriginal, customStyles }: Surroundings): boolean {
@@ -46,7 +47,7 @@ export function isCustomStyleGone(state: WorkflowState, { pendingOriginal, custo
 }
 
 /** Whether a video can be ordered with the present settings. */
-export function canGenerate(state: WorkflowState, around: Surroundings, now = Date.now()): boolean {
+export function canGenerate(state: WorkflowState, around: Surroundings, now = cloudNow()): boolean {
   const { packagingTemplate, effectsMode, automaticDefaultsApplied } = state
   const { templates, defaults, pendingOriginal } = around
   if (!sourceVideoArtifact(state) || isSourceExpired(state, now) || isCustomStyleGone(state, around)) return false

@@ -1,5 +1,6 @@
 import type { AccountSnapshot, SessionScope } from '#common/account.ts'
 import { isHash, isId, isRecord } from '#common/checks.ts'
+import { cloudNow } from '#common/cloud/time.ts'
 import type { MediaAsset } from '#common/creation/media.ts'
 import { accountCheck, boundTo } from '#ui/creation/cloud/account.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
@@ -30,7 +31,7 @@ function readMemory(storage: UploaderNeeds['storage'], key: string): Record<stri
 
 /** Makes built-in tracks available to one account: each is uploaded at its first use, and found again afterwards. */
 export function createBuiltinMusicUploader(userId: string, needs: UploaderNeeds) {
-  const { session, assets, load, upload, storage, now = Date.now } = needs
+  const { session, assets, load, upload, storage, now = cloudNow } = needs
   const key = builtinMusicKey(userId)
   const memory = readMemory(storage, key)
   let disposed = false

@@ -1,4 +1,5 @@
 import { isRecord } from '#common/checks.ts'
+import { cloudNow } from '#common/cloud/time.ts'
 import { hasExpired } from '#common/creation/media.ts'
 
 /** The current link of an asset; all times in Unix seconds. */
@@ -33,7 +34,7 @@ const definite = [401, 403, 404, 410]
  * `recover`, so that a refresh never interrupts playback.
  */
 export function createSignedUrlRefresher(options: RefresherOptions) {
-  const { read, publish, visible = () => true, now = Date.now } = options
+  const { read, publish, visible = () => true, now = cloudNow } = options
   const schedule = options.schedule ?? ((work: () => void, ms: number) => setTimeout(work, ms))
   const cancel = options.cancel ?? (timer => clearTimeout(timer as ReturnType<typeof setTimeout>))
   let ended = false

@@ -1,4 +1,5 @@
 import { isId } from '#common/checks.ts'
+import { cloudNow } from '#common/cloud/time.ts'
 import { gradeNumberOf, stylePackagingIds } from '#common/creation/effects.ts'
 import type { GenerationRequest } from '#common/creation/jobs.ts'
 import { hasExpired } from '#common/creation/media.ts'
@@ -154,7 +155,7 @@ function pipFields({ pip, pipConfig }: WorkflowState, sourceId: string, now: num
 }
 
 /** The request for all effects, or with `remix` only for other music on the finished video. */
-export function effectsJobBody(state: WorkflowState, remix = false, now = Date.now()): GenerationRequest {
+export function effectsJobBody(state: WorkflowState, remix = false, now = cloudNow()): GenerationRequest {
   const source = sourceVideoArtifact(state)
   const { video } = state.artifacts
   demand(source?.id, '请先确认当前项目的视频原片')

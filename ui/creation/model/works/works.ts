@@ -1,5 +1,6 @@
 import type { SavedArtifact } from '#common/bridge/records.ts'
 import { searchedText } from '#common/checks.ts'
+import { cloudNow } from '#common/cloud/time.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import { WORKS_FILE_KINDS, type WorksFile, type WorksFileKind, type WorksItem } from '#common/creation/works.ts'
 import { formatLocalDateTime } from '#ui/kit/dates.ts'
@@ -38,7 +39,7 @@ export const worksStatusLabel = (status: WorksItem['status'] = 'completed') =>
   ({ queued: '生成中', running: '生成中', completed: '已完成', failed: '失败' })[status]
 
 /** Whether the cloud still has a file. `now` in Unix seconds, by the cloud's clock. */
-export const isFileUsable = ({ available, expires_at }: WorksFile, now = Date.now() / 1000) =>
+export const isFileUsable = ({ available, expires_at }: WorksFile, now = cloudNow() / 1000) =>
   available && !hasExpired(expires_at, now * 1000)
 
 type LocalFiles = ReadonlyMap<string, SavedArtifact>

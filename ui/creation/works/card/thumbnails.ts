@@ -1,3 +1,4 @@
+import { cloudNow } from '#common/cloud/time.ts'
 import type { ThumbnailCandidate, WorksItem } from '#common/creation/works.ts'
 import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { createStore } from '#ui/kit/store.ts'
@@ -13,7 +14,7 @@ const SHORT_S = 5
 export function createThumbnail({
   ask,
   developmentOrigin,
-  clock = Date.now,
+  clock = cloudNow,
 }: {
   ask(path: ThumbnailPath | `${ThumbnailPath}?cover_asset_id=${string}`): Promise<unknown>
   /** A development run's own cloud. */

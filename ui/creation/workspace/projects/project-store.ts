@@ -104,6 +104,8 @@ export type WorkspaceState = {
 
 /** What the workspace asks of the cloud. */
 export type ProjectsApi = {
+  /** Learns the cloud's time, by which results expire. */
+  learnTime(): Promise<void>
   catalog(): Promise<ModelCatalog>
   project(id: string): Promise<CreationProject>
   projects(): Promise<CreationProject[]>

@@ -1,4 +1,5 @@
 import { isRecord, type PlainRecord } from '#common/checks.ts'
+import { cloudNow } from '#common/cloud/time.ts'
 import type { LibraryAsset } from '#common/creation/media.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
@@ -85,7 +86,7 @@ export const remixAsset = (asset: LibraryAsset): RemixAsset => {
   return { id, name, kind, duration, width, height, has_audio, expires_at, created_at }
 }
 
-export const isExpired = ({ expires_at }: Pick<RemixAsset, 'expires_at'>, now = Date.now()) =>
+export const isExpired = ({ expires_at }: Pick<RemixAsset, 'expires_at'>, now = cloudNow()) =>
   hasExpired(expires_at, now)
 export const isSilent = ({ has_audio }: Pick<RemixAsset, 'has_audio'>) => has_audio === false
 
@@ -94,7 +95,7 @@ const soundSourceOf = ({ mode, oral, audio }: RemixDraft): RemixAsset | null =>
   mode === 'text' ? null : mode === 'oral' ? oral : audio
 
 /** The first reason why the remix can't be ordered, as the user reads it. */
-export function validateRemix(draft: RemixDraft, now = Date.now()): string | undefined {
+export function validateRemix(draft: RemixDraft, now = cloudNow()): string | undefined {
   const { mode, script, voiceId, oral, materials } = draft
   const source = soundSourceOf(draft)
   if (mode === 'text') {

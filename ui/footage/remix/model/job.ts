@@ -1,3 +1,4 @@
+import { cloudNow } from '#common/cloud/time.ts'
 import { hasEnded } from '#common/creation/jobs.ts'
 import type { RemixCandidate, RemixJob, RemixShot, RemixVideo } from '#common/creation/remix.ts'
 import { cleanBridgeError } from '#common/failure.ts'
@@ -35,7 +36,7 @@ export const shownCandidate = (job: RemixJob | null, { selected }: Pick<RemixDra
   job?.candidates[0]
 
 /** The video file of a candidate, as long as it can be used. */
-export const usableVideo = (candidate: RemixCandidate | undefined, now = Date.now()): RemixVideo | undefined =>
+export const usableVideo = (candidate: RemixCandidate | undefined, now = cloudNow()): RemixVideo | undefined =>
   candidate?.status === 'ready' && candidate.asset && !isExpired(candidate.asset, now) ? candidate.asset : undefined
 
 /** How much shorter than its shot a video may be (s). */
@@ -90,7 +91,7 @@ export function latestStart(shot: RemixShot, { assets, talkingId }: ShotScene): 
   return Math.max(0, round(asset.duration - lengthOf(shot)))
 }
 
-export function isOutOfRange(shot: RemixShot, { assets }: ShotScene, now = Date.now()): boolean {
+export function isOutOfRange(shot: RemixShot, { assets }: ShotScene, now = cloudNow()): boolean {
   const asset = assets.find(({ id }) => id === shot.asset_id)
   if (!asset || isExpired(asset, now)) return true
   const { source_start, source_end } = shot

@@ -1,3 +1,4 @@
+import { cloudNow } from '#common/cloud/time.ts'
 import type { RemixCandidate, RemixJob } from '#common/creation/remix.ts'
 import { hasChangedSince, isExpired, isSilent, type RemixAsset, type RemixDraft } from './draft.ts'
 import { isInTheMaking, isJobRunning, remixErrorMessages, UNKNOWN_OUTCOME, usableVideo } from './job.ts'
@@ -18,7 +19,7 @@ export function outputFace(
   job: RemixJob | null,
   candidate: RemixCandidate | undefined,
   recovering: boolean,
-  now = Date.now(),
+  now = cloudNow(),
 ): OutputFace {
   const running = isJobRunning(job)
   const expired = candidate?.status === 'ready' && candidate.asset !== undefined && !usableVideo(candidate, now)
@@ -89,7 +90,7 @@ export function choiceState(
   asset: RemixAsset,
   kind: LibraryKind,
   { materials, mode, oral }: RemixDraft,
-  now = Date.now(),
+  now = cloudNow(),
 ): '已过期' | '没有音轨' | '已添加' | '选择' {
   if (isExpired(asset, now)) return '已过期'
   if (kind !== 'pool' && isSilent(asset)) return '没有音轨'

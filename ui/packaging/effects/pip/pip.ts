@@ -1,4 +1,5 @@
 import { listOf, number, recordOf, text } from '#common/cloud/answers/shapes.ts'
+import { cloudNow } from '#common/cloud/time.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import { hasExpired } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
@@ -76,7 +77,7 @@ export const savedConfig = (state: WorkflowState) =>
   state.pipConfig?.sourceId === sourceVideoArtifact(state)?.id ? state.pipConfig : undefined
 
 /** The same, unless its timeline has expired in the cloud. */
-export function usableConfig(state: WorkflowState, now = Date.now()) {
+export function usableConfig(state: WorkflowState, now = cloudNow()) {
   const saved = savedConfig(state)
   return saved && !hasExpired(saved.expiresAt, now) ? saved : undefined
 }
@@ -93,7 +94,7 @@ const hasTimeline = (job: GenerationJob): job is FinishedTimeline => job.status 
  * forces a new job. After an abort nothing is shown or written, and the lock for text tasks is released at once.
  */
 export async function analyseTimeline(needs: TimelineNeeds, anew: boolean, signal: AbortSignal): Promise<void> {
-  const { workflow, show, now = Date.now } = needs
+  const { workflow, show, now = cloudNow } = needs
   const end = (status: string, config?: PipConfig) => show({ running: false, status, config })
   const state = workflow.read()
   const sourceId = sourceVideoArtifact(state)?.id
