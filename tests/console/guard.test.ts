@@ -141,6 +141,22 @@ journey('numbers that are typed while the last ones are being saved are stored w
   await threshold.waitFor()
   await expect.poll(stored).toEqual([70, 65])
 
+  // The section is left during a save, and entered again before its end.
+  const openWeights = async () => {
+    await press(program, '客服排序与权重')
+    await press(program, '客服权重')
+  }
+  await openWeights()
+  const running = await typeOn('80', '')
+  await press(program, '对话规则')
+  await threshold.waitFor()
+  await openWeights()
+  await second.fill('75')
+  await second.press('Tab')
+  running.end()
+  await expect.poll(stored).toEqual([80, 75])
+  await press(program, '对话规则')
+
   const rules = '/v1/private-customer/settings/conversation_rules'
   const slow = cloud.order({ do: 'delay', method: 'PUT', path: rules })
   await threshold.fill('60')

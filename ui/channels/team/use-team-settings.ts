@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { AssignedMember, TeamSettings } from '#common/channels/team.ts'
 import { consoleKey, useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
@@ -8,6 +8,9 @@ import type { useAlone } from '#ui/kit/use-alone.ts'
 
 const queryKey = consoleKey('team-settings')
 const read = () => customerRequest('GET', '/team/settings')
+
+/** The change that is being saved, perhaps for a page that was left meanwhile. */
+let saving: Promise<boolean> | null = null
 
 /**
  * The team's settings with optimistic locking: every change names the current revision. After a failure the settings
@@ -54,29 +57,41 @@ export function useTeamSettings({ busy, alone }: ReturnType<typeof useAlone>) {
       () => false,
     )
 
+  async function store(known: TeamSettings, send: (revision: string) => Promise<TeamSettings>): Promise<boolean> {
+    const scope = workspaceScopeKey()
+    try {
+      const isTaken = await take(send(known.revision))
+      if (!isTaken) return false
+      void refreshOf('bootstrap')
+      void refreshOf('members')
+      toast.success('修改成功')
+      return true
+    } catch (error) {
+      if (scope !== workspaceScopeKey()) return false
+      toastFailure(error)
+      if (!(await readAgain())) {
+        setUnknownSince(Date.now())
+        setItems(known.items)
+      }
+      return false
+    }
+  }
   async function change(send: (revision: string) => Promise<TeamSettings>): Promise<boolean> {
     if (!known || unknown) return false
-    const isDone = await alone(async () => {
-      const scope = workspaceScopeKey()
-      try {
-        const isTaken = await take(send(known.revision))
-        if (!isTaken) return false
-        void refreshOf('bootstrap')
-        void refreshOf('members')
-        toast.success('修改成功')
-        return true
-      } catch (error) {
-        if (scope !== workspaceScopeKey()) return false
-        toastFailure(error)
-        if (!(await readAgain())) {
-          setUnknownSince(Date.now())
-          setItems(known.items)
-        }
-        return false
-      }
+    const isDone = await alone(() => {
+      saving = store(known, send).finally(() => {
+        saving = null
+      })
+      return saving
     })
     return isDone ?? false
   }
+  // A user who left the page during a change and has come back waits for it, since the next one names its revision.
+  const waitForEarlier = useEffectEvent(() => {
+    const earlier = saving
+    if (earlier) void alone(() => earlier)
+  })
+  useEffect(() => waitForEarlier(), [])
 
   return {
     settings: known,
