@@ -72,8 +72,8 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await button(program, '删除时间段').first().dblclick()
   expect(await button(program, '删除时间段').count()).toBe(2)
   const incomplete = button(program, '时间段 开始时间 至 结束时间')
-  const choose = async (hour: string) => {
-    await incomplete.first().click()
+  const choose = async (hour: string, period = incomplete.first()) => {
+    await period.click()
     await page.getByRole('group', { name: '结束小时' }).getByRole('button', { name: hour }).click()
   }
   await choose('08')
@@ -81,8 +81,18 @@ journey('what is typed outlives a new name, a slow save and a colleague', patien
   await choose('08')
   await press(program, '取消')
   expect(await incomplete.count()).toBe(2)
-  await choose('09')
+  await choose('09', incomplete.last())
   await press(program, '确认')
+  // Saving drops the first period, so its open picker shows the next one, which Escape must not empty.
+  const dropping = cloud.order({ do: 'delay', method: 'PUT', path: record })
+  await press(program, '保存')
+  await dropping.met
+  await incomplete.click()
+  dropping.end()
+  await incomplete.waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  expect(await incomplete.count()).toBe(0)
+  await press(program, '添加时间段')
   // A period that is completed during a save can be saved afterwards.
   const onItsWay = cloud.order({ do: 'delay', method: 'PUT', path: record })
   await press(program, '保存')

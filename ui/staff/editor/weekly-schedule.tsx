@@ -73,7 +73,8 @@ type TimeRangePickerProps = { value: StaffPeriod; onChange(value: StaffPeriod): 
 
 /** Selects the start and the end of a period. Each choice counts at once; "取消" and Escape take them back. */
 export function TimeRangePicker({ value, onChange }: TimeRangePickerProps) {
-  /** The value at the opening; null while the picker is closed. */
+  const [isOpen, setIsOpen] = useState(false)
+  /** The value before the first choice since the opening. Without a choice there is nothing to take back. */
   const [before, setBefore] = useState<StaffPeriod | null>(null)
   const { start, end } = value
   const names = [start || '开始时间', end || '结束时间']
@@ -82,16 +83,24 @@ export function TimeRangePicker({ value, onChange }: TimeRangePickerProps) {
   function put([startHour, startMinute, endHour, endMinute]: readonly string[]) {
     onChange({ start: `${startHour}:${startMinute}`, end: `${endHour}:${endMinute}` })
   }
+  function show(next: boolean) {
+    setIsOpen(next)
+    setBefore(null)
+  }
+  function choose(column: number, next: string) {
+    setBefore(before ?? value)
+    put(times.with(column, next))
+  }
   function cancel() {
     if (before) onChange(before)
-    setBefore(null)
+    show(false)
   }
   function confirm() {
     put(times)
-    setBefore(null)
+    show(false)
   }
   return (
-    <Popover open={before !== null} onOpenChange={open => setBefore(open ? value : null)}>
+    <Popover open={isOpen} onOpenChange={show}>
       <PopoverTrigger asChild>
         <Button
           variant="outline"
@@ -110,7 +119,7 @@ export function TimeRangePicker({ value, onChange }: TimeRangePickerProps) {
               label={label}
               options={options}
               value={times[column]}
-              onChange={next => put(times.with(column, next))}
+              onChange={next => choose(column, next)}
             />
           ))}
         </div>
