@@ -3,7 +3,6 @@ import { hasExpired } from '#common/creation/media.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { cleanBridgeError, isGone } from '#common/failure.ts'
 import { limiter } from '#common/queues.ts'
-import { pause } from '#common/waiting.ts'
 import { knownProjects } from '../../model/projects/drafts.ts'
 import { postponesFirstProject, projectToOpen } from '../../model/projects/routes.ts'
 import { type KeyValueStore, storageKeys, stripMediaUrls, workflowBrowserKey } from '../../model/projects/storage.ts'
@@ -16,8 +15,6 @@ import type { ProjectStore, ProjectsApi } from './project-store.ts'
 
 /** How many projects are read in parallel. */
 const SLOTS = 12
-/** How much longer than for the projects the start waits for the cloud's time, without which the computer's counts. */
-const TIME_MS = 3_000
 /** How many projects are at most read individually, if the list lacks them. */
 const MOST_SINGLE = 200
 
@@ -155,7 +152,8 @@ export function createLoader({ projectStore, storage, api, route, newId, sayMove
   /** Returns the first error, if something couldn't be read. */
   async function read(userId: string, opens: boolean, still: () => boolean): Promise<unknown> {
     await storage.ready
-    const time = api.learnTime().catch(() => {})
+    // Nothing waits for it: the screens judge anew what has expired once it is known.
+    void api.learnTime().catch(() => {})
     const [known, models] = await Promise.all([
       readKnownProjects(knownProjects(storage, userId), api),
       api.catalog().then(
@@ -163,8 +161,6 @@ export function createLoader({ projectStore, storage, api, route, newId, sayMove
         (failure: unknown) => ({ catalog: store.read().catalog, failure }),
       ),
     ])
-    // Before a project opens, because its screens judge at once what has expired.
-    await Promise.race([time, pause(TIME_MS)])
     if (!still()) return undefined
     const open = active()
     const others = known.projects.filter(({ id }) => id !== open?.id).map(projectStore.withDraft)

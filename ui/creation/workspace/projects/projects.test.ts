@@ -62,18 +62,6 @@ test('without the list of models projects open all the same', async () => {
   expect(read()).toMatchObject({ active: { id: mine, draft: { note: '新的' } }, catalog: { models: [] }, error: '' })
 })
 
-test('a project opens when the cloud’s time is known, by which its results expire, or else soon', async () => {
-  vi.useFakeTimers()
-  const api = { learnTime: () => new Promise<void>(() => {}) }
-  const { workspace, read } = workspaceWith([digital], { records: drafted, api })
-  void workspace.open()
-  await vi.advanceTimersByTimeAsync(2_999)
-  expect(read().active).toBeNull()
-  await vi.advanceTimersByTimeAsync(1)
-  expect(read()).toMatchObject({ active: { id: mine }, error: '' })
-  vi.useRealTimers()
-})
-
 test('a draft of a newer version is kept aside before it is written over', async () => {
   const newer = '{"schema":3,"draft":{"note":"新版"}}'
   const records = { ...drafted, [draftKey(mine)]: newer }
