@@ -1,6 +1,7 @@
 import { FileText, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { ConsoleRecord } from '#common/console/records.ts'
+import { within } from '#common/waiting.ts'
 import { afterPaint, base64Of } from '#ui/console/shared/files/local-files.ts'
 import { fetchCatalogPages, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest, listRecords, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
@@ -46,6 +47,9 @@ async function namesakesOf({ id, name }: ConsoleRecord, spaceId: string): Promis
   return items.some(each => each.id === id) ? items.filter(each => each.name === name && each.id !== id) : []
 }
 
+/** How long a finished import waits for the list that tells whether there is an older document of the same name. */
+const LIST_MS = 5_000
+
 type DocumentImportSheetProps = {
   spaceId: string
   mode: ImportMode | null
@@ -85,7 +89,7 @@ export function DocumentImportSheet({ spaceId, mode, onClose, onNamesake }: Docu
     const isSaved = await saving.run(async () => {
       const document = await importFile(file)
       // The document is stored by now, whatever becomes of this list.
-      older = await namesakesOf(document, spaceId).catch(() => [])
+      older = await within(LIST_MS, namesakesOf(document, spaceId), () => new Error()).catch(() => [])
     })
     if (!isSaved) return
     close()
