@@ -214,11 +214,17 @@ test('a paid version appears although the first look at it fails, and a remix th
   expect(read()).toMatchObject({ status: '', job: { candidates: [{ id: 'new' }] } })
   expect(api.adjust).toHaveBeenCalledTimes(1)
 
-  api.job.mockRejectedValue(failure(410))
-  await remix.readJob()
-  const looks = api.job.mock.calls.length
-  await later()
-  expect([read().status, api.job.mock.calls.length]).toEqual(['失败 410', looks])
+  // Also one that was still being made: it would keep its editor locked.
+  for (const status of ['succeeded', 'running'] as const) {
+    api.job.mockResolvedValue(job({ status }))
+    await remix.readJob()
+    expect(isLocked(read())).toBe(status === 'running')
+    api.job.mockRejectedValue(failure(410))
+    await remix.readJob()
+    const looks = api.job.mock.calls.length
+    await later()
+    expect([read().status, isLocked(read()), api.job.mock.calls.length]).toEqual(['失败 410', false, looks])
+  }
 })
 
 test.each([

@@ -44,6 +44,8 @@ export function createRemix(needs: RemixNeeds) {
       if (!isWanted()) return
       isBehind = !isGone(error)
       state.set({ recovering: false })
+      // Shown as running, it would keep the editor locked and be read for ever.
+      if (isGone(error) && isJobRunning(state.read().job)) state.set({ job: null })
       say(remixFailureText(error), true)
     }
   }
