@@ -304,7 +304,7 @@ function TextRow({ label, text, typed, disabled, onStart, onType, onLeave, onCan
       onChange={event => onType(event.target.value)}
       onBlur={() => onLeave()}
       onKeyDown={event => {
-        if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
+        if (event.key === 'Escape') {
           event.stopPropagation()
           byKeyboard.current = true
           return onCancel()

@@ -167,7 +167,6 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
     void sends.sendReply(reply, () => setListOpen(isReplySearch(typed.texts.read()[id] ?? '')))
   }
   function press(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
     if (isListOpen && event.key === 'ArrowDown') {
       event.preventDefault()
       document.querySelector<HTMLElement>('.quick-replies button')?.focus()

@@ -112,11 +112,9 @@ export function DateInput({ value, onChange, ...rest }: DateInputProps) {
   return <Input type="date" {...rest} value={text ?? value} {...handlers} />
 }
 
-/**
- * A key handler for a field whose Enter applies it. The Enter that ends an input method's composition doesn't count.
- */
+/** A key handler for a field whose Enter applies it. */
 export const onEnter = (act: () => void) => (event: KeyboardEvent) => {
-  if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+  if (event.key !== 'Enter') return
   // `act` may move the focus back into the text, where the same key press would replace the selected words.
   event.preventDefault()
   act()

@@ -110,8 +110,6 @@ function StaffPicker({ items, value, disabled, onChange }: StaffPickerProps) {
     input.current?.focus()
   }
   function press(event: KeyboardEvent) {
-    // While an input method composes text, its keys are its own.
-    if (event.nativeEvent.isComposing) return
     const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' && isOpen ? -1 : 0
     if (step !== 0) {
       event.preventDefault()
