@@ -180,4 +180,16 @@ journey('numbers that are typed while the last ones are being saved are stored w
   await press(program, '查询当前配置')
   const next = { first_response_seconds: 90, subsequent_response_seconds: 240 }
   await expect.poll(() => read(rules)).toMatchObject({ data: next })
+
+  // Whoever leaves before it is known needn't look for the button first.
+  cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: rules })
+  await threshold.fill('100')
+  await threshold.press('Tab')
+  await button(program, '查询当前配置').waitFor()
+  await page.keyboard.type('250')
+  await press(program, '顾客标签')
+  await press(program, '保存后，继续')
+  await page.getByRole('heading', { name: '顾客标签' }).waitFor()
+  const last = { first_response_seconds: 100, subsequent_response_seconds: 250 }
+  expect(await read(rules)).toMatchObject({ data: last })
 })

@@ -154,7 +154,12 @@ export function useSetting<Data, Form>(
   useGuardedEditor({
     dirty: changed || unknown,
     locked: saving && '正在保存…',
-    save: saveConversationSetting,
+    async save() {
+      if (!unknown) return saveConversationSetting()
+      // Ends the question if the last save is confirmed. Otherwise the user is told, and can save again.
+      await checkConversationSetting()
+      return false
+    },
     discard: () => loaded && adopt(loaded),
   })
 
