@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import type { WorksPage } from '#common/creation/works.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, goTo, makeTalkingVideo, openStep, press, said, toCover } from './moves.ts'
 
@@ -58,7 +59,7 @@ hurriedJourney(
 
     // A person that nobody waits for any more would replace the film: only its own step offers it.
     await openStep(program, '数字人')
-    cloud.order({ do: 'hold-jobs', kind: 'avatar', stage: 'generating' })
+    const late = cloud.order({ do: 'hold-jobs', kind: 'avatar', stage: 'generating' })
     await press(program, '重新生成')
     await said(program, '正在生成')
     await stopWaiting()
@@ -66,5 +67,29 @@ hurriedJourney(
     await goTo(program, '特效包装')
     await toCover(program).waitFor()
     expect(await page.getByText('查询本次结果').count()).toBe(0)
+
+    // It becomes the project's source in the cloud. Here the film stays, and so does the next one of the same person.
+    const persons = async () => {
+      const { items } = (await program.call('cloudRequest', { method: 'GET', path: '/v1/works' })) as WorksPage
+      return items[0]?.files.filter(({ kind }) => kind === 'avatar').length
+    }
+    late.end()
+    await expect.poll(persons, patient).toBe(2)
+    await program.restart()
+    await openStep(program, '特效包装')
+    await toCover(program).waitFor()
+    await press(program, '重新生成')
+    await expect.poll(paid).toBe(4)
+    await said(program, '生成完成，可在我的作品中查看和下载')
+    await toCover(program).waitFor()
+
+    // The user fetches it where it was ordered.
+    const { avatar } = cloud.counts.chargesByKind
+    await openStep(program, '数字人')
+    await press(program, '查询本次结果')
+    await said(program, '生成完成，可在我的作品中查看和下载')
+    await press(program, '满意，前往剪辑')
+    await button(program, '生成成片').waitFor()
+    expect(cloud.counts.chargesByKind).toMatchObject({ avatar, effects: 4 })
   },
 )

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { hasExpired } from '#common/creation/media.ts'
 import type { CreationMode } from '#common/creation/modes.ts'
-import type { CreationProject } from '#common/creation/projects.ts'
+import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
+import { settleJob } from '../requests/jobs.ts'
 import { artifact, artifactId, fullState, idOf, jobId, projectOf } from '../workflow/fixture.ts'
 import { normalizeWorkflowState } from '../workflow/normalize.ts'
 import type { ArtifactKind, WorkflowState } from '../workflow/state.ts'
@@ -31,6 +32,34 @@ test.each([true, false])(
     expect(mergeProjectIntoWorkflow(state, finished).artifacts.avatar?.id).toBe(idOf('e'))
   },
 )
+
+test('a digital human that was left takes no film out of the project until the user fetches it', () => {
+  const left = jobId('avatar')
+  const ordered = fullState({ pendingJobs: { avatar: left } })
+  const state = JSON.parse(JSON.stringify(settleJob(ordered, 'avatar', left)))
+  const made = [idOf('e'), artifactId('avatar')].map((id, at) => ({
+    role: 'source',
+    source_revision: 3 - at,
+    job_id: [left, idOf('9')][at],
+    asset: { id, kind: 'video', name: '视频原片', created_at: 2 - at },
+  }))
+  const project = projectOf({ outputs: made, source: made[0]?.asset, source_revision: 3 })
+  const merged = mergeProjectIntoWorkflow(normalizeWorkflowState(fullState({ artifacts: {} }), state), project)
+  expect(merged).toMatchObject({ title: ordered.title, sourceRevision: 3 })
+  expect(Object.values(merged.artifacts).map(({ id }) => id)).toEqual(
+    Object.values(ordered.artifacts).map(({ id }) => id),
+  )
+  expect(projectNeedsMerge(merged, project)).toBe(false)
+
+  // He does, and closes the program before it has come.
+  const fetched = mergeProjectIntoWorkflow({ ...merged, pendingJobs: { avatar: left } }, project)
+  expect(fetched).toMatchObject({ artifacts: { avatar: { id: idOf('e') } }, pendingJobs: { avatar: left } })
+  // A newer one from another computer is taken over, as ever.
+  const [first] = made
+  const newer = { ...first, job_id: idOf('8'), asset: { ...first?.asset, id: idOf('7') } } as ProjectOutput
+  const elsewhere = { ...project, outputs: [newer, ...made], source: newer.asset, source_revision: 4 }
+  expect(mergeProjectIntoWorkflow(merged, elsewhere).artifacts.avatar?.id).toBe(idOf('7'))
+})
 
 const clip = (start: string) => ({ id: idOf(start), kind: 'video', name: start, created_at: 1 })
 

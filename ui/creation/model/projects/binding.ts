@@ -54,6 +54,21 @@ export function titleSourceText(project: CreationProject): string {
   return candidates.map(textOf).find(text => text !== '') ?? ''
 }
 
+/**
+ * The project with the digital human that its workflow goes on with. The cloud makes every new one the project's source,
+ * even if the user has stopped waiting for it: taken over unasked, it would put away the film of the earlier one.
+ */
+export function withFollowedSource(
+  { artifacts, pendingJobs, leftAvatars }: WorkflowState,
+  project: CreationProject,
+): CreationProject {
+  const outputOf = (id?: string) => project.outputs.find(({ role, asset }) => role === 'source' && asset.id === id)
+  const job = outputOf(project.source?.id)?.job_id
+  const followed = outputOf(artifacts.avatar?.id)
+  const isLeft = job && job !== pendingJobs.avatar && leftAvatars?.includes(job)
+  return followed && isLeft ? { ...project, source: followed.asset } : project
+}
+
 /** The artifact kind of the project's source in the workflow. */
 const boundKind = ({ mode }: CreationProject): ArtifactKind => (mode === 'digital' ? 'avatar' : 'source')
 
@@ -111,11 +126,12 @@ const isNewHere = (state: WorkflowState, { mode, source }: CreationProject) =>
 export const projectNeedsMerge = (state: WorkflowState, project: CreationProject) =>
   state.projectId !== project.id ||
   state.sourceRevision !== project.source_revision ||
-  holdsOtherSource(state, project) ||
+  holdsOtherSource(state, withFollowedSource(state, project)) ||
   state.sourceMuted !== projectSourceMuted(project)
 
 /** Merges a project into the workflow. Results of another source are put away, and come back with that source. */
-export function mergeProjectIntoWorkflow(stored: WorkflowState, project: CreationProject): WorkflowState {
+export function mergeProjectIntoWorkflow(stored: WorkflowState, found: CreationProject): WorkflowState {
+  const project = withFollowedSource(stored, found)
   const { id: projectId, mode: creationMode, source_revision: sourceRevision } = project
   const isMuted = projectSourceMuted(project)
   const state = separateSounds(stored, isMuted)

@@ -222,7 +222,7 @@ export function settleJob(
   if (state.pendingJobs[kind] !== jobId) return state
   const { [kind]: _, ...pendingJobs } = state.pendingJobs
   const ended = withOrderError({ ...state, pendingJobs }, kind, result ? undefined : message)
-  if (!result) return ended
+  if (!result) return kind === 'avatar' ? { ...ended, leftAvatars: [...(state.leftAvatars ?? []), jobId] } : ended
   if (kind === 'outfit') return applyOutfitResult(ended, result)
 
   const withResult = (next: WorkflowState): WorkflowState => ({

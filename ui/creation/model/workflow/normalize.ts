@@ -125,6 +125,7 @@ export function normalizeWorkflowState(base: WorkflowState, stored: unknown): Wo
     coverImageAssets: sanitizeCoverImageAssets(stored.coverImageAssets),
     coverSource: hasFramedCover ? normalizeCoverSource(stored.coverSource) : automaticCoverSource(),
     coverInputSchema: parseStoredCoverSchema(stored.coverInputSchema),
+    leftAvatars: Array.isArray(stored.leftAvatars) ? stored.leftAvatars : undefined,
     unsought: Array.isArray(stored.unsought) ? stored.unsought : undefined,
     otherVideos: otherVideosOf(base, stored.otherVideos),
   }

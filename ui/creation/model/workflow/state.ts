@@ -191,6 +191,11 @@ export type WorkflowState = CopyOrigin & {
   sourceMuted: boolean
   artifacts: Artifacts
   pendingJobs: PendingJobs
+  /**
+   * The jobs of digital humans that the workflow has stopped waiting for. Their results come at the user's press only
+   * (`withFollowedSource`).
+   */
+  leftAvatars?: readonly string[]
   /** The error of a step's last order, until the next one. That of the effects is `effectsError`. */
   orderErrors?: Readonly<Partial<Record<GenerationKind, string>>>
   /**

@@ -2,7 +2,7 @@ import type { DovrelDesktop } from '#common/bridge/index.ts'
 import { isRecord } from '#common/checks.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { createStore } from '#ui/kit/store.ts'
-import { mergeProjectIntoWorkflow, projectNeedsMerge } from '../../model/projects/binding.ts'
+import { mergeProjectIntoWorkflow, projectNeedsMerge, withFollowedSource } from '../../model/projects/binding.ts'
 import { createMediaKeeper } from '../../model/projects/digital.ts'
 import { type KeyValueStore, storageKeys, withoutDataUrls, workflowBrowserKey } from '../../model/projects/storage.ts'
 import { clearDownstream, commitWorkflow } from '../../model/workflow/changes.ts'
@@ -160,7 +160,7 @@ export function createWorkflowStore(needs: WorkflowNeeds) {
     return {
       recovery: createOutputRecovery({
         cloud: needs.cloud,
-        read: () => ({ state: read(), project }),
+        read: () => ({ state: read(), project: project && withFollowedSource(read(), project) }),
         refreshProject: needs.refreshProject,
         update: change => operations.update(change),
       }),
