@@ -232,6 +232,27 @@ hurriedJourney(
     await program.page.getByRole('button', { name: '门店.mp4' }).waitFor()
     await button(program, '重新生成').waitFor()
     expect(cloud.counts.chargesByKind).toEqual({ effects: 2, cover: 1 })
+
+    // One that fails while another project is open is told there, and not again when its own is opened.
+    await choose('货架.mp4', 'red')
+    cloud.order({ do: 'fail-job', kind: 'effects' })
+    const doomed = cloud.order({ do: 'hold-jobs', kind: 'effects', stage: 'generating' })
+    await press(program, '生成视频')
+    await said(program, '正在生成…')
+    await openStep(program, '文案确认')
+    doomed.end()
+    const notice = program.page.getByText('走心视频未完成', { exact: true })
+    await notice.waitFor()
+    await said(program, '生成失败，请重试')
+    const look = cloud.order({ do: 'delay', method: 'GET', path: '/v1/jobs/<id>' })
+    await goTo(program, '走心视频')
+    await goTo(program, '发布')
+    await said(program, '走心视频正在准备，完成后即可制作封面。')
+    await look.met
+    await notice.waitFor({ state: 'detached' })
+    look.end()
+    await program.page.getByText('走心视频正在准备').waitFor({ state: 'hidden' })
+    expect(await notice.count()).toBe(0)
   },
 )
 

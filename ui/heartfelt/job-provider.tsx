@@ -8,10 +8,17 @@ import { useWorkflowStore } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { PROJECTS } from '#ui/kit/session/before-update-saves.ts'
 import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
+import { useSession } from '#ui/kit/session/session-context.ts'
 import { useAccountWork } from '#ui/kit/session/use-account-work.ts'
 import { usePicked } from '#ui/kit/store.ts'
 import { createHeartfeltJob, type HeartfeltJob } from './make/job.ts'
+import { createLeftJobs } from './make/left-jobs.ts'
 import { useHeldHeartfeltDraft } from './use-heartfelt-draft.ts'
+
+const sayFailed = (reason: string) => void toast.error('走心视频未完成', { description: reason })
+
+/** Module-level, because another project remounts the page. */
+const leftJobs = createLeftJobs({ job: cloudApi.job, sayFailed })
 
 const JobContext = createContext<HeartfeltJob | null>(null)
 
@@ -22,12 +29,16 @@ export function useHeartfeltJob(): HeartfeltJob {
   return job
 }
 
-/** Follows the job of the open heartfelt project on every screen. It is remounted for every project. */
+/**
+ * Follows the job of the open heartfelt project on every screen. Another project remounts it, and leaves a running job
+ * to `leftJobs`.
+ */
 export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
   const draft = useHeldHeartfeltDraft()
   const { store, operations } = useWorkspaceStore()
   const { update } = useWorkflowStore().operations
   const { isStill } = useAccountWork(draft.projectId)
+  const { hasEnded } = useSession()
   const router = useRouter()
   const [job] = useState(
     () =>
@@ -39,9 +50,9 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
         updateWorkflow: update,
         isStill,
         sayDone: sentence => void toast.success(sentence),
-        sayFailed(reason) {
-          const isTold = router.state.location.pathname === '/heartfelt-make'
-          if (!isTold) toast.error('走心视频未完成', { description: reason })
+        sayFailed(reason, jobId = '') {
+          const isTold = router.state.location.pathname === '/heartfelt-make' || leftJobs.hasTold(jobId)
+          if (!isTold) sayFailed(reason)
         },
         uuid: () => crypto.randomUUID(),
       }),
@@ -51,7 +62,9 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
     return intent?.terminal ? undefined : intent?.jobId
   })
   useEffect(() => {
-    if (job && open) job.follow()
+    if (!job || !open) return
+    leftJobs.handOver(open)
+    job.follow()
   }, [job, open])
   useEffect(() => {
     if (!job) return
@@ -67,8 +80,9 @@ export function HeartfeltJobProvider({ children }: { children: ReactNode }) {
     return () => {
       stop()
       stopAsking()
-      job.close()
+      const left = job.close()
+      if (left) void leftJobs.follow(left, hasEnded)
     }
-  }, [job])
+  }, [job, hasEnded])
   return <JobContext value={job || null}>{children}</JobContext>
 }

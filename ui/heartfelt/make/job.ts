@@ -47,8 +47,8 @@ type HeartfeltJobNeeds = {
   /** Whether the same account and project are still open. */
   isStill(): boolean
   sayDone(sentence: string): void
-  /** Tells a user who is on another screen why there is no video. */
-  sayFailed(reason: string): void
+  /** Tells a user who is on another screen why there is no video. Without `jobId` its order was refused. */
+  sayFailed(reason: string, jobId?: string): void
   uuid(): string
   now?(): number
 }
@@ -109,10 +109,10 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
 
   const endIntent = () => draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, terminal: true } } : old))
 
-  function settle(error = '') {
+  function settle(error = '', jobId?: string) {
     followed = undefined
     store.set({ status: '', percent: undefined, error })
-    if (error) sayFailed(error)
+    if (error) sayFailed(error, jobId)
   }
 
   function finish(job: GenerationJob, media: MediaLink) {
@@ -159,7 +159,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       status: heard((status: string) => store.set({ status })),
       complete: heard(finish),
       failed: heard((message: string) => {
-        settle(message)
+        settle(message, intent.jobId)
         endIntent()
       }),
     }
@@ -265,10 +265,15 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       bind(intent.key, job.id)
       follow()
     },
-    /** The project is closed. Its job goes on in the cloud, and is followed again when the project is reopened. */
-    close() {
+    /**
+     * The project is closed. Returns the id of a job that goes on in the cloud; it is followed again when the project is
+     * reopened.
+     */
+    close(): string | undefined {
+      const left = followed?.id
       followed?.stop()
       followed = undefined
+      return left
     },
   }
 }
