@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { defaultStaffData, type StaffData } from '#common/staff/records.ts'
 import { newFollowupStep, type SilenceFollowup } from '#common/staff/skills.ts'
+import { toastStore } from '#ui/kit/notices/toasts.ts'
 import { TEMPLATE_PRESETS } from '../wizard/templates/tables.ts'
-import { blankIn, unfinishedIn } from './blanks.ts'
+import { blankIn, tellUnfinished, unfinishedIn } from './blanks.ts'
 
 test.each([
   ['您好，这里是〔律所名称〕。〔城市〕也有分所。', '〔律所名称〕'],
@@ -54,3 +55,13 @@ test.each<[what: string, data: Partial<StaffData>, missing: string[]]>([
 ])('settings with %s', (_, data, missing) =>
   expect(unfinishedIn({ ...defaultStaffData(), ...data }).map(({ text }) => text)).toEqual(missing),
 )
+
+test('what was filled in is no longer named as missing', () => {
+  const told = (data: Partial<StaffData>) => {
+    tellUnfinished({ ...defaultStaffData(), ...data })
+    return toastStore.read().map(({ text }) => text)
+  }
+  expect(told({ hours: 'weekly', silent_followup: true })).toEqual([hours, message])
+  expect(told({ silent_followup: true })).toEqual([message])
+  expect(told({})).toEqual([])
+})

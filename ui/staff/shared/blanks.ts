@@ -1,6 +1,6 @@
 import type { StaffData, StaffPeriod } from '#common/staff/records.ts'
 import type { SilenceStep, SilenceTarget } from '#common/staff/skills.ts'
-import { toast } from '#ui/kit/notices/toasts.ts'
+import { dismissToast, toast } from '#ui/kit/notices/toasts.ts'
 
 /**
  * Finds the first placeholder of a template, such as 〔律所名称〕, that the merchant hasn't filled in. Official documents
@@ -48,10 +48,17 @@ export function unfinishedIn(data: StaffData): Unfinished[] {
   return checks.flatMap(([isFinished, missing]) => (isFinished ? [] : missing))
 }
 
-/** Tells the user what is missing before the staff member can answer customers by these settings, and returns it. */
+/** The toasts about what was missing the last time. */
+let told: readonly string[] = []
+
+/**
+ * Tells the user what is missing before the staff member can answer customers by these settings, and returns it. What he
+ * has filled in since the last time is no longer named, not even beside "已保存".
+ */
 export function tellUnfinished(data: StaffData): Unfinished[] {
   const missing = unfinishedIn(data)
-  for (const { text } of missing) toast.warning(text)
+  for (const id of told) dismissToast(id)
+  told = missing.map(({ text }) => toast.warning(text))
   return missing
 }
 
