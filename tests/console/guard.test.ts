@@ -19,6 +19,8 @@ journey('nobody leaves an unsaved form without being asked', patient, async ({ p
   await page.keyboard.press('Enter')
   const phrase = page.getByRole('cell', { name: '微信支付', exact: true })
   await phrase.waitFor()
+  // The next phrase needs no mouse.
+  await expect.poll(() => page.locator(':focus').getAttribute('aria-label')).toBe('添加一条固定短语')
   const question = page.getByRole('dialog', { name: '有未保存的更改' })
   const answer = (name: string) => question.getByRole('button', { name }).click()
 

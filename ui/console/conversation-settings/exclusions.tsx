@@ -1,7 +1,7 @@
 import { Check, Plus, Trash2, X } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { toast } from '#ui/kit/notices/toasts.ts'
-import { Button, Checkbox, ConfirmDialog, Input, onEnter, onLeave } from '#ui/kit/parts/index.ts'
+import { Button, Checkbox, ConfirmDialog, catchFocus, Input, onEnter, onLeave } from '#ui/kit/parts/index.ts'
 import { KeywordImport } from '../shared/keywords.tsx'
 import { withPhrases } from './use-setting.ts'
 
@@ -42,6 +42,7 @@ type PhrasesProps = { list: readonly string[]; disabled: boolean; onChange(list:
 
 export function Phrases({ list, disabled, onChange }: PhrasesProps) {
   const [adding, setAdding] = useState<string | null>(null)
+  const opener = useRef<HTMLButtonElement>(null)
   const [importing, setImporting] = useState(false)
   const [scrolled, setScrolled] = useState(0)
   // The list may have become shorter since it was scrolled.
@@ -59,7 +60,12 @@ export function Phrases({ list, disabled, onChange }: PhrasesProps) {
       return false
     }
   }
-  const add = () => adding?.trim() && addPhrases([adding]) && setAdding(null)
+  function close() {
+    setAdding(null)
+    // The next Enter opens the row for another phrase.
+    catchFocus(opener.current)
+  }
+  const add = () => adding?.trim() && addPhrases([adding]) && close()
 
   return (
     <div className="stack phrases">
@@ -112,18 +118,24 @@ export function Phrases({ list, disabled, onChange }: PhrasesProps) {
             placeholder="请输入固定短语，回车确认"
             value={adding}
             onChange={event => setAdding(event.target.value)}
-            onKeyDown={event => (event.key === 'Escape' ? setAdding(null) : onEnter(add)(event))}
+            onKeyDown={event => (event.key === 'Escape' ? close() : onEnter(add)(event))}
           />
           <Button variant="secondary" size="icon" aria-label="确认添加" disabled={!adding.trim()} onClick={add}>
             <Check className="icon" />
           </Button>
-          <Button variant="ghost" size="icon" aria-label="取消添加" onClick={() => setAdding(null)}>
+          <Button variant="ghost" size="icon" aria-label="取消添加" onClick={close}>
             <X className="icon" />
           </Button>
         </div>
       )}
       <div className="beside">
-        <Button variant="outline" size="sm" aria-label="添加一条固定短语" onClick={() => setAdding(adding ?? '')}>
+        <Button
+          ref={opener}
+          variant="outline"
+          size="sm"
+          aria-label="添加一条固定短语"
+          onClick={() => setAdding(adding ?? '')}
+        >
           <Plus className="icon" />
           添加一条
         </Button>
