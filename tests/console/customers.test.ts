@@ -144,6 +144,7 @@ journey('a customer is changed where it stands, and never over a colleague', pat
   await panel.getByRole('button', { name: '到店自取' }).click()
   await page.getByRole('menuitem', { name: '清除' }).click()
   await expect.poll(() => unset.count()).toBe(1)
+  expect(await unset.evaluate(button => button === document.activeElement)).toBe(true)
   await panel.getByRole('button', { name: '少糖、茶味' }).click()
   for (const taste of ['少糖', '茶味']) await page.getByRole('menuitemcheckbox', { name: taste }).click()
   await page.keyboard.press('Escape')

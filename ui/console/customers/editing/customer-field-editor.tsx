@@ -145,7 +145,8 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
       return (
         <Row key={key} label={definition.name}>
           <Menu>
-            <MenuTrigger className="field-value" title="点击编辑" disabled={locked}>
+            {/* Not disabled while a choice is being saved: it keeps the focus. */}
+            <MenuTrigger className="field-value" title="点击编辑" disabled={unclear}>
               {wordsOf(value) || <span className="quiet">点击选择</span>}
             </MenuTrigger>
             <MenuContent align="start">
