@@ -37,6 +37,7 @@ export const MenuContent = ({ className, ...rest }: ComponentProps<typeof Radix.
   <Radix.Portal>
     <Radix.Content
       sideOffset={4}
+      collisionPadding={8}
       {...rest}
       {...useStaysOpen(rest.onPointerDownOutside)}
       onCloseAutoFocus={keepNewFocus(rest.onCloseAutoFocus)}
