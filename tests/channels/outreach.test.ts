@@ -23,7 +23,12 @@ journey(
     await press(program, '请选择标签')
     await page.getByRole('dialog').getByRole('checkbox').first().check()
     await page.keyboard.press('Escape')
+    const counting = cloud.order({ do: 'delay', method: 'POST', path: `${API}/outreach/estimate` })
     await press(program, '更新预计人数')
+    await counting.met
+    // Nothing is being sent: the button doesn't say "保存中...".
+    expect(await button(program, '保存').isDisabled()).toBe(true)
+    counting.end()
     const count = page.locator('.counts dd').last()
     await expect.poll(() => count.textContent()).toMatch(/^\d+$/)
     const sendable = Number(await count.textContent())

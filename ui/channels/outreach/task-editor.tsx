@@ -1,5 +1,5 @@
 import { ArrowLeft, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import {
   type MassAudience,
   massLimits,
@@ -16,6 +16,7 @@ import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   ConfirmDialog,
+  catchFocus,
   Field,
   Input,
   Menu,
@@ -57,12 +58,15 @@ export function TaskEditor(props: TaskEditorProps) {
   const { navigate } = useEditorGuard()
   const [form, setForm] = useState(start)
   const [estimate, setEstimate] = useState<OutreachEstimate | null>(null)
+  const [counting, setCounting] = useState(false)
+  const counter = useRef<HTMLButtonElement>(null)
   /** Files are waiting or uploading. */
   const [uploading, setUploading] = useState(false)
   const { name, audience, text, media } = form
   const { busy, unclear } = writes
   const sending = useQuestion()
   const shown = useShown()
+  const saving = busy && !counting
   const locked = busy || unclear
   const change = (part: Partial<TaskForm>) => setForm(current => ({ ...current, ...part }))
   function changeAudience(part: Partial<MassAudience>) {
@@ -91,12 +95,15 @@ export function TaskEditor(props: TaskEditorProps) {
     if (stored) onClose()
     return stored !== null
   }
-  function count() {
+  async function count() {
     const trouble = accountTrouble(audience.channel_ids, accounts)
     if (trouble) return toast.error(trouble)
-    return writes.alone(() =>
+    setCounting(true)
+    await writes.alone(() =>
       customerRequest('POST', '/outreach/estimate', sentAudience(audience)).then(setEstimate, toastFailure),
     )
+    setCounting(false)
+    catchFocus(counter.current)
   }
   useUnsavedTexts(!deepEqual(form, start), form, start)
   useGuardedEditor({
@@ -120,8 +127,8 @@ export function TaskEditor(props: TaskEditorProps) {
         actions={
           <>
             {uploading && <UnsavedFile kind="media" />}
-            <Button busy={busy} disabled={uploading} onClick={() => void save()}>
-              {busy ? '保存中...' : unclear ? '查询原保存请求' : '保存'}
+            <Button busy={saving} disabled={uploading || counting} onClick={() => void save()}>
+              {saving ? '保存中...' : unclear ? '查询原保存请求' : '保存'}
             </Button>
           </>
         }
@@ -159,7 +166,14 @@ export function TaskEditor(props: TaskEditorProps) {
                   <dt>可发送数量</dt>
                   <dd>{estimate?.sendable_count ?? '-'}</dd>
                 </dl>
-                <Button variant="outline" size="sm" className="start" onClick={() => void count()}>
+                <Button
+                  ref={counter}
+                  busy={counting}
+                  variant="outline"
+                  size="sm"
+                  className="start"
+                  onClick={() => void count()}
+                >
                   更新预计人数
                 </Button>
               </section>
