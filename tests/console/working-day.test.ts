@@ -55,7 +55,9 @@ journey('a new customer is answered, served, found again and counted', patient, 
   await page.getByLabel('编辑手机号').fill(PHONE)
   await page.keyboard.press('Enter')
   const known = page.getByRole('complementary', { name: '顾客信息' })
-  await known.getByText(PHONE).waitFor()
+  // Its row stays from the typed text to the saved one, and with it the focus.
+  const phone = known.getByRole('button', { name: PHONE })
+  await expect.poll(() => phone.evaluate(row => row === document.activeElement)).toBe(true)
   await press(program, '添加标签')
   await page.getByLabel('搜索顾客标签').fill('待回电')
   await page.getByRole('group', { name: '跟进' }).getByRole('button', { name: '待回电' }).click()

@@ -62,14 +62,18 @@ const fieldChange = (
 
 function Editor({ definitions, showAll = false, allowAdd = true, ...props }: CustomerFieldEditorProps) {
   const { customer } = props
+  /** Fields without a value that the user has added. */
   const [added, setAdded] = useState<string[]>([])
   const [editing, setEditing] = useState<Editing | null>(null)
   const chosen = useRef<CustomerFieldDefinition>(null)
   const { locked, unclear, busy, ...write } = useCustomerWrite(props, 'fields', { rule: 'with conflict' })
 
   const known = visibleTo(customer, definitions)
+  // Not as soon as a value is saved: the customer here may be the old one for another moment, and the row would flicker.
+  const filled = known.filter(definition => filledIn(customer, definition)).map(keyOf)
+  if (added.some(key => filled.includes(key))) setAdded(added.filter(key => !filled.includes(key)))
   const isShown = (definition: CustomerFieldDefinition) =>
-    showAll || filledIn(customer, definition) || added.includes(keyOf(definition)) || editing?.key === keyOf(definition)
+    showAll || [...filled, ...added, editing?.key].includes(keyOf(definition))
   // The value may yet be stored while it is being saved.
   const isGone = editing !== null && !busy && !known.some(definition => keyOf(definition) === editing.key)
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when a colleague has deleted or hidden the field
@@ -92,7 +96,6 @@ function Editor({ definitions, showAll = false, allowAdd = true, ...props }: Cus
   async function save(change: Change<Fields>, base?: Customer) {
     if (locked || !(await write.save(change, base))) return
     setEditing(null)
-    setAdded(keys => keys.filter(each => each !== change.part))
   }
   function commit() {
     const definition = definitions.find(each => keyOf(each) === editing?.key)
