@@ -86,7 +86,12 @@ export function ReportsPage() {
         }
         title={detail ? '数据报表 / 详细报告' : '数据报表'}
         actions={
-          <Button variant="outline" disabled={!report.data || report.isFetching || exporting} onClick={save}>
+          <Button
+            variant="outline"
+            busy={exporting}
+            disabled={!exporting && (!report.data || report.isFetching)}
+            onClick={save}
+          >
             {exporting ? '导出中…' : '数据导出'}
           </Button>
         }
