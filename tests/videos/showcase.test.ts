@@ -16,6 +16,8 @@ hurriedJourney(
     await press(program, '下一步：AI导演')
     const voice = page.getByLabel('镜头 1 声音方式')
     await voice.waitFor()
+    // The dialog that showed the planning came with the screen, and hands the focus to it.
+    await page.locator('h1:focus').waitFor()
     expect(await voice.locator('option:enabled').allInnerTexts()).toEqual(['无口播'])
 
     // A stored script may have speech from when it could still be chosen.

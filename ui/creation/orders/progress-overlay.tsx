@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { isRecord } from '#common/checks.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { Button, DialogFooter, Failure } from '#ui/kit/parts/index.ts'
-import { useReturnFocus } from '#ui/kit/parts/over/return-focus.ts'
+import { returnFocus } from '#ui/kit/parts/over/return-focus.ts'
 import {
   effectStatusText,
   effectSteps,
@@ -70,7 +70,7 @@ type OverlayProps = {
  * that it doesn't flicker.
  */
 export function ProgressOverlay({ shown, onLeave }: OverlayProps) {
-  const focus = useReturnFocus(undefined, undefined)
+  const focus = returnFocus(undefined, undefined)
   return (
     <Dialog.Root open>
       <Dialog.Portal>

@@ -49,3 +49,14 @@ test('what stands in a field when the window closes is saved, and a user who sta
   await page.keyboard.type('！')
   expect(await page.getByLabel('关键词').inputValue()).toBe('退款！')
 })
+
+test('after a question and the dialog that it led to, the focus is back where both began', async () => {
+  await press('重新生成')
+  await press('仍然生成')
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+  // The question gives the focus back only now, while the dialog is open.
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve)))
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('重新生成')
+})

@@ -3,13 +3,13 @@ import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { Button } from '../buttons.tsx'
 import { classes } from '../classes.ts'
 import { Failure } from '../faces.tsx'
-import { useReturnFocus } from './return-focus.ts'
+import { returnFocus } from './return-focus.ts'
 
 export const AlertDialog = Radix.Root
 export const AlertDialogTrigger = Radix.Trigger
 
 export function AlertDialogContent({ className, ...rest }: ComponentProps<typeof Radix.Content>) {
-  const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
+  const focus = returnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
   return (
     <Radix.Portal>
       <Radix.Overlay className="shade asking">

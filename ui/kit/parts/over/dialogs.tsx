@@ -15,7 +15,7 @@ import {
 import { askAtEnd } from '../../session/question-at-end.ts'
 import { useLatest } from '../../use-latest.ts'
 import { classes } from '../classes.ts'
-import { useReturnFocus } from './return-focus.ts'
+import { returnFocus } from './return-focus.ts'
 
 const Forms = createContext<Set<string> | null>(null)
 
@@ -121,7 +121,7 @@ type Look = { look: string; place?: string }
  */
 function Panel({ look, place, closeLabel = '关闭弹窗', closeDisabled, ...props }: PanelProps & Look): ReactNode {
   const { overlayClassName, className, style, children, holdsWork, unsaved, ...rest } = props
-  const focus = useReturnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
+  const focus = returnFocus(rest.onOpenAutoFocus, rest.onCloseAutoFocus)
   const { shade, isOwn } = useOwnPresses()
   const { Forms, forms, onInput, ...work } = usePanelWork()
   const isHeld = () => holdsWork ?? work.isHeld()

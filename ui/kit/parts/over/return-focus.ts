@@ -1,38 +1,50 @@
-import { type FocusEvent, useRef } from 'react'
+import type { FocusEvent } from 'react'
 
 type Handler = ((event: Event) => void) | undefined
 
-/** A menu's entry is gone by the time its dialog closes: the menu's button gets the focus instead. */
+/**
+ * A menu's entry is gone by the time its dialog closes: the menu's button gets the focus instead. The body has the focus
+ * when nothing else has it.
+ */
 function lasting(element: Element | null): Element | null {
+  if (element === document.body) return null
   const button = element?.closest('[role="menu"]')?.getAttribute('aria-labelledby')
   return button ? document.getElementById(button) : element
+}
+
+/** The element that had the focus before each dialog opened. */
+const openers = new WeakMap<EventTarget, Element | null>()
+
+/** A question is gone as soon as the dialog is there that it leads to, which then returns the focus in its place. */
+function handOn(opener: Element): void {
+  const dialog = document.activeElement?.closest('[role="dialog"], [role="alertdialog"]')
+  if (dialog && !dialog.contains(opener) && !openers.get(dialog)?.isConnected) openers.set(dialog, opener)
 }
 
 /**
  * Radix returns the focus only to a dialog's own trigger. A dialog that is opened by state has none: the element that
  * had the focus before gets it back, without scrolling the page.
  */
-export function useReturnFocus(onOpen: Handler, onClose: Handler) {
-  const before = useRef<Element | null>(null)
-  return {
-    onOpenAutoFocus(event: Event) {
-      before.current = lasting(document.activeElement)
-      onOpen?.(event)
-    },
-    /** A control with `autoFocus` takes the focus first, and Radix then skips `onOpenAutoFocus`. */
-    onFocus({ relatedTarget }: FocusEvent) {
-      before.current ??= lasting(relatedTarget)
-    },
-    onCloseAutoFocus(event: Event) {
-      onClose?.(event)
-      const target = before.current
-      before.current = null
-      if (event.defaultPrevented || !(target instanceof HTMLElement) || !target.isConnected) return
-      event.preventDefault()
-      target.focus({ preventScroll: true })
-    },
-  }
-}
+export const returnFocus = (onOpen: Handler, onClose: Handler) => ({
+  onOpenAutoFocus(event: Event) {
+    if (event.target) openers.set(event.target, lasting(document.activeElement))
+    onOpen?.(event)
+  },
+  /** A control with `autoFocus` takes the focus first, and Radix then skips `onOpenAutoFocus`. */
+  onFocus({ relatedTarget, currentTarget }: FocusEvent) {
+    if (!openers.has(currentTarget)) openers.set(currentTarget, lasting(relatedTarget))
+  },
+  onCloseAutoFocus(event: Event) {
+    onClose?.(event)
+    if (event.defaultPrevented) return
+    const opener = event.target && openers.get(event.target)
+    // A dialog that came with its screen has no opener: the screen begins with its heading, as others do.
+    if (!(opener instanceof HTMLElement) || !opener.isConnected) return catchFocus(document.querySelector('main h1'))
+    event.preventDefault()
+    opener.focus({ preventScroll: true })
+    handOn(opener)
+  },
+})
 
 /**
  * For `onCloseAutoFocus` of a menu or a small panel. Its button gets the focus only if no other element has it by then:
@@ -46,7 +58,10 @@ export const keepNewFocus = (onClose: Handler) => (event: Event) => {
 /** Moves the focus to `place` if the element that had it is gone, such as a closed dialog. */
 export function catchFocus(place: Element | null): void {
   requestAnimationFrame(() => {
-    if (document.activeElement === document.body && place instanceof HTMLElement) place.focus({ preventScroll: true })
+    if (document.activeElement !== document.body || !(place instanceof HTMLElement)) return
+    // A heading can have the focus only with this.
+    if (place.tabIndex < 0) place.tabIndex = -1
+    place.focus({ preventScroll: true })
   })
 }
 

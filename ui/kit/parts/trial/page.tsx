@@ -5,6 +5,7 @@ import '#ui/kit/look/base.css'
 import '#ui/kit/look/shapes.css'
 import {
   Button,
+  ConfirmDialog,
   Dialog,
   DialogClose,
   DialogContent,
@@ -59,6 +60,30 @@ function Line() {
   return <EditableScriptCell label="台词" value={line} onChange={setLine} />
 }
 
+/** A question that leads to a dialog, both opened by state. */
+function Ordering() {
+  const [step, setStep] = useState<'asking' | 'making'>()
+  return (
+    <>
+      <Button onClick={() => setStep('asking')}>重新生成</Button>
+      <ConfirmDialog
+        open={step === 'asking'}
+        title="重新生成？"
+        confirmLabel="仍然生成"
+        onCancel={() => setStep(undefined)}
+        onConfirm={() => setStep('making')}
+      />
+      {step === 'making' && (
+        <Dialog open onOpenChange={() => setStep(undefined)}>
+          <DialogContent aria-describedby={undefined}>
+            <DialogTitle>正在生成</DialogTitle>
+          </DialogContent>
+        </Dialog>
+      )}
+    </>
+  )
+}
+
 const root = document.getElementById('root')
 if (root)
   createRoot(root).render(
@@ -72,5 +97,6 @@ if (root)
       <Panel name="规则">
         <Keywords />
       </Panel>
+      <Ordering />
     </main>,
   )
