@@ -96,6 +96,7 @@ hurriedJourney('a video is packaged by the defaults, by a template, and with a c
   expect(await button(program, '更换 BGM').count()).toBe(0)
 
   await press(program, '移除选择')
+  await page.locator('#effects-tab-panel:focus').waitFor()
   await openTab(program, '风格包装')
   await press(program, '选择积木风格')
   await openTab(program, '手动画中画')

@@ -1,7 +1,7 @@
 import { ChevronRight, ImageOff, Info } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { cloudApi } from '#ui/creation/cloud/cloud-api.ts'
-import { Button, Checkbox } from '#ui/kit/parts/index.ts'
+import { Button, Checkbox, catchFocus } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import './effect-choice.css'
 
@@ -43,12 +43,16 @@ type EffectChoiceCardProps = {
   note?: string
 }
 
+/** A choice and its tiles replace each other, with the button that was pressed: the keyboard stays in their panel. */
+const useFocusInPanel = () => useEffect(() => () => catchFocus(document.getElementById('effects-tab-panel')), [])
+
 const coverHeadings: Record<string, string> = { 手动画中画: '当前素材', 背景音乐: '当前音乐' }
 
 /** The current choice for an effect, with its switch and its buttons. */
 export function EffectChoiceCard(props: EffectChoiceCardProps) {
   const { title, name, description, cover, enabled, disabled = false, onToggle, onChoose, onRemove, children } = props
   const { chooseLabel = '更换模板', note = '封面为模板效果示意，生成后更新右侧成片。' } = props
+  useFocusInPanel()
   return (
     <section className="effect-choice" data-wide={props.wide} aria-label={`${title}当前选择`}>
       <figure>
@@ -101,23 +105,26 @@ type EffectSectionProps = {
 }
 
 /** A few featured choices, shown while nothing is chosen for an effect. */
-export const EffectSection = ({ title, description, onMore, children, disabled = false }: EffectSectionProps) => (
-  <section className="stack effect-section" aria-label={`${title}精选`}>
-    <header className="beside">
-      <div>
-        <h2>{title}</h2>
-        <p className="quiet">{description}</p>
-      </div>
-      {onMore && (
-        <Button className="push" variant="ghost" size="sm" disabled={disabled} onClick={onMore}>
-          查看全部
-          <ChevronRight className="icon" />
-        </Button>
-      )}
-    </header>
-    <div className="effect-tiles">{children}</div>
-  </section>
-)
+export function EffectSection({ title, description, onMore, children, disabled = false }: EffectSectionProps) {
+  useFocusInPanel()
+  return (
+    <section className="stack effect-section" aria-label={`${title}精选`}>
+      <header className="beside">
+        <div>
+          <h2>{title}</h2>
+          <p className="quiet">{description}</p>
+        </div>
+        {onMore && (
+          <Button className="push" variant="ghost" size="sm" disabled={disabled} onClick={onMore}>
+            查看全部
+            <ChevronRight className="icon" />
+          </Button>
+        )}
+      </header>
+      <div className="effect-tiles">{children}</div>
+    </section>
+  )
+}
 
 /** The placeholder for a missing picture. */
 export const PreviewUnavailable = ({ text = '所选模板封面暂不可用' }: { text?: string }) => (

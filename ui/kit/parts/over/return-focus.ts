@@ -59,7 +59,7 @@ export const keepNewFocus = (onClose: Handler) => (event: Event) => {
 export function catchFocus(place: Element | null): void {
   requestAnimationFrame(() => {
     if (document.activeElement !== document.body || !(place instanceof HTMLElement)) return
-    // A heading can have the focus only with this.
+    // Without it a heading or a panel can't have the focus.
     if (place.tabIndex < 0) place.tabIndex = -1
     place.focus({ preventScroll: true })
   })
