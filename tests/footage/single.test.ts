@@ -68,6 +68,7 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await page.waitForURL(/effects/)
   await goTo(program, '实拍剪辑')
   await openTab(program, '单条剪辑')
+  await page.getByRole('tab', { name: '单条剪辑' }).and(page.locator(':focus')).waitFor()
   expect(await page.getByRole('switch', { name: '保留原片声音' }).isChecked()).toBe(false)
   await press(program, '确认视频，前往特效包装')
   await toCover(program).click()

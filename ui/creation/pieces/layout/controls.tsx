@@ -1,8 +1,9 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import {
   Checkbox,
   Choices,
   ConfirmDialog,
+  catchFocus,
   DialogHeader,
   DialogTitle,
   Segments,
@@ -83,17 +84,21 @@ export type EditMode = (typeof editModes)[number][0]
 type EditModeTabsProps = { value: EditMode; onChange(value: EditMode): void; disabled?: boolean }
 
 /** Tabs between the two editors of filmed videos. Each editor is a screen, so there is no panel for `aria-controls`. */
-export const EditModeTabs = ({ value, onChange, disabled = false }: EditModeTabsProps) => (
-  <Tabs value={value} onValueChange={next => onChange(next === 'remix' ? 'remix' : 'single')}>
-    <TabList aria-label="剪辑方式">
-      {editModes.map(([mode, name]) => (
-        <Tab key={mode} value={mode} disabled={disabled} aria-controls={undefined}>
-          {name}
-        </Tab>
-      ))}
-    </TabList>
-  </Tabs>
-)
+export function EditModeTabs({ value, onChange, disabled = false }: EditModeTabsProps) {
+  // The next editor has tabs of its own, where the keyboard goes on.
+  useEffect(() => () => catchFocus(document.querySelector('.edit-modes [aria-selected="true"]')), [])
+  return (
+    <Tabs value={value} onValueChange={next => onChange(next === 'remix' ? 'remix' : 'single')}>
+      <TabList className="edit-modes" aria-label="剪辑方式">
+        {editModes.map(([mode, name]) => (
+          <Tab key={mode} value={mode} disabled={disabled} aria-controls={undefined}>
+            {name}
+          </Tab>
+        ))}
+      </TabList>
+    </Tabs>
+  )
+}
 
 type LabelledSwitchProps = {
   label: string

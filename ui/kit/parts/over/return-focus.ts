@@ -3,8 +3,8 @@ import type { FocusEvent } from 'react'
 type Handler = ((event: Event) => void) | undefined
 
 /**
- * A menu's entry is gone by the time its dialog closes: the menu's button gets the focus instead. The body has the focus
- * when nothing else has it.
+ * A menu's entry is gone by the time its dialog closes: the menu's button gets the focus instead. The body has it only
+ * when nothing else does.
  */
 function lasting(element: Element | null): Element | null {
   if (element === document.body) return null
