@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { expect } from 'vitest'
-import { openConsole, openSettings } from './console/moves.ts'
+import { beginMassMessage, openConsole } from './console/moves.ts'
 import { openPosters, poster, pressPoster } from './posters/moves.ts'
 import { hurriedJourney, patient } from './support/journey-shared.ts'
 import { press, said } from './support/moves.ts'
@@ -34,12 +34,7 @@ hurriedJourney('typed dates are the ones that are used', patient, async ({ progr
     .poll(() => bodies(program, '/v1/posters/plans').at(-1)?.brief)
     .toMatchObject({ facts: { start: '2026-12-01', end: '2027-02-01' } })
 
-  await openSettings(program, '企微群发任务')
-  await press(program, '新增任务')
-  await page.getByLabel('任务名称').fill('老顾客的桂花吐司')
-  await press(program, '请选择账号')
-  await page.getByLabel(/企微/).check()
-  await page.keyboard.press('Escape')
+  await beginMassMessage(program, '老顾客的桂花吐司')
   await press(program, '添加条件')
   await page.getByLabel('条件字段 1').selectOption({ label: '顾客创建时间' })
   await typeDate(page.getByLabel('日期 1'), '202612010930')

@@ -147,7 +147,7 @@ journey('a lost upload is found; deleting it leaves its video', patient, async (
   await press(program, '照片列表')
   await page.getByRole('dialog').getByText('小满').click()
 
-  // New clothes that nobody waits for any more are offered, but not once they would replace a video.
+  // The result of a photo edit that was left is offered, but not once it would replace a video.
   const dressing = cloud.order({ do: 'hold-jobs', kind: 'outfit', stage: 'generating' })
   await press(program, '选择服装')
   await press(program, /^利落商务西装/)

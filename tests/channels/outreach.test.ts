@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { openSettings } from '../console/moves.ts'
+import { beginMassMessage, openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
@@ -13,12 +13,7 @@ journey(
   async ({ program }) => {
     const { page, cloud } = program
     await program.signIn()
-    await openSettings(program, '企微群发任务')
-    await press(program, '新增任务')
-    await page.getByLabel('任务名称').fill('周六新品')
-    await press(program, '请选择账号')
-    await page.getByLabel(/企微/).check()
-    await page.keyboard.press('Escape')
+    await beginMassMessage(program, '周六新品')
     await press(program, '添加条件')
     await press(program, '请选择标签')
     await page.getByRole('dialog').getByRole('checkbox').first().check()

@@ -121,7 +121,7 @@ journey('numbers that are typed while the last ones are being saved are stored w
   refused.end()
   await expect.poll(stored).toEqual([40, 45])
 
-  // Nobody knows what became of the first: the second waits in its field. The page doesn't read the team by itself.
+  // The first save is unclear: the second weight waits in its field. The page doesn't read the team by itself.
   const quiet = cloud.order({ do: 'delay', path: '/v1/private-customer/events', times: 'all' })
   const unread = cloud.order({ do: 'lose', when: 'before', method: 'GET', path: team, times: 'all' })
   cloud.order({ do: 'lose', when: 'before', ...assignment })
@@ -183,7 +183,7 @@ journey('numbers that are typed while the last ones are being saved are stored w
   const next = { first_response_seconds: 90, subsequent_response_seconds: 240 }
   await expect.poll(() => read(rules)).toMatchObject({ data: next })
 
-  // Whoever leaves before it is known needn't look for the button first.
+  // When the section is left, "保存后，继续" looks an unclear save up, as the button does.
   cloud.order({ do: 'lose', when: 'after', method: 'PUT', path: rules })
   await threshold.fill('100')
   await threshold.press('Tab')

@@ -11,6 +11,16 @@ export async function openSettings(program: RunningProgram, section: string): Pr
   await press(program, section)
 }
 
+/** Begins a mass message to the customers of a WeCom account. */
+export async function beginMassMessage(program: RunningProgram, name: string): Promise<void> {
+  await openSettings(program, '企微群发任务')
+  await press(program, '新增任务')
+  await program.page.getByLabel('任务名称').fill(name)
+  await press(program, '请选择账号')
+  await program.page.getByLabel(/企微/).check()
+  await program.page.keyboard.press('Escape')
+}
+
 /** All messages of a customer's conversation, as the cloud has stored them. */
 export async function messagesOf(program: RunningProgram, customer: string): Promise<MessagePage['items']> {
   const read = (path: string) =>

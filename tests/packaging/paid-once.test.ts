@@ -57,7 +57,7 @@ hurriedJourney(
     await expect.poll(() => page.getByText('查询本次结果').count()).toBe(0)
     expect(paid()).toBe(3)
 
-    // A person that nobody waits for any more would replace the film: only its own step offers it.
+    // The result of a digital human that was left would replace the film: only its own step offers it.
     await openStep(program, '数字人')
     const late = cloud.order({ do: 'hold-jobs', kind: 'avatar', stage: 'generating' })
     await press(program, '重新生成')

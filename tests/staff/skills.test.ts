@@ -81,7 +81,7 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   expect(await compared.inputValue()).toBe('')
   await field.selectOption(second)
 
-  // Unfinished settings can only be saved while the AI answers nobody.
+  // Unfinished settings can only be saved while "接待" is off.
   const reception = page.getByRole('switch', { name: '接待', exact: true })
   const message = page.getByLabel('指定客户1第1次消息内容')
   await page.getByLabel('指定客户1第1次内容方式').selectOption('指定内容')

@@ -24,7 +24,7 @@ export function createLeftJobs({ job, sayFailed }: LeftJobsNeeds) {
       const stopping = new AbortController()
       const { signal } = stopping
       followed.set(id, stopping)
-      /** Null when there is nobody to tell, or no job any more: its user may have deleted the work. */
+      /** Null once the session has ended or the job is gone: its user may have deleted the work. */
       async function read() {
         if (isOver()) return null
         try {

@@ -61,7 +61,7 @@ const beijingMinute = (seconds: number) =>
 
 /**
  * The text of a date field while it is typed in. Incomplete input and impossible days leave the value as it was before:
- * on the way to 31 November the field is at 3 November, which nobody means.
+ * on the way to 31 November the field is at 3 November for a moment.
  */
 function useTypedDate<Value>(
   value: Value,
