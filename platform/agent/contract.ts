@@ -151,7 +151,12 @@ export type HostServices = {
     readonly names: readonly PermissionPreset[]
     current(session: Session): PermissionPreset
     set(session: Session, preset: PermissionPreset): void
-    /** Whether the user may be asked: `never` in every conversation that his list doesn't show. */
+    /**
+     * Whether the user finds the conversation in his list. One that he doesn't may only read and answer: its question
+     * may hold strangers' texts, and what they have it do would go unseen.
+     */
+    isListed(session: Session): boolean
+    /** Whether the user may be asked: `never` in every conversation that isn't listed. */
     policy(session: Session): ApprovalPolicy
   }
   /** Asks the user in the middle of a turn. Resolves to `dropped` when the turn ends first. */

@@ -102,16 +102,15 @@ export function createSessionControl({
     return live
   }
 
-  /** Whether the user finds the conversation in his list. Elsewhere a question would wait for ever. */
-  const isListed = ({ id, state }: LiveSession) => !limited(state.preset) && !workspaces.archived.includes(id)
-
   const permissions: HostServices['permissionPresets'] = {
     names: permissionPresets,
     current: session => liveOf(session).state.permission,
-    policy(session) {
-      const live = liveOf(session)
-      return isListed(live) ? live.state.policy : 'never'
+    isListed(session) {
+      const { id, state } = liveOf(session)
+      return !limited(state.preset) && !workspaces.archived.includes(id)
     },
+    // Elsewhere a question would wait for ever.
+    policy: session => (permissions.isListed(session) ? liveOf(session).state.policy : 'never'),
     set(session, preset) {
       if (!permissionPresets.includes(preset)) throw bad('权限无效')
       const live = liveOf(session)

@@ -35,6 +35,7 @@ async function boot(sessions: Session[]) {
     names,
     current: one => presetOf(one) ?? 'read-only',
     set: (one, preset) => add(one, 'permission/preset', { preset }),
+    isListed: () => true,
     policy: one => policyOf(one) ?? 'ask',
   }))
   const resume = await installPermissionResume(ctx, home, (one, policy) => add(one, 'approval/policy', { policy }))

@@ -1,9 +1,10 @@
 import { realpath } from 'node:fs/promises'
 import { join, relative, resolve, sep } from 'node:path'
 import { addressesIn, pageOf, readIn, sourcesIn } from '#common/agent/addresses.ts'
+import type { LogEvent, PermissionPreset } from '#common/agent/events.ts'
 import { fileTools, webTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
-import type { Execution, HostContext, LogEvent, Session } from '../../contract.ts'
+import type { Execution, HostContext, Session } from '../../contract.ts'
 import { ownSkillsOf } from '../../skills/file-provider.ts'
 import { isShippedScript } from './commands.ts'
 import { fullPath, isStandingInstruction, judgePath, type Places, realPathOf, workspacePath } from './paths.ts'
@@ -104,6 +105,12 @@ export function createAccess(ctx: HostContext): Access {
     }
   }
 
+  /** The preset that counts. */
+  function presetOf(session: Session): PermissionPreset {
+    const permissions = ctx.use('permissionPresets')
+    return permissions.isListed(session) ? permissions.current(session) : 'read-only'
+  }
+
   async function ask(purpose: string, detail: string, exec: Execution) {
     const { session } = exec.agent
     if (ctx.use('permissionPresets').policy(session) === 'never')
@@ -117,7 +124,7 @@ export function createAccess(ctx: HostContext): Access {
   async function askForFile(mode: 'read' | 'write', path: string, exec: Execution) {
     const { session } = exec.agent
     const known = opened.get(session) ?? new Set()
-    const key = `${ctx.use('permissionPresets').current(session)} ${mode} ${path}`
+    const key = `${presetOf(session)} ${mode} ${path}`
     if (known.has(key)) return
     await ask(mode === 'read' ? '读取这个文件' : '写入这个文件', path, exec)
     opened.set(session, known.add(key))
@@ -127,7 +134,7 @@ export function createAccess(ctx: HostContext): Access {
     const { session } = exec.agent
     const place = withShared(await places(exec))
     const real = await realPathOf(fullPath(session.workspace, path))
-    const verdict = judgePath(place, ctx.use('permissionPresets').current(session), mode, real)
+    const verdict = judgePath(place, presetOf(session), mode, real)
     if (verdict === 'closed') throw new Failure('这里存放着账号的对话和设置，生意帮手不能打开')
     if (verdict === 'yes' || (mode === 'read' && (await isGranted(session, real)))) return real
     // Standing instructions affect every later conversation, and may be a prompt injection: each text is asked for.
@@ -151,7 +158,7 @@ export function createAccess(ctx: HostContext): Access {
       if (!/\p{Script=Han}/u.test(purpose)) throw new Failure('purpose 要用一句中文告诉用户这条命令做什么')
       if (DECEPTIVE.test(command + purpose)) throw new Failure('命令里有看不见的字符，请去掉后重试')
       await workspacePath(exec.agent.session)
-      const preset = ctx.use('permissionPresets').current(exec.agent.session)
+      const preset = presetOf(exec.agent.session)
       if (preset === 'full-access') return
       if (preset === 'auto') {
         if (await isShippedScript(command, await places(exec))) return
@@ -166,7 +173,7 @@ export function createAccess(ctx: HostContext): Access {
       const events = session.snapshotEvents()
       // A conversation that can't ask answers a screen of the program, whose question may hold strangers' texts.
       const isAtRisk = permissions.policy(session) === 'never' || hasRead(events)
-      if (!isAtRisk || isGiven(url, events) || permissions.current(session) === 'full-access') return
+      if (!isAtRisk || isGiven(url, events) || presetOf(session) === 'full-access') return
       await ask('打开这个网址。它可能带着文件或对话里的内容，不认识就不要允许', url, exec)
     },
   }

@@ -3,7 +3,9 @@ import { isRecord, type PlainRecord } from '#common/checks.ts'
 import type { CompanionState, CompanionTopic } from '#common/companion/state.ts'
 import { targetIds } from '#common/companion/targets.ts'
 import { normalizeTargets } from '#common/companion/topics.ts'
+import type { HostContext } from '#platform/agent/contract.ts'
 import { defineTool } from '#platform/agent/index.ts'
+import { checkMayChange } from '../../unlisted.ts'
 
 type Calendar = { execute(action: string, input?: unknown): Promise<CompanionState> }
 type Arguments = { action: string; input?: PlainRecord }
@@ -131,15 +133,16 @@ export function toldCalendar(state: CompanionState, input: PlainRecord, now = Da
 }
 
 /** The mentor's tool for reading and planning the user's calendar. */
-export const calendarTool = (calendar: Calendar) =>
+export const calendarTool = (ctx: HostContext, calendar: Calendar) =>
   defineTool<Arguments, string>({
     name: 'ip_companion',
     label: ({ action }) => labels[String(action)] ?? '内容日历',
     description,
     parameters,
-    async execute(args) {
+    async execute(args, exec) {
       const { action } = args
       if (action === 'read') return toldCalendar(await calendar.execute('read'), {})
+      checkMayChange(ctx, exec)
       const input = completed(await calendar.execute('read'), args)
       return toldCalendar(await calendar.execute(action, input), input)
     },

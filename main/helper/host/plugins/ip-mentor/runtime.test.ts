@@ -27,6 +27,7 @@ function start() {
     return () => {}
   }
   ctx.provide('tools', () => ({ register }) as unknown as HostServices['tools'])
+  ctx.provide('permissionPresets', () => ({ isListed: () => true }) as unknown as HostServices['permissionPresets'])
   ctx.provide('environment', () => ({ home, runtime: '', variables: {} }))
   apply(ctx, undefined, main.channel)
   const agent = { id: 'a'.repeat(32), session: { id: 'a'.repeat(32) } }

@@ -63,7 +63,7 @@ export function createMentorBridge(channel: HostChannel) {
 }
 
 export const name = 'morvia-ip-mentor-runtime'
-export const inject = ['tools', 'environment'] as const
+export const inject = ['tools', 'environment', 'permissionPresets'] as const
 
 const CONTEXT = 'morvia:mentor-rules'
 /** Short, because the user shouldn't wait for fresh rules. */
@@ -110,5 +110,5 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
         knowledge.execute(args, { sessionId: agent.session.id, turnKey: String(turn), signal }),
     }),
   )
-  tools.register(calendarTool(createCompanionStore(ctx.use('environment').home)))
+  tools.register(calendarTool(ctx, createCompanionStore(ctx.use('environment').home)))
 }

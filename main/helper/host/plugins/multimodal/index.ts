@@ -5,6 +5,7 @@ import { pictureMediaTypes } from '#common/pictures.ts'
 import type { Execution, HostContext } from '#platform/agent/contract.ts'
 import { defineTool, FileSystemSkillProvider } from '#platform/agent/index.ts'
 import { processChannel } from '../../channel.ts'
+import { checkMayChange } from '../../unlisted.ts'
 import { createMediaBridge } from './bridge.ts'
 import { createPollThrottle } from './poll-throttle.ts'
 import { brandImageInstructions, mediaInstructions, videoWorkflowInstructions } from './prompts.ts'
@@ -13,7 +14,7 @@ import { posterTool } from './tools/poster-tool.ts'
 import { workflowTool } from './tools/workflow-tool.ts'
 
 export const name = 'morvia-multimodal'
-export const inject = ['tools', 'systemPrompt', 'skills'] as const
+export const inject = ['tools', 'systemPrompt', 'skills', 'permissionPresets'] as const
 
 type Attachment = { path: string; mediaType: string; name: string }
 
@@ -62,7 +63,7 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
   ctx.effect(() => () => bridge.dispose(), 'morvia: media requests')
   const throttled = createPollThrottle()
 
-  const toolOf = ({ operation, label, description, parameters }: MediaTool) =>
+  const toolOf = ({ operation, label, description, parameters, reads = [] }: MediaTool) =>
     defineTool<Record<string, unknown>, unknown>({
       name: `morvia_media_${operation}`,
       description,
@@ -70,6 +71,7 @@ export function apply(ctx: HostContext, _?: unknown, channel = processChannel())
       label: ({ action }) => (typeof label === 'string' ? label : (label[String(action)] ?? '制作图片和视频')),
       output: { render },
       async execute(args, exec) {
+        if (reads !== true && !reads.includes(String(args.action))) checkMayChange(ctx, exec)
         const showsPicture = operation === 'assets' && args.action === 'get'
         const attachments = showsPicture ? await pictureStore(ctx, exec) : null
         const answer = await throttled({ operation, args, exec }, () => bridge.request(operation, args, exec))

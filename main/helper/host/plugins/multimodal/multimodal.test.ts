@@ -24,6 +24,7 @@ function start({ input = ['text', 'image'] as ('text' | 'image')[] } = {}) {
   provide('tools', { register: (tool: Tool) => void tools.set(tool.name, tool) })
   provide('systemPrompt', { context: () => () => {} })
   provide('skills', { registerProvider: () => () => {} })
+  provide('permissionPresets', { isListed: () => true })
   provide('attachments', { saveImages })
   provide('llm', { resolveModelInfo: async () => ({ inputModalities: input }) })
   apply(ctx, undefined, main.channel)

@@ -9,6 +9,8 @@ export type MediaTool = {
   label: string | Readonly<Record<string, string>>
   description: string
   parameters: Record<string, Parameter>
+  /** The actions that order, upload and save nothing; `true` for a tool that never does. */
+  reads?: true | readonly string[]
 }
 
 export const needed = (parameter: Parameter): Parameter => ({ ...parameter, required: true })
@@ -55,6 +57,7 @@ export const mediaTools: readonly MediaTool[] = [
     label: '查看能做哪些视频和图片',
     description: '查看产品此刻提供的视频模型、各自的输入与输出能力，以及图片修改的范围。只查询，不生成任何内容。',
     parameters: {},
+    reads: true,
   },
   {
     operation: 'assets',
@@ -70,6 +73,7 @@ export const mediaTools: readonly MediaTool[] = [
       brand_id: text('仅 get：list 返回的品牌图片编号'),
       kind: choice('仅 upload：要上传的素材种类', Object.keys(uploadMebibytes)),
     },
+    reads: ['list', 'get'],
   },
   {
     operation: 'prepare',
@@ -99,6 +103,7 @@ export const mediaTools: readonly MediaTool[] = [
       `第一次立即回答。${WAITS}绝不用 morvia_media_generate 来查进度。`,
     ].join(''),
     parameters: { plan_id: planId, job_id: jobId },
+    reads: true,
   },
   {
     operation: 'result',

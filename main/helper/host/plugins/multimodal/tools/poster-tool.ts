@@ -90,4 +90,5 @@ export const posterTool: MediaTool = {
       revision: text('用户确认的单张修改意见'),
     }),
   },
+  reads: ['capabilities', 'status'],
 }

@@ -55,4 +55,5 @@ export const workflowTool: MediaTool = {
     wait_seconds: whole('仅 status 和 result：最多等几秒，0至40；持续查询时填30', { minimum: 0, maximum: 40 }),
     save_local: flag('仅 result：默认 true，把成品存到本机并返回绝对路径'),
   },
+  reads: ['catalog', 'search', 'project', 'status'],
 }
