@@ -10,7 +10,4 @@ export const builtInName = (name: string): string | undefined =>
 /** The agent preset of the mentor, by which its conversations are recognised. */
 export const MENTOR_PRESET = 'morvia-ip-mentor'
 
-/** The built-in tools that show the model content of files. A command can print any. */
-export const fileTools = { read: 'read', glob: 'glob', grep: 'grep', bash: 'bash', pwsh: 'pwsh' } as const
-
 export const webTools = { search: 'web_search', fetch: 'web_fetch' } as const

@@ -1,6 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { fileTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
 import { endGroup, startGroup } from '#platform/node/index.ts'
 import { defineTool, type HostContext, type HostPlugin, type Session } from '../contract.ts'
@@ -133,15 +132,15 @@ function keepJob(ctx: HostContext, session: Session, purpose: string, running: R
 const USUAL_SECONDS = 120
 const MOST_SECONDS = 600
 
-type Shell = { tool: keyof typeof fileTools; command(text: string): [string, ...string[]]; about: string }
+type Shell = { tool: 'bash' | 'pwsh'; command(text: string): [string, ...string[]]; about: string }
 
 const bash: Shell = {
-  tool: fileTools.bash,
+  tool: 'bash',
   command: text => (existsSync('/bin/bash') ? ['/bin/bash', '-c', text] : ['/bin/sh', '-c', text]),
   about: '在工作文件夹中运行一条 shell 命令。',
 }
 const pwsh: Shell = {
-  tool: fileTools.pwsh,
+  tool: 'pwsh',
   command: text => [
     'powershell.exe',
     ...['-NoLogo', '-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command'],

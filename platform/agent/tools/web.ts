@@ -164,7 +164,8 @@ export const toolWeb: HostPlugin<ToolSettings> = {
       defineTool<{ url: string }, string>({
         name: webTools.fetch,
         label: '打开网页',
-        description: '读取一个公开网页的文字内容。只支持 https 地址。',
+        description:
+          '读取一个公开网页的文字内容。只支持 https 地址。用户给出的地址和搜索到的来源可以直接打开，要一字不差；其它地址会先问用户。',
         parameters: { url: { type: 'string', required: true, minLength: 8, maxLength: 2000 } },
         async execute({ url }, exec) {
           await access.toOpen(url, exec)

@@ -2,7 +2,6 @@ import { realpath } from 'node:fs/promises'
 import { join, relative, resolve, sep } from 'node:path'
 import { addressesIn, pageOf, readIn, sourcesIn } from '#common/agent/addresses.ts'
 import type { LogEvent, PermissionPreset } from '#common/agent/events.ts'
-import { fileTools, webTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
 import type { Execution, HostContext, Session } from '../../contract.ts'
 import { ownSkillsOf } from '../../skills/file-provider.ts'
@@ -31,11 +30,11 @@ export type Access = {
   /** A check for real paths that the file tools may open under no permission preset. */
   closedPaths(exec: Execution): Promise<(path: string) => boolean>
   toRun(command: string, purpose: string, exec: Execution): Promise<void>
-  /** Allows a web URL. Asks the user when it could carry away what stands in files or the conversation. */
+  /** Allows a web URL. Asks the user about one that the model may have made up to carry away what it knows. */
   toOpen(url: string, exec: Execution): Promise<void>
 }
 
-/** The file accesses that the user has allowed in a conversation. Commands are asked for every time. */
+/** The files and addresses that the user has allowed in a conversation. Commands are asked for every time. */
 const opened = new WeakMap<Session, Set<string>>()
 
 /** Whether one of the program's tools has granted this file to the conversation: it is readable without a question. */
@@ -47,9 +46,6 @@ async function isGranted({ workspace, snapshotEvents }: Session, real: string): 
   return false
 }
 
-/** A search answers with strangers' words, too: titles and excerpts of pages. */
-const readingTools = new Set<string>([...Object.values(fileTools), webTools.search])
-
 /** The texts that the user himself has typed: not the choices that the model has offered him. */
 const typedIn = (events: readonly LogEvent[]): string[] =>
   events.flatMap(({ type, data }) => {
@@ -57,31 +53,14 @@ const typedIn = (events: readonly LogEvent[]): string[] =>
     return type === 'interaction/answered' && data.answer.kind === 'question' ? (data.answer.text ?? []) : []
   })
 
-/** Whether the model has read a file or something from the web, which may have told it to carry off the user's data. */
-function hasRead(events: readonly LogEvent[]): boolean {
-  // The model writes all calls of an answer before it sees the result of any.
-  const seen = events.slice(
-    0,
-    events.findLastIndex(({ type }) => type === 'assistant/message'),
-  )
-  return (
-    readIn(seen).size > 0 ||
-    seen.some(
-      ({ type, data }) =>
-        (type === 'user/message' && data.content.some(part => part.type !== 'text')) ||
-        (type === 'tool/call' && readingTools.has(data.name)),
-    )
-  )
-}
-
 /**
- * Whether a URL comes from the user or from the sources of a search, or was read before. One that stands in a file or on
- * a page doesn't count: the model may have written it there, and a page may offer one for every letter.
+ * Whether a URL comes from the user or from the sources of a search, or was read before. One that stands in a file, on a
+ * page or in a tool's answer doesn't count: the model may have had it written there, and a stranger may offer one for
+ * every letter.
  */
-function isGiven(url: string, events: readonly LogEvent[]): boolean {
+function isGiven(url: string, events: readonly LogEvent[], typed: readonly string[]): boolean {
   const page = pageOf(url)
-  if (page === null) return false
-  return [readIn(events), sourcesIn(events), ...typedIn(events).map(addressesIn)].some(known => known.has(page))
+  return page !== null && [readIn(events), sourcesIn(events), ...typed.map(addressesIn)].some(known => known.has(page))
 }
 
 /** Adds the folders that the skills of one package share. */
@@ -121,12 +100,12 @@ export function createAccess(ctx: HostContext): Access {
       throw new Failure('用户没有同意，这一步没有执行。不要换个写法再试，先问用户想怎么做')
   }
 
-  async function askForFile(mode: 'read' | 'write', path: string, exec: Execution) {
+  async function askOnce(purpose: string, what: string, exec: Execution) {
     const { session } = exec.agent
     const known = opened.get(session) ?? new Set()
-    const key = `${presetOf(session)} ${mode} ${path}`
+    const key = `${presetOf(session)} ${purpose} ${what}`
     if (known.has(key)) return
-    await ask(mode === 'read' ? '读取这个文件' : '写入这个文件', path, exec)
+    await ask(purpose, what, exec)
     opened.set(session, known.add(key))
   }
 
@@ -142,7 +121,7 @@ export function createAccess(ctx: HostContext): Access {
       if (HIDDEN.test(text)) throw new Failure('内容里有看不见的字符，用户无法核对，请去掉后重试')
       const detail = `${shownPath(place.workspace, real)}\n\n${withoutGaps(text)}`
       await ask('写入长期要求，以后每次对话都会照着做。不是你要的就不要允许', detail, exec)
-    } else await askForFile(mode, real, exec)
+    } else await askOnce(mode === 'read' ? '读取这个文件' : '写入这个文件', real, exec)
     return real
   }
 
@@ -169,12 +148,11 @@ export function createAccess(ctx: HostContext): Access {
       const { session, options } = exec.agent
       // A restricted preset's own guard has judged the URL before, more strictly, and its agents can't ask.
       if (ctx.use('tools').limited(options.preset)) return
-      const permissions = ctx.use('permissionPresets')
+      if (presetOf(session) === 'full-access') return
       const events = session.snapshotEvents()
-      // A conversation that can't ask answers a screen of the program, whose question may hold strangers' texts.
-      const isAtRisk = permissions.policy(session) === 'never' || hasRead(events)
-      if (!isAtRisk || isGiven(url, events) || presetOf(session) === 'full-access') return
-      await ask('打开这个网址。它可能带着文件或对话里的内容，不认识就不要允许', url, exec)
+      // The questions of an unlisted conversation are written by a screen, often from strangers' texts.
+      if (isGiven(url, events, ctx.use('permissionPresets').isListed(session) ? typedIn(events) : [])) return
+      await askOnce('打开这个网址。它可能带着文件或对话里的内容，不认识就不要允许', url, exec)
     },
   }
 }

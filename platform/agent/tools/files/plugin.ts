@@ -4,7 +4,6 @@ import { readdir, readFile, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { ContentPart } from '#common/agent/events.ts'
-import { fileTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
 import { decodeText } from '#common/text-encoding.ts'
 import { readCapped } from '#platform/node/index.ts'
@@ -127,7 +126,7 @@ export const toolFs: HostPlugin = {
 
     tools.register(
       defineTool<{ path: string; offset?: number; limit?: number }, ContentPart[]>({
-        name: fileTools.read,
+        name: 'read',
         label: '读取文件',
         description:
           '读取工作文件夹中的文件：文字、CSV、Excel（.xlsx，按工作表给出逗号分隔的内容）、Word（.docx）和图片。给出文件夹时列出其中的内容。较长的文件分段读取。',

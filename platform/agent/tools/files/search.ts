@@ -1,7 +1,6 @@
 import { realpath, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { createContext, Script } from 'node:vm'
-import { fileTools } from '#common/agent/names.ts'
 import { Failure } from '#common/failure.ts'
 import { decodeText } from '#common/text-encoding.ts'
 import { readCapped } from '#platform/node/index.ts'
@@ -113,7 +112,7 @@ export const toolFsSearch: HostPlugin = {
 
     ctx.use('tools').register(
       defineTool<{ pattern: string; path?: string }, string>({
-        name: fileTools.glob,
+        name: 'glob',
         label: '查找文件',
         description: '按名称查找文件，例如“**/*.xlsx”或“**/*销售*”。最近修改的在前。',
         parameters: { pattern: { type: 'string', required: true, minLength: 1, maxLength: 300 }, path: folder },
@@ -129,7 +128,7 @@ export const toolFsSearch: HostPlugin = {
 
     ctx.use('tools').register(
       defineTool<{ pattern: string; path?: string; files?: string }, string>({
-        name: fileTools.grep,
+        name: 'grep',
         label: '搜索文件内容',
         description: '在文字文件中查找包含某段文字的行，不分大小写，可以用正则表达式。表格和 Word 文档请用 read。',
         parameters: {
