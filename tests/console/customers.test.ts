@@ -96,6 +96,41 @@ journey(
   },
 )
 
+journey('a talk shared by mistake is closed again, from any screen', patient, async ({ program }) => {
+  const { page, cloud } = program
+  await openCustomers(program)
+  await findByName(program, '林知夏')
+  await rows(program).click()
+  async function share(answer: '复制链接' | '取消') {
+    await press(program, '分享')
+    const link = await page.getByRole('dialog', { name: '分享对话记录' }).locator('code').innerText()
+    await press(program, answer)
+    return link
+  }
+  const statusOf = async (link: string) => (await fetch(link)).status
+  const seen = await share('取消')
+  const link = await share('复制链接')
+  await press(program, '关闭顾客资料')
+  await page.getByRole('link', { name: '公号获客' }).click()
+
+  const withdrawal = { method: 'DELETE', path: `${API}/customers/<id>/shares/<share>` }
+  cloud.order({ do: 'lose', when: 'before', ...withdrawal })
+  await button(program, '停止分享').dblclick()
+  await said(program, '分享没有停止，链接可能还打得开')
+  expect(await statusOf(link)).toBe(200)
+  cloud.order({ do: 'lose', when: 'after', ...withdrawal })
+  for (const _ of [1, 2]) await press(program, '重试')
+  await said(program, '已停止分享，链接打不开了')
+  expect(await statusOf(link)).toBe(404)
+  expect(await statusOf(seen)).toBe(200)
+
+  await page.getByRole('link', { name: 'AI客服' }).click()
+  await press(program, '顾客')
+  await findByName(program, '林知夏')
+  await rows(program).click()
+  expect(await statusOf(await share('复制链接'))).toBe(200)
+})
+
 journey('the columns stand as they were sorted, and a lost answer is looked up', patient, async ({ program }) => {
   const { page, cloud } = program
   await openCustomers(program)

@@ -96,7 +96,7 @@ function Profile({ customer, resources, history, onSaved, onToggleHistory }: Pro
       </CustomerIdentity>
       <div className="beside">
         <CustomerBlockButton customer={customer} onSaved={onSaved} />
-        <CustomerShareButton customerId={customer.id} />
+        <CustomerShareButton customer={customer} />
         <Button variant="outline" size="sm" aria-pressed={history} onClick={onToggleHistory}>
           <MessagesSquare className="icon" />
           对话记录

@@ -3,7 +3,7 @@ import { useInfiniteQuery } from '@tanstack/react-query'
 import { Share2, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { HistoryPage } from '#common/console/conversations.ts'
-import type { CustomerShare } from '#common/console/customers.ts'
+import type { Customer, CustomerShare } from '#common/console/customers.ts'
 import { copyText } from '#ui/kit/notices/copy-text.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import {
@@ -25,6 +25,7 @@ import { CustomerRequestError, customerRequest, queryOf, workspaceScopeKey } fro
 import { orNothing, type Settled, usePendingRequest } from '../../shared/requests/use-pending-request.ts'
 import { MessageThread } from '../../shared/thread/message-thread.tsx'
 import { timeText } from '../../shared/times.ts'
+import { tellCopied } from './stop-sharing.ts'
 
 /** The cursor of a page of a customer's history. */
 type Cursor = { conversation_id?: string; before_id?: string }
@@ -111,16 +112,19 @@ export function checkedShareLink(url: unknown): string {
   return link.href
 }
 
-const checked = async (answer: Promise<CustomerShare>) => checkedShareLink((await answer).url)
+async function checked(answer: Promise<CustomerShare>): Promise<CustomerShare> {
+  const { id, url } = await answer
+  return { id, url: checkedShareLink(url) }
+}
 
 /** Creates a public page with a customer's history, for anyone who has its URL. */
-export function CustomerShareButton({ customerId }: { customerId: string }) {
-  const [link, setLink] = useState('')
+export function CustomerShareButton({ customer }: { customer: Pick<Customer, 'id' | 'name'> }) {
+  const [link, setLink] = useState<CustomerShare | null>(null)
   const [open, setOpen] = useState(false)
   const [copying, setCopying] = useState(false)
   const shown = useShown()
-  const path = `/customers/${customerId}/shares` as const
-  const share = usePendingRequest<object, string>({
+  const path = `/customers/${customer.id}/shares` as const
+  const share = usePendingRequest<object, CustomerShare>({
     rule: 'standard',
     send: (body, key) => checked(customerRequest('POST', path, body, key)),
     find: key =>
@@ -135,7 +139,7 @@ export function CustomerShareButton({ customerId }: { customerId: string }) {
   const { unclear } = share
   const busy = share.busy || copying
 
-  function show(outcome: Settled<string>) {
+  function show(outcome: Settled<CustomerShare>) {
     if (!shown.current || outcome.state === 'changed' || outcome.state === 'missing') return
     if (outcome.state === 'done') setLink(outcome.value)
     else toast.error(outcome.message || '生成分享链接失败，请稍后重试')
@@ -144,24 +148,25 @@ export function CustomerShareButton({ customerId }: { customerId: string }) {
   const ask = async () => show(await share.query())
   async function press() {
     if (unclear) return ask()
-    setLink('')
+    setLink(null)
     show(await share.send({}))
   }
   function close() {
     if (busy) return
     setOpen(false)
-    setLink('')
+    setLink(null)
     share.forget()
   }
   async function copy() {
+    if (!link) return
     const scope = workspaceScopeKey()
     setCopying(true)
     try {
-      await copyText(link)
+      await copyText(link.url)
       if (shown.current && scope === workspaceScopeKey()) {
-        toast.success('分享链接已复制')
+        tellCopied(link.id, customer)
         setOpen(false)
-        setLink('')
+        setLink(null)
       }
     } catch {
       toast.error('复制失败，请重试')
@@ -171,7 +176,7 @@ export function CustomerShareButton({ customerId }: { customerId: string }) {
 
   return (
     <>
-      <Button variant="outline" size="sm" disabled={!customerId || busy} onClick={press}>
+      <Button variant="outline" size="sm" disabled={!customer.id || busy} onClick={press}>
         <Share2 className="icon" />
         {busy ? '生成中' : '分享'}
       </Button>
@@ -181,7 +186,7 @@ export function CustomerShareButton({ customerId }: { customerId: string }) {
           <DialogDescription>
             任何获得该链接的人无需登录即可查看这位顾客的完整对话内容和顾客信息，请谨慎分享
           </DialogDescription>
-          {link && <code className="share-link">{link}</code>}
+          {link && <code className="share-link">{link.url}</code>}
           {unclear && <p role="status">生成结果待确认，请查询原分享请求。</p>}
           <DialogFooter>
             <Button variant="outline" disabled={busy} onClick={close}>

@@ -64,17 +64,17 @@ const withoutWorkspace = ['/capabilities', '/workspaces']
 
 export type ConsoleCall = CallerOf<ConsoleRequests>
 
-/** Sends a request of the console; `path` is relative to the console's root. */
-export const customerRequest = (async (
+async function send(
+  workspace: string,
   method: CloudMethod,
   path: string,
   body?: unknown,
   idempotencyKey?: string,
-): Promise<unknown> => {
+): Promise<unknown> {
   const request: CloudRequest = {
     method,
     path: `${consoleRoot}${path}`,
-    ...(bound.workspace && !withoutWorkspace.includes(path) && { workspaceId: bound.workspace }),
+    ...(workspace && !withoutWorkspace.includes(path) && { workspaceId: workspace }),
     ...(body !== undefined && { body }),
     ...(idempotencyKey && { idempotencyKey }),
   }
@@ -89,7 +89,18 @@ export const customerRequest = (async (
     if (settlementBy(usualSettling, error) === 'refused') openWrites.delete(write)
     throw error
   }
-}) as ConsoleCall
+}
+
+type Call = [method: CloudMethod, path: string, body?: unknown, idempotencyKey?: string]
+
+/** Sends a request of the console; `path` is relative to the console's root. */
+export const customerRequest = ((...call: Call) => send(bound.workspace, ...call)) as ConsoleCall
+
+/** The same for the enterprise that is open now, also after another one was opened. */
+export function requestsOfThisWorkspace(): ConsoleCall {
+  const { workspace } = bound
+  return ((...call: Call) => send(workspace, ...call)) as ConsoleCall
+}
 
 async function answerTo(request: CloudRequest): Promise<unknown> {
   const answer = await getDesktopBridge()
