@@ -43,12 +43,24 @@ describe('trust', () => {
 })
 
 describe('file names', () => {
-  test.each(['封面.png', ' a ', '...', 'x'.repeat(200)])('%j is proposed unchanged', name => {
-    expect(suggestedName(name)).toBe(name)
+  test.each(['封面.png', ' a ', '...', 'x'.repeat(200), 'קבלה 7.pdf', 'فاتورة ١٢.xlsx', '👨‍👩‍👧 می‌روم ❤️.jpg'])(
+    '%j is proposed unchanged',
+    name => {
+      expect(suggestedName(name)).toBe(name)
+    },
+  )
+  test.each([
+    ['报价单\u202efdp.exe', '报价单fdp.exe'],
+    ['\u2067\u061cexe\u200f.\u2069txt', 'exe.txt'],
+  ])('%j is proposed by its true ending: %s', (name, proposed) => {
+    expect(suggestedName(name)).toBe(proposed)
   })
-  test.each([undefined, '', '  ', '.', '..', 'a/b', 'a\\b', 'a:b', 'a\nb', 'x'.repeat(201)])('%j is refused', name => {
-    expect(() => suggestedName(name)).toThrow('文件名无效')
-  })
+  test.each([undefined, '', '  ', '\u202e', '.', '..', 'a/b', 'a\\b', 'a:b', 'a\nb', 'x'.repeat(201)])(
+    '%j is refused',
+    name => {
+      expect(() => suggestedName(name)).toThrow('文件名无效')
+    },
+  )
   test('a result keeps its own name only with its id', () => {
     const input = { suggestedName: 'a.mp4', useSuggestedName: true }
     expect(saveName({ ...input, artifactId: 'a'.repeat(32) })).toBe('a.mp4')

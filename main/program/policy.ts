@@ -1,5 +1,6 @@
 import { isId, isRecord } from '#common/checks.ts'
 import { type CloudSettings, isMediaTransport } from '#common/cloud/origins.ts'
+import { shownFileName } from '#common/file-names.ts'
 import { product, webSiteOrigins } from '#common/product.ts'
 import type { Ask, Call, Window } from '#platform/shell/index.ts'
 
@@ -50,17 +51,12 @@ function isMainFrameOf(window: Window | null, { page, mainFrame }: Pick<Ask, 'pa
   return window !== null && !window.closed && page === window.page && mainFrame
 }
 
-/** Validates a file name that is proposed to the user. */
+/** Validates a file name that is proposed to the user, and returns it as he reads it. */
 export function suggestedName(value: unknown): string {
-  const fits =
-    typeof value === 'string' &&
-    value.trim() !== '' &&
-    value.length <= 200 &&
-    !/[\\/:\0-\x1f]/.test(value) &&
-    value !== '.' &&
-    value !== '..'
+  const name = typeof value === 'string' ? shownFileName(value) : ''
+  const fits = name.trim() !== '' && name.length <= 200 && !/[\\/:\0-\x1f]/.test(name) && name !== '.' && name !== '..'
   if (!fits) throw new Error('文件名无效')
-  return value
+  return name
 }
 
 export type SaveInput = { suggestedName: string; useSuggestedName?: boolean; artifactId?: string }

@@ -239,6 +239,19 @@ journey('a colleague who ends the conversation frees the inbox from an open pict
   await page.getByRole('heading', { name: '等车的人', level: 2 }).waitFor()
 })
 
+journey('a customer’s program can’t pass for a document', patient, async ({ program }) => {
+  const { cloud, dialogs, home } = program
+  await openInbox(program)
+  cloud.order({ do: 'customer', name: '赶路的人', file: 'MZ', filename: '报价单\u202efdp.exe', account: 'wecom' })
+  await open(program, '赶路的人')
+  await bubbles(program).getByText('报价单fdp.exe').waitFor()
+  await dialogs.answer('save', join(home, '报价单'))
+  await press(program, '下载文件')
+  await said(program, '文件已保存')
+  const offered = { path: expect.stringMatching(/[\\/]报价单fdp\.exe$/) }
+  expect((await dialogs.log()).at(-1)).toMatchObject({ dialog: 'save', options: offered })
+})
+
 journey('cells are pasted as text, and a work chat’s picture as a picture', patient, async ({ program }) => {
   const { page, cloud } = program
   await openInbox(program)

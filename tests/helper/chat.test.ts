@@ -735,6 +735,21 @@ test.each(['选好了', '发送'])('what is ticked of a question goes with what 
   expect(await composer().inputValue()).toBe('都不要辣，另外要发票')
 })
 
+test('a file whose name would read backwards is named by its true ending', async () => {
+  const name = '报价单\u202efdp.exe'
+  const talk = host.talk('session-name', { title: '报价', blank: false })
+  talk.log(begins(1), asked('u1', '存下来'), {
+    type: 'file/granted',
+    data: { path: `/店/${name}`, name, presented: true },
+  })
+  await page.goto(host.url)
+  await page.getByRole('button', { name: '报价', exact: true }).click()
+  await shown('报价单fdp.exe').waitFor()
+  await page.getByLabel('选择要添加的文件').setInputFiles({ name, mimeType: '', buffer: Buffer.from('MZ') })
+  await page.getByRole('button', { name: '移除报价单fdp.exe' }).waitFor()
+  await expect.poll(() => host.attached.map(({ name }) => name)).toEqual(['报价单fdp.exe'])
+})
+
 test('a workbook that the helper hands over opens as a table, and so does a list in which a name was cut', async () => {
   const cells = [
     ['品类', '条码', '日期', '出炉', '金额'].map(value => ({ value })),

@@ -12,7 +12,7 @@ type OrderTo<Do extends ConsoleOrder['do']> = Extract<ConsoleOrder, { do: Do }>
 /** Sends a message or comment from a customer, who is found by name or added. */
 function customerWrites(session: Session, files: Files, order: Omit<OrderTo<'customer'>, 'do'>) {
   const { records, workspace } = session
-  const { text, name = '新来的顾客', account = '', picture, file, below } = order
+  const { text, name = '新来的顾客', account = '', picture, file, filename = '需求.txt', below } = order
   if (text === undefined && !picture && !file) throw refusal(422, 'Writes what? "text" is missing')
   const accounts = records.list('channel')
   const channel = accounts.find(({ name, data }) => name.includes(account) || data.platform === account)
@@ -38,8 +38,8 @@ function customerWrites(session: Session, files: Files, order: Omit<OrderTo<'cus
     receiveMessage(session, { ...place, data: { message_type: 'image', asset_id: id, filename, bytes } })
   }
   if (file) {
-    const sent = { filename: '需求.txt', media_type: 'file', content_base64: Buffer.from(file).toString('base64') }
-    const { id, name: filename, size: bytes } = files.file(workspace, sent)
+    const content_base64 = Buffer.from(file).toString('base64')
+    const { id, size: bytes } = files.file(workspace, { filename, media_type: 'file', content_base64 })
     receiveMessage(session, { ...place, data: { message_type: 'file', asset_id: id, filename, bytes } })
   }
 }

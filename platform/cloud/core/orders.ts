@@ -31,7 +31,9 @@ export type ConsoleOrder =
       name?: string
       account?: string
       picture?: boolean
+      /** The text of a file that is sent, too. */
       file?: string
+      filename?: string
       /** The title of a note or video: the text is a comment on it, not a message. */
       below?: string
     }

@@ -80,7 +80,7 @@ export function OutreachMediaUploader({ ids, disabled, onChange, onBusy }: Outre
       if (queue.length > free) toast.info(`最多还能添加 ${free} 个，超出部分已忽略`)
       for (const file of queue.slice(0, free)) {
         if (!isAcceptedMedia(file)) {
-          toast.error(`${file.name} 格式或大小不符合限制，已跳过`)
+          toast.error(`${uploadName(file)} 格式或大小不符合限制，已跳过`)
           continue
         }
         open.current = file

@@ -1,3 +1,5 @@
+import { shownFileName } from '#common/file-names.ts'
+
 /** URLs of a conversation's files. Handled as strings, as older web views can't parse the custom scheme. */
 
 const scheme = 'vav-resource://file/session/'
@@ -14,7 +16,8 @@ export const contentIdOf = (sessionId: string, path: string) =>
 export const fileAddress = (sessionId: string, path: string) =>
   `files/${encodeURIComponent(sessionId)}/${encoded(path)}`
 
-export const nameOf = (path: string) => path.split(/[\\/]/).pop() || path
+/** The name that is shown for a file, by its path or its name. */
+export const nameOf = (path: string) => shownFileName(path.split(/[\\/]/).pop() || path)
 
 export type FileKind = 'picture' | 'drawing' | 'video' | 'sound' | 'markdown' | 'text' | 'table' | 'html' | 'other'
 

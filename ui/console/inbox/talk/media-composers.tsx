@@ -4,7 +4,7 @@ import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Dialog, DialogContent, DialogTitle, Tool } from '#ui/kit/parts/index.ts'
 import { VideoPlayer } from '#ui/kit/parts/player/index.ts'
 import { useGuardedEditor } from '../../shared/editors/editor-guard.tsx'
-import { useObjectUrl } from '../../shared/files/local-files.ts'
+import { uploadName, useObjectUrl } from '../../shared/files/local-files.ts'
 import { formatBytes } from '../../shared/thread/attachments.tsx'
 import {
   type AttachmentKind,
@@ -219,12 +219,12 @@ export function AttachmentComposer(props: AttachmentComposerProps) {
       >
         {isVideo ? (
           <div className="chosen-film">
-            <VideoPlayer src={url} label={chosen.file.name} />
+            <VideoPlayer src={url} label={uploadName(chosen.file)} />
           </div>
         ) : (
           <p className="beside chosen-file">
             <FileIcon className="icon" />
-            <span className="cut">{chosen?.file.name}</span>
+            <span className="cut">{chosen && uploadName(chosen.file)}</span>
             <small className="small quiet">{formatBytes(chosen?.file.size ?? 0)}</small>
           </p>
         )}

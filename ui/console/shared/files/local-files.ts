@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { shownFileName } from '#common/file-names.ts'
 import type { OutcomeRule } from '../requests/request.ts'
 import { type Settled, usePendingRequest } from '../requests/use-pending-request.ts'
 
@@ -50,7 +51,8 @@ export function pictureTrouble({ name, size }: Pick<File, 'name' | 'size'>, most
 const LONGEST_NAME = 160
 
 /** The name under which a file is uploaded: the cloud refuses longer ones, and tells the file's type by the ending. */
-export function uploadName({ name }: Pick<File, 'name'>): string {
+export function uploadName(file: Pick<File, 'name'>): string {
+  const name = shownFileName(file.name)
   const ending = name.slice(name.lastIndexOf('.'))
   return name.length > LONGEST_NAME ? name.slice(0, LONGEST_NAME - ending.length) + ending : name
 }

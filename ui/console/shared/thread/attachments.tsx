@@ -2,6 +2,7 @@ import { File, Video } from 'lucide-react'
 import { useState } from 'react'
 import { bytesOfBase64 } from '#common/base64.ts'
 import type { ConversationAttachment } from '#common/console/conversations.ts'
+import { shownFileName } from '#common/file-names.ts'
 import { sha256Hex } from '#ui/kit/cloud/hex.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -50,6 +51,7 @@ type AttachmentMessageProps = {
 
 /** A file or video in a conversation. Its bytes are loaded on demand, and checked against the hash of the sent file. */
 export function AttachmentMessage({ conversationId, assetId, kind, filename, bytes }: AttachmentMessageProps) {
+  const name = shownFileName(filename)
   const [loading, setLoading] = useState(false)
   const [video, setVideo] = useState<Blob | null>(null)
   const url = useObjectUrl(video)
@@ -79,7 +81,7 @@ export function AttachmentMessage({ conversationId, assetId, kind, filename, byt
     <div className="attachment">
       {url ? (
         <div className="attachment-video">
-          <VideoPlayer src={url} label={filename || '视频'} />
+          <VideoPlayer src={url} label={name || '视频'} />
         </div>
       ) : (
         <Button variant="outline" size="sm" busy={loading} onClick={press}>
@@ -88,7 +90,7 @@ export function AttachmentMessage({ conversationId, assetId, kind, filename, byt
         </Button>
       )}
       <span>
-        {filename} <small className="small quiet">{formatBytes(bytes)}</small>
+        {name} <small className="small quiet">{formatBytes(bytes)}</small>
       </span>
     </div>
   )

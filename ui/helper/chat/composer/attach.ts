@@ -1,4 +1,5 @@
 import { messageOf } from '#common/failure.ts'
+import { shownFileName } from '#common/file-names.ts'
 import { MAX_MODEL_PICTURE_BYTES, MAX_MODEL_PICTURE_SIDE } from '#common/pictures.ts'
 import type { Attachment, Drafts } from '../services/drafts.ts'
 import { type Remote, randomId, unreachable } from '../wire/remote.ts'
@@ -17,7 +18,7 @@ const base64Of = (file: File) =>
 export async function attachFiles(files: readonly File[], sessionId: string, { drafts, remote }: Parts) {
   const store = drafts.of(sessionId)
   const entries = files.map(file => ({ file, key: randomId() }))
-  const added = entries.map(({ file, key }): Attachment => ({ key, name: file.name }))
+  const added = entries.map(({ file, key }): Attachment => ({ key, name: shownFileName(file.name) }))
   store.set({ attachments: [...store.read().attachments, ...added] })
 
   for (const { file: picked, key } of entries) {
@@ -32,9 +33,9 @@ export async function attachFiles(files: readonly File[], sessionId: string, { d
       const file = await seenPicture(picked)
       if (file.size > largest) throw new Error('文件超过 20MB')
       const data = await base64Of(file)
-      const { name, type: mediaType } = file
+      const { type: mediaType } = file
       // The key keeps a retry after a lost answer from storing the file twice.
-      const request = { sessionId, requestId: key, name, mediaType, data }
+      const request = { sessionId, requestId: key, name: shownFileName(file.name), mediaType, data }
       const result = await remote.callWithRetry('session/attach', request, { isWanted })
       if (result.ok) change({ part: result.value })
       else change({ failure: result.error.code === unreachable ? '没有传上，请重新添加' : result.error.message })

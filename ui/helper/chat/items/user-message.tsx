@@ -32,13 +32,15 @@ export const UserMessage = memo(({ item }: { item: ItemOf<'user'> }) => {
   const text = item.content.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
   const [, skill, rest = ''] = /^\/([\w-]+)(?:\s+([\s\S]*))?$/.exec(text) ?? []
   const words = skill ? rest : text
-  const files = item.content.flatMap(part => (part.type === 'text' ? [] : part))
+  const files = item.content.flatMap(part =>
+    part.type === 'text' ? [] : { ...part, name: nameOf(part.name ?? part.path) },
+  )
 
   return (
     <div className="said" data-state={item.state}>
       {files.length > 0 && (
         <div className="said-files">
-          {files.map(({ type, path, name = nameOf(path) }) => (
+          {files.map(({ type, path, name }) => (
             <button
               key={path}
               type="button"

@@ -1,4 +1,5 @@
 import type { LogData, LogEvent, UserMessage } from '#common/agent/events.ts'
+import { shownFileName } from '#common/file-names.ts'
 import { segmentsOf } from './attempt.ts'
 import type { Item, ItemOf } from './item.ts'
 import { todosOf, todoTool } from './item.ts'
@@ -118,7 +119,7 @@ export function foldLog(events: readonly LogEvent[], shownAs: ReadonlyMap<string
       }
       case 'file/granted': {
         const { path, name, presented } = event.data
-        if (presented) items.push({ kind: 'file', key: `file-${event.seq}`, path, name })
+        if (presented) items.push({ kind: 'file', key: `file-${event.seq}`, path, name: shownFileName(name) })
         break
       }
       case 'session/compacted':

@@ -91,6 +91,7 @@ test.each([
 test.each([
   ['报表/端午:礼盒\t.xlsx', '端午_礼盒_.xlsx'],
   ['报表/', '帮手成果.bin'],
+  ['报表/\u202efdp.exe', 'fdp.exe'],
   [`${'端'.repeat(200)}.pdf`, `${'端'.repeat(156)}.pdf`],
   [`a${'😀'.repeat(100)}`, `a${'😀'.repeat(79)}`],
   [`.${'a'.repeat(200)}`, `.${'a'.repeat(159)}`],

@@ -1,3 +1,5 @@
+import { shownFileName } from '#common/file-names.ts'
+
 /** URLs of a conversation's files, and their names on the phone. */
 
 export type ConversationFile = { sessionId: string; path: string }
@@ -55,7 +57,7 @@ function beginningOf(text: string, most: number): string {
 }
 
 export function filenameOf(path: string): string {
-  const name = (path.split(/[\\/]/).pop() ?? '').replace(/[\0-\x1f\x7f/:\\]/g, '_')
+  const name = shownFileName(path.split(/[\\/]/).pop() ?? '').replace(/[\0-\x1f\x7f/:\\]/g, '_')
   if (name.length <= LONGEST_NAME) return name || '帮手成果.bin'
   const dot = name.lastIndexOf('.')
   const extension = dot > 0 && name.length - dot < LONGEST_NAME ? name.slice(dot) : ''

@@ -1,6 +1,7 @@
 import { FileText, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { ConsoleRecord } from '#common/console/records.ts'
+import { shownFileName } from '#common/file-names.ts'
 import { within } from '#common/waiting.ts'
 import { afterPaint, base64Of } from '#ui/console/shared/files/local-files.ts'
 import { fetchCatalogPages, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
@@ -27,10 +28,11 @@ function useDocumentImport(spaceId: string) {
   return async (file: File): Promise<ConsoleRecord> => {
     await afterPaint()
     const bytes = await bytesOf(file)
-    const content = JSON.stringify([spaceId, file.name, await sha256Hex(bytes)])
+    const filename = shownFileName(file.name)
+    const content = JSON.stringify([spaceId, filename, await sha256Hex(bytes)])
     const content_base64 = await base64Of(new Blob([bytes]), unreadableFile)
     return sendOnce(content, key =>
-      customerRequest('POST', `/knowledge-spaces/${spaceId}/documents`, { filename: file.name, content_base64 }, key),
+      customerRequest('POST', `/knowledge-spaces/${spaceId}/documents`, { filename, content_base64 }, key),
     )
   }
 }
@@ -136,8 +138,8 @@ export function DocumentImportSheet({ spaceId, mode, onClose, onNamesake }: Docu
           {file && (
             <p className="beside chosen-file">
               <FileText className="icon" />
-              <span className="cut" title={file.name}>
-                {file.name}
+              <span className="cut" title={shownFileName(file.name)}>
+                {shownFileName(file.name)}
               </span>
               <span className="small quiet">{(file.size / 1024).toFixed(1)} KB</span>
               <Tool label="移除待上传文件" disabled={saving.busy} onClick={() => setFile(null)}>
