@@ -113,11 +113,12 @@ test('an added sales sheet becomes true totals and a workbook that is handed ove
 test('a file that is sent again after a lost answer is stored once', async () => {
   const sessionId = await begin()
   const attach = (requestId: string) =>
-    host.call('session/attach', { sessionId, requestId, name: '门头.txt', mediaType: '', data: 'AAAA' })
+    host.call('session/attach', { sessionId, requestId, name: '门头\u202e.txt', mediaType: '', data: 'AAAA' })
   const [first, again] = await Promise.all([attach('one'), attach('one')])
   expect([again, await attach('one')]).toEqual([first, first])
   expect(await attach('two')).not.toEqual(first)
-  expect(readdirSync(join(workspace, 'attachments')).filter(name => name.startsWith('门头'))).toHaveLength(2)
+  const stored = readdirSync(join(workspace, 'attachments')).filter(name => /^门头( \(1\))?\.txt$/.test(name))
+  expect(stored).toHaveLength(2)
 })
 
 test('a campaign asks one question, and the plan holds the answer, beside that of another conversation', async () => {

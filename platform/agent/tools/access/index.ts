@@ -3,6 +3,7 @@ import { join, relative, resolve, sep } from 'node:path'
 import { addressesIn, pageOf, readIn, sourcesIn } from '#common/agent/addresses.ts'
 import type { LogEvent, PermissionPreset } from '#common/agent/events.ts'
 import { Failure } from '#common/failure.ts'
+import { shownFileName } from '#common/file-names.ts'
 import type { Execution, HostContext, Session } from '../../contract.ts'
 import { ownSkillsOf } from '../../skills/file-provider.ts'
 import { isShippedScript } from './commands.ts'
@@ -105,7 +106,7 @@ export function createAccess(ctx: HostContext): Access {
     const known = opened.get(session) ?? new Set()
     const key = `${presetOf(session)} ${purpose} ${what}`
     if (known.has(key)) return
-    await ask(purpose, what, exec)
+    await ask(purpose, shownFileName(what), exec)
     opened.set(session, known.add(key))
   }
 

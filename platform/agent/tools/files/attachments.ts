@@ -3,6 +3,7 @@ import { basename, join, parse } from 'node:path'
 import type { FileOrImage } from '#common/agent/draft.ts'
 import type { RemoteMethods } from '#common/agent/wire.ts'
 import { Failure } from '#common/failure.ts'
+import { shownFileName } from '#common/file-names.ts'
 import { MAX_MODEL_PICTURE_BYTES } from '#common/pictures.ts'
 import { createFile, underFreeName } from '#platform/node/index.ts'
 import type { HostPlugin } from '../../contract.ts'
@@ -16,7 +17,9 @@ type Upload = RemoteMethods['session/attach'][0]
 
 /** A file name that is valid on every system. A long one is shortened and keeps its extension. */
 function safeName(wanted: string): string {
-  const { name, ext } = parse(basename(wanted.replaceAll('\\', '/')).replace(/[\0-\x1f\x7f<>:"|?*]/g, '_'))
+  const { name, ext } = parse(
+    basename(shownFileName(wanted).replaceAll('\\', '/')).replace(/[\0-\x1f\x7f<>:"|?*]/g, '_'),
+  )
   const reserved = /^(con|prn|aux|nul|com\d|lpt\d)$/i.test(name) ? `${name}_` : name
   return `${[...reserved].slice(0, 80).join('').trim().replace(/^\.+$/, '') || '附件'}${ext.slice(0, 16).replace(/[. ]+$/, '')}`
 }
