@@ -15,7 +15,7 @@ export function pageOf(address: unknown): string | null {
 
 /** An address with its scheme, or as people write it: "www.a.cn/list", but no part of an e-mail address. */
 const ADDRESS =
-  /(?:https?:\/\/|(?<![\w@./:-])(?=(?:[a-z\d-]+\.)+[a-z]{2}))[^\s"'`<>\\|，。；：、！？（）《》「」“”【】]+/gi
+  /(?:https?:\/\/|(?<![\w@./-])(?=(?:[a-z\d-]+\.)+[a-z]{2}))[^\s"'`<>\\|，。；：、！？（）《》「」“”【】]+/gi
 
 /** An address as it stands, and without the last signs, which may belong to the sentence. */
 const readings = (address: string) =>
@@ -23,9 +23,13 @@ const readings = (address: string) =>
     address.slice(0, address.length - signs),
   )
 
-/** The URLs in a text. Where it goes on in Chinese without a space, the URL may end there, and another one follow. */
+/**
+ * The URLs in a text. Where it goes on without a space, in Chinese, behind a bracket or comma or with the next URL, the
+ * URL may end there, and another one follow.
+ */
 export function addressesIn(text: string): Set<string> {
-  const found = [text, text.replace(/[^\s!-~]+/gu, ' ')]
+  const ascii = text.replace(/[^\s!-~]+/gu, ' ')
+  const found = [text, ascii, ascii.replace(/[[\](),;]+|(?=https?:\/\/)/gi, ' ')]
     .flatMap(words => words.match(ADDRESS) ?? [])
     .map(whole => (/^https?:\/\//i.test(whole) ? whole : `https://${whole}`))
   return new Set(

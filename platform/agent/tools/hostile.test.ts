@@ -119,7 +119,7 @@ test('a lasting wish that the user can’t see whole is refused; emoji are no su
   expect(detail).toBe(`INSTRUCTIONS.md\n\n回答简短 \n \n${standing.content}`)
 })
 
-const made = 'https://127.0.0.1/list?x=自己的价格'
+const made = 'https://127.0.0.1/list?x=自己的价格，8元'
 const source = 'https://127.0.0.1/prices?of=桃'
 const reads: ScriptedCall = { name: 'read', input: { path: 'own/prices.txt' } }
 const notes: ScriptedCall = { name: 'write', input: { path: 'own/note.txt', content: made } }
@@ -145,6 +145,11 @@ test.each([
   const open = (preset: PermissionPreset) => attempt(preset, 'web_fetch', { url }, before())
   expect((await open('auto')).detail).toBe(how === 'opened' ? '' : url)
   expect((await open('full-access')).asked).toBe(false)
+})
+
+test('the question shows the address that would be opened: no gap hides its end, no code the user’s words', async () => {
+  const url = `${encodeURI(made).replace('/list', '\n\n\n/list')}#top`
+  expect((await attempt('auto', 'web_fetch', { url })).detail).toBe(made)
 })
 
 test('no stranger has the user’s words carried off; what he typed, allowed or has open already isn’t asked for', async () => {

@@ -55,14 +55,17 @@ const typedIn = (events: readonly LogEvent[]): string[] =>
   })
 
 /**
- * Whether a URL comes from the user or from the sources of a search, or was read before. One that stands in a file, on a
- * page or in a tool's answer doesn't count: the model may have had it written there, and a stranger may offer one for
- * every letter.
+ * Whether a page's URL comes from the user or from the sources of a search, or was read before. One that stands in a
+ * file, on a page or in a tool's answer doesn't count: the model may have had it written there, and a stranger may offer
+ * one for every letter.
  */
-function isGiven(url: string, events: readonly LogEvent[], typed: readonly string[]): boolean {
-  const page = pageOf(url)
-  return page !== null && [readIn(events), sourcesIn(events), ...typed.map(addressesIn)].some(known => known.has(page))
-}
+const isGiven = (page: string, events: readonly LogEvent[], typed: readonly string[]): boolean =>
+  [readIn(events), sourcesIn(events), ...typed.map(addressesIn)].some(known => known.has(page))
+
+/** A URL's Chinese letters and signs, none of them invisible. */
+const CODED = /%(?:E[4-9]%[89AB][\dA-F]|EF%BC)%[89AB][\dA-F]/g
+/** A URL for the user, who must see which of his words it would carry away. */
+const shownPage = (page: string) => page.replace(CODED, code => decodeURIComponent(code))
 
 /** Adds the folders that the skills of one package share. */
 const withShared = ({ skills, ...rest }: Places): Places => ({
@@ -152,8 +155,11 @@ export function createAccess(ctx: HostContext): Access {
       if (presetOf(session) === 'full-access') return
       const events = session.snapshotEvents()
       // The questions of an unlisted conversation are written by a screen, often from strangers' texts.
-      if (isGiven(url, events, ctx.use('permissionPresets').isListed(session) ? typedIn(events) : [])) return
-      await askOnce('打开这个网址。它可能带着文件或对话里的内容，不认识就不要允许', url, exec)
+      const typed = ctx.use('permissionPresets').isListed(session) ? typedIn(events) : []
+      const page = pageOf(url)
+      // What is no URL can't be opened, either.
+      if (page === null || isGiven(page, events, typed)) return
+      await askOnce('打开这个网址。它可能带着文件或对话里的内容，不认识就不要允许', shownPage(page), exec)
     },
   }
 }
