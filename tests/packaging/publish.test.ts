@@ -1,13 +1,28 @@
 import { expect } from 'vitest'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
-import { button, generateFilm, goTo, makeTalkingVideo, press, said } from './moves.ts'
+import { button, generateFilm, goTo, makeTalkingVideo, press, said, script } from './moves.ts'
 
 hurriedJourney('a publish whose answer was lost goes out once to each account', patient, async ({ program }) => {
   const { page, cloud } = program
   await makeTalkingVideo(program)
   await generateFilm(program)
+
+  // A corrected offer isn't in the film: the user is told, and may publish it all the same.
+  const former = page.getByText('视频说的还是修改前的文案。要用现在的文案，请先完成新的配音。')
+  async function correct(copy: string) {
+    await goTo(program, '配音合成')
+    await page.getByRole('textbox', { name: '配音文案' }).fill(copy)
+  }
+  await correct(script.replace('半价', '八折'))
+  await goTo(program, '特效包装')
+  await former.waitFor()
+  await goTo(program, '作品发布')
+  expect(await button(program, '多平台发布').isEnabled()).toBe(true)
+  await former.waitFor()
+  await correct(script)
   await goTo(program, '作品发布')
   await said(program, '请先在封面设计中填写标题与话题。')
+  expect(await former.count()).toBe(0)
   await press(program, '多平台发布')
   await said(program, '请先扫码添加发布账号。')
 

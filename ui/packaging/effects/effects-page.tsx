@@ -18,6 +18,7 @@ import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.t
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, ConfirmDialog, Failure, StepFooter, Tab, TabList, Tabs } from '#ui/kit/parts/index.ts'
+import { FormerCopy } from '../former-copy.tsx'
 import { WayToSource } from '../way-to-source.tsx'
 import { EffectPickerDialog, type EffectPickerType } from './effect-picker-dialog.tsx'
 import {
@@ -147,7 +148,14 @@ function Effects() {
           )}
         </EffectsPreview>
       </div>
-      <StepFooter reason={reason()}>
+      <StepFooter
+        reason={
+          <>
+            <FormerCopy />
+            {reason()}
+          </>
+        }
+      >
         <Button
           size="lg"
           variant={pendingOriginal ? 'default' : mode === 'custom' ? 'outline' : isDone ? 'secondary' : 'default'}

@@ -11,6 +11,7 @@ import { navigate } from '#ui/kit/navigation.ts'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, ConfirmDialog, PageHead, Popover, PopoverContent, PopoverTrigger } from '#ui/kit/parts/index.ts'
 import { isSourceExpired } from '../effects/rules.ts'
+import { FormerCopy } from '../former-copy.tsx'
 import { WayToSource } from '../way-to-source.tsx'
 import { SocialPublishDialog } from './dialog/social-publish-dialog.tsx'
 import { ExportDialog, useExport } from './export-dialog.tsx'
@@ -49,6 +50,7 @@ export function PublishPage() {
         <div className="film">
           <ArtifactPreviewPlayer label="最终成片" artifact={video} horizontal />
         </div>
+        {video && <FormerCopy />}
         <div className="leaving">
           <Button disabled={videoStale || !hasTitle} busy={exporting.busy} onClick={exporting.run}>
             <Copy className="icon" />

@@ -3,7 +3,7 @@ import { mergeProjectIntoWorkflow } from '../projects/binding.ts'
 import { coverBriefOf } from '../requests/bodies.ts'
 import { settleJob } from '../requests/jobs.ts'
 import { artifact, artifactId, fullState, jobId, projectOf } from './fixture.ts'
-import { isCopyDubbed, narrationForAsset } from './narration.ts'
+import { isCopyDubbed, isCopyFilmed, narrationForAsset } from './narration.ts'
 import { titleDraftOf } from './title.ts'
 
 test.each([
@@ -25,9 +25,11 @@ test.each([
   ['今天有新茶，118元。', '今天有新茶，99元。', false],
   ['一杯9.9元。', '一杯99元。', false],
   [undefined, '今天有新茶。', undefined],
-])('a dubbing of %j says %j: %s', (text, copy, isDubbed) => {
+])('a dubbing of %j, and its video, say %j: %s', (text, copy, isSaid) => {
   const audio = artifact('audio', artifactId('audio'), { text })
-  expect(isCopyDubbed(fullState({ copy, artifacts: { audio } }))).toBe(isDubbed)
+  const avatar = artifact('avatar', artifactId('avatar'), { audio_id: audio.id })
+  const state = fullState({ copy, artifacts: { audio, avatar } })
+  expect([isCopyDubbed(state), isCopyFilmed(state)]).toEqual([isSaid, isSaid])
 })
 
 test('cover and title are about the video that there is, also reopened, and not about the text that was typed since', () => {
@@ -47,4 +49,5 @@ test('cover and title are about the video that there is, also reopened, and not 
   const described = { ...filmed, coverRecipe: 'recipe', coverBrief: '今天有新茶。' }
   const elsewhere = { ...described, artifacts: { audio, avatar: artifact('avatar', artifactId('avatar')) } }
   expect(wordsOf(elsewhere)).toEqual(['今天有新茶。', '今天有新茶。'])
+  expect(isCopyFilmed(elsewhere)).toBeUndefined()
 })

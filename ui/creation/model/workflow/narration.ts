@@ -29,8 +29,12 @@ export const saysUnknown = (state: WorkflowState) =>
 
 const withoutSpaces = (text: string) => text.replace(/\s/g, '')
 
+/** Whether a text is the present copy, apart from spaces and line breaks. Undefined if the text isn't known. */
+const isCopy = (text: unknown, { copy }: WorkflowState) =>
+  typeof text === 'string' ? withoutSpaces(text) === withoutSpaces(copy) : undefined
+
 /** Whether the dubbing says the present copy. Undefined without a dubbing, or if its text isn't known. */
-export function isCopyDubbed({ copy, artifacts: { audio } }: WorkflowState): boolean | undefined {
-  const text = audio?.snapshot.text
-  return typeof text === 'string' ? withoutSpaces(text) === withoutSpaces(copy) : undefined
-}
+export const isCopyDubbed = (state: WorkflowState) => isCopy(state.artifacts.audio?.snapshot.text, state)
+
+/** Whether the present video says the present copy. Undefined without a video, or if it isn't known what it says. */
+export const isCopyFilmed = (state: WorkflowState) => isCopy(spokenIn(state) || undefined, state)
