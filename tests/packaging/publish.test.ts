@@ -8,7 +8,7 @@ hurriedJourney('a publish whose answer was lost goes out once to each account', 
   await generateFilm(program)
 
   // A corrected offer isn't in the film: the user is told, and may publish it all the same.
-  const former = page.getByText('视频说的还是修改前的文案。要用现在的文案，请先完成新的配音。')
+  const former = page.getByText('视频说的还是修改前的文案。要用现在的文案，请重新配音并生成视频。')
   async function correct(copy: string) {
     await goTo(program, '配音合成')
     await page.getByRole('textbox', { name: '配音文案' }).fill(copy)

@@ -7,7 +7,7 @@ export function FormerCopy() {
   if (!hydrated || isCopyFilmed(state) !== false) return null
   return (
     <p className="trouble" role="status">
-      视频说的还是修改前的文案。要用现在的文案，请先完成新的配音。
+      视频说的还是修改前的文案。要用现在的文案，请重新配音并生成视频。
     </p>
   )
 }
