@@ -7,9 +7,9 @@ import { press, said } from './support/moves.ts'
 import type { RunningProgram } from './support/program.ts'
 
 /** Types a date over the one that stands in the field, from its year on. */
-async function typeDate(field: Locator, digits: string) {
+async function typeDate(field: Locator, text: string) {
   await field.blur()
-  await field.pressSequentially(digits)
+  await field.pressSequentially(text)
 }
 /** The second date is impossible for a moment, as the first one's day is still there when its month is typed. */
 async function typePastMonthEnd(field: Locator) {
@@ -24,7 +24,7 @@ hurriedJourney('typed dates are the ones that are used', patient, async ({ progr
   const { page } = program
   await openPosters(program, 'activity')
   await poster(program).getByLabel('活动主题').fill('小满周年庆')
-  await typeDate(poster(program).getByLabel('开始日期'), '20261201')
+  await typeDate(poster(program).getByLabel('开始日期'), '2026 12 01')
   await typeDate(poster(program).getByLabel('结束日期'), '20270230')
   await pressPoster(program, '生成 1 张海报')
   await poster(program).getByText('日期不完整或不存在，请重新填写。').waitFor()
@@ -37,7 +37,7 @@ hurriedJourney('typed dates are the ones that are used', patient, async ({ progr
   await beginMassMessage(program, '老顾客的桂花吐司')
   await press(program, '添加条件')
   await page.getByLabel('条件字段 1').selectOption({ label: '顾客创建时间' })
-  await typeDate(page.getByLabel('日期 1'), '202612010930')
+  await typeDate(page.getByLabel('日期 1'), '2026 12 01 0930')
   await typeDate(page.getByLabel('日期 2'), '202702012100')
   // There is no such day, and it doesn't become the third of the month.
   await typeDate(page.getByLabel('日期 2'), '20270230')

@@ -110,6 +110,14 @@ test('a held key writes only where it was pressed', async () => {
   expect(await text.inputValue()).toBe('aaab\n\n')
 })
 
+test('a space between the parts of a date opens no calendar, but on its button it does', async () => {
+  const date = page.getByLabel('日期')
+  await date.pressSequentially('12 30 2026')
+  expect(await date.inputValue()).toBe('2026-12-30')
+  for (const key of ['Tab', 'Space', 'ArrowLeft', 'Enter']) await page.keyboard.press(key)
+  await expect.poll(() => date.inputValue()).toBe('2026-12-29')
+})
+
 test('the wheel over a number that is being typed scrolls the page, and typing goes on at the caret', async () => {
   const minutes = page.getByLabel('分钟')
   await minutes.pressSequentially('30')

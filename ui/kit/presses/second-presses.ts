@@ -1,4 +1,5 @@
 import { dropComposingKeys } from './composing.ts'
+import { dropDateSpaces } from './date-spaces.ts'
 import { dropHeldKeys, isText } from './held-keys.ts'
 
 const controls = [
@@ -27,8 +28,8 @@ const offerOf = (control: Element | null) =>
 /**
  * Many users double-click everything. The first click may bring something else under the pointer: a dialog, the screen
  * below it, the next row, or the same button with another meaning. The second click wasn't meant for any of these and
- * is dropped, except in text fields, where a double click selects a word. So are the repeats of a held key, and the keys
- * of an input method. Returns a function that stops it.
+ * is dropped, except in text fields, where a double click selects a word. So are the repeats of a held key, the keys of
+ * an input method, and spaces in a date. Returns a function that stops it.
  */
 export function dropSecondPresses(): () => void {
   const life = new AbortController()
@@ -59,5 +60,6 @@ export function dropSecondPresses(): () => void {
     window.addEventListener(type, press, { capture: true, signal: life.signal })
   dropComposingKeys(window, life.signal)
   dropHeldKeys(window, life.signal)
+  dropDateSpaces(window, life.signal)
   return () => life.abort()
 }

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { createRoot } from 'react-dom/client'
+import { latestDates } from '#common/latest-dates.ts'
 import '#ui/kit/look/tokens.css'
 import '#ui/kit/look/base.css'
 import '#ui/kit/look/shapes.css'
@@ -119,6 +120,7 @@ function Trial() {
       </form>
       <Button onClick={() => text.current?.select()}>加粗</Button>
       <textarea ref={text} aria-label="正文" defaultValue="面包" />
+      <input type="date" aria-label="日期" max={latestDates.date} />
       <output>{done.join()}</output>
       <input type="number" aria-label="分钟" style={{ marginBottom: 2000 }} />
     </main>
