@@ -79,6 +79,13 @@ journey('the skills are arranged, saved and found again', patient, async ({ prog
   const second = await field.inputValue()
   await field.selectOption('取货方式')
   expect(await compared.inputValue()).toBe('')
+  // A customer has several of these options: each comparison is with one of them.
+  await field.selectOption('喜好')
+  expect(await operator.inputValue()).toBe('contains')
+  await compared.selectOption('茶味')
+  await operator.selectOption('不包含')
+  expect(await compared.inputValue()).toBe('茶味')
+  await operator.selectOption('包含')
   await field.selectOption(second)
 
   // Unfinished settings can only be saved while "接待" is off.

@@ -16,7 +16,7 @@ export type ConditionKind<Value> = {
    * value is kept.
    */
   renewed?(op: string, value: Value, before?: string): Value
-  /** All fields have the same operators: changing the field keeps operator and value. */
+  /** All fields have the same operators: changing the field keeps the value and an operator that was chosen. */
   alike?: boolean
   /** Renders the control for the value; nothing for an operator without a value. */
   control(props: ConditionControlProps<Value>): ReactNode
@@ -48,9 +48,11 @@ type ConditionRowsProps<Value> = {
   labels?(place: number): { field: string; operator: string; remove: string }
 }
 
+const firstOperator = <Value,>(kind: ConditionKind<Value>) => kind.firstOperator ?? kind.operators[0]?.[0] ?? ''
+
 /** The condition for a newly chosen field. */
 function freshCondition<Value>(field: string, kind: ConditionKind<Value>): Condition<Value> {
-  const op = kind.firstOperator ?? kind.operators[0]?.[0] ?? ''
+  const op = firstOperator(kind)
   return { field, op, value: kind.fresh(op) }
 }
 
@@ -81,7 +83,8 @@ export function ConditionRows<Value>({
             to.renewed ? to.renewed(next, value, before) : value
           const changeField = (next: string) => {
             const to = kindOf(next)
-            put(index, kind.alike ? { field: next, op, value: renewed(to, op) } : freshCondition(next, to))
+            const kept = op === firstOperator(kind) ? firstOperator(to) : op
+            put(index, kind.alike ? { field: next, op: kept, value: renewed(to, kept) } : freshCondition(next, to))
           }
           const changeOperator = (next: string) => put(index, { field, op: next, value: renewed(kind, next, op) })
           return (

@@ -40,8 +40,8 @@ export const dropKnowledge = ({ change }: Form, id: KnowingSkill) =>
     return { ...skills, [id]: rest }
   })
 
-/** `options`: a customer has one of them. */
-export type FieldChoice = Pick<StaffField, 'key' | 'name' | 'rule'> & { options?: readonly string[] }
+/** `options`: a customer has one of them, or with `several` any number. */
+export type FieldChoice = Pick<StaffField, 'key' | 'name' | 'rule'> & { options?: readonly string[]; several?: boolean }
 
 /** The selectable fields, and the error if the shop's own fields couldn't be loaded. */
 export type FieldChoices = { items: readonly FieldChoice[]; error?: string }
@@ -51,8 +51,16 @@ export function fieldChoices(catalogue: readonly ConsoleRecord[], own: readonly 
   const choices = new Map<string, FieldChoice>()
   for (const { id, name, data } of catalogue) {
     const key = typeof data.key === 'string' && data.key ? data.key : `field_${id}`
-    const options = data.type === '单选' && Array.isArray(data.options) ? data.options.map(String) : undefined
-    choices.set(key, { key, name, rule: typeof data.description === 'string' ? data.description : '', options })
+    const several = data.type === '多选' || undefined
+    const options =
+      (several || data.type === '单选') && Array.isArray(data.options) ? data.options.map(String) : undefined
+    choices.set(key, {
+      key,
+      name,
+      rule: typeof data.description === 'string' ? data.description : '',
+      options,
+      several,
+    })
   }
   for (const { key, name, rule } of own) if (key) choices.set(key, { ...choices.get(key), key, name, rule })
   return [...choices.values()]

@@ -102,6 +102,13 @@ function Target({ place, target: { conditions, steps }, fields, put, remove }: T
         />
       ) : null,
   }
+  function kindOf(key: string): ConditionKind<string> {
+    const { options, several } = fields.find(field => field.key === key) ?? {}
+    const labelOf = (at: number) => `${nameOf(at)}内容`
+    if (!several) return withOptions(kind, options, { whole: ['eq', 'ne'], labelOf })
+    const whole = ['eq', 'ne', 'contains', 'not_contains']
+    return withOptions({ ...kind, firstOperator: 'contains' }, options, { whole, labelOf })
+  }
   return (
     <section className="silence-target">
       <header className="beside">
@@ -116,12 +123,7 @@ function Target({ place, target: { conditions, steps }, fields, put, remove }: T
       <ConditionRows
         conditions={conditions.map(({ field, operator, value }) => ({ field, op: operator, value }))}
         fields={fields}
-        kindOf={key =>
-          withOptions(kind, fields.find(field => field.key === key)?.options, {
-            whole: ['eq', 'ne'],
-            labelOf: at => `${nameOf(at)}内容`,
-          })
-        }
+        kindOf={kindOf}
         added={() => ({ field: fields[0]?.key ?? '', op: 'eq', value: '' })}
         most={Number.POSITIVE_INFINITY}
         placeholder="顾客名片"

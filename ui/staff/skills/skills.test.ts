@@ -34,6 +34,7 @@ test('what can be asked of customers: the words of a staff member replace those 
     record('a1', '预算', { key: 'budget', description: '愿意花多少钱' }),
     record('b2', '口味', { key: '', description: null }),
     record('c3', '取货', { key: 'pickup', type: '单选', options: ['到店自取', '配送'] }),
+    record('d4', '喜好', { key: 'taste', type: '多选', options: ['少糖', '茶味'] }),
   ]
   const own = [
     { key: 'city', name: '城市', mode: 'passive', rule: '' },
@@ -45,6 +46,7 @@ test('what can be asked of customers: the words of a staff member replace those 
     { key: 'budget', name: '婚礼预算', rule: '整场' },
     { key: 'field_b2', name: '口味', rule: '' },
     { key: 'pickup', name: '取货方式', rule: '', options: ['到店自取', '配送'] },
+    { key: 'taste', name: '喜好', rule: '', options: ['少糖', '茶味'], several: true },
     { key: 'city', name: '城市', rule: '' },
   ])
 })
