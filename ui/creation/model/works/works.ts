@@ -76,6 +76,10 @@ const isFilm = ({ kind }: WorksFile) => kind === 'video' || kind === 'avatar'
 /** In these modes the original is the user's own footage, or still has to be edited. */
 const footageModes: readonly unknown[] = ['live', 'heartfelt']
 
+/** Whether a heartfelt work has nothing but the user's clip. The cloud lists it as completed once an order was refused. */
+export const isOnlyClip = ({ mode, files }: WorksItem): boolean =>
+  mode === 'heartfelt' && files.every(({ kind }) => kind === 'avatar')
+
 const inOrder = (files: readonly WorksFile[]) => [...files].sort((a, b) => a.created_at - b.created_at)
 
 /** Each heartfelt film has covers of its own, and all share one clip. Elsewhere an original's results belong together. */

@@ -34,6 +34,7 @@ const task = (id: string, status: DownloadTask['status']): DownloadTask => ({
 
 const expired = work([file('video', 'e1', NOW), file('cover', 'c1', NOW)])
 const fresh = work([file('video', 'e1', null), file('cover', 'c1', NOW)])
+const clipOnly = work([file('avatar', 'a1', null)], { mode: 'heartfelt' })
 
 test.each([
   ['已完成', fresh, availability(), []],
@@ -43,6 +44,9 @@ test.each([
   ['部分已下载', expired, availability('e1'), []],
   ['已下载', expired, availability('e1', 'c1'), []],
   ['已过期', expired, availability(), []],
+  ['视频未生成', clipOnly, availability('a1'), []],
+  ['下载中', clipOnly, availability(), [task('a1', 'downloading')]],
+  ['已完成', { ...clipOnly, files: [...clipOnly.files, ...fresh.files] }, availability(), []],
   ['生成中', work([], { status: 'queued' }), availability(), []],
   ['生成中', { ...expired, status: 'running' as const, job_kind: 'video_generate' }, availability('e1', 'c1'), []],
   ['已下载', { ...expired, status: 'running' as const, job_kind: 'cover' }, availability('e1', 'c1'), []],

@@ -9,6 +9,7 @@ import {
   filesToKeep,
   firstPreviewableFile,
   isImageFile,
+  isOnlyClip,
   localFiles,
   preferredFiles,
   workDownloadState,
@@ -18,7 +19,7 @@ import type { DownloadTask } from '../downloads/downloads.ts'
 
 export type CardStatus = {
   text: string
-  look: 'running' | 'waiting' | 'saved' | 'completed' | 'expired' | 'failed'
+  look: 'running' | 'waiting' | 'saved' | 'completed' | 'unmade' | 'expired' | 'failed'
   /** The running job, whose percentage is shown beside the text. */
   jobId?: string
 }
@@ -30,6 +31,7 @@ function statusOf(work: WorksItem, availability: Availability, tasks: readonly D
   const states = tasks.filter(task => files.some(({ id }) => id === task.artifactId)).map(task => task.status)
   if (states.includes('downloading')) return { text: '下载中', look: 'running' }
   if (states.includes('queued')) return { text: '等待下载', look: 'waiting' }
+  if (status === 'completed' && isOnlyClip(work)) return { text: '视频未生成', look: 'unmade' }
   // While another video is being made, nothing is said about those that were saved before.
   const isFilming = status !== 'completed' && work.job_kind === 'video_generate'
   const kept = isFilming ? 'none' : workDownloadState(work, availability)

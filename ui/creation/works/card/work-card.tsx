@@ -16,6 +16,7 @@ const looks: Record<Exclude<CardStatus['look'], 'failed'>, { look?: string; icon
   waiting: { icon: <Clock className="icon" /> },
   saved: { look: 'done', icon: <Check className="icon" /> },
   completed: { look: 'done' },
+  unmade: {},
   expired: {},
 }
 
