@@ -46,21 +46,24 @@ test.each([
 const chart = (...words: string[]) => run('productivity-skills/skills/smart-charts/scripts/chart.mjs', words)
 const table = (name: string, text: string) => writeFileSync(join(folder, name), text)
 
-test('a chart shows every row of the table and nothing that could run or load', () => {
+test('a chart shows every row of the table and nothing that could run or load, and replaces no file', () => {
+  table('a.svg', '我画的')
+  table('a (1).svg', '上次的图')
   table('a.csv', '\ufeff商品,九月,十月\n"蛋糕, ""大""","¥1,200",900\n<script>x</script>,-300,\n合计,900,900\n')
   expect(chart('柱', 'a.csv', 'a.svg', '标题=A & B', '单位=元')).toEqual({
     status: 0,
     said: [
-      '已画好：a.svg（2 行）',
+      '已画好：a (2).svg（2 行）',
       '没有画合计行：1 行',
       '九月：合计 900，最高是“蛋糕, "大"” 1200',
       '十月：合计 900，最高是“蛋糕, "大"” 900',
     ],
   })
-  const drawn = readFileSync(join(folder, 'a.svg'), 'utf8')
+  const [own, last, drawn] = ['a.svg', 'a (1).svg', 'a (2).svg'].map(name => readFileSync(join(folder, name), 'utf8'))
+  expect([own, last]).toEqual(['我画的', '上次的图'])
   expect(drawn).toContain('A &amp; B')
   expect(drawn).not.toMatch(/<script|NaN|undefined|href/)
-  expect(drawn.match(/<rect[^>]+rx="3" fill="#ff6a00"/g)).toHaveLength(1 + 2)
+  expect(drawn?.match(/<rect[^>]+rx="3" fill="#ff6a00"/g)).toHaveLength(1 + 2)
 })
 
 test('a line has a gap where a day has no number; a pie adds up small parts', () => {

@@ -1,6 +1,6 @@
 // Draws a table as a picture: node scripts/chart.mjs <柱|线|饼> <表格.csv> <图.svg> [标题=…] [单位=…]
 import { readFileSync, writeFileSync } from 'node:fs'
-import { basename, extname } from 'node:path'
+import { basename, extname, join, parse } from 'node:path'
 import { bars, lines, pie } from './drawing.mjs'
 import { tableOf } from './table.mjs'
 
@@ -8,6 +8,20 @@ const kinds = {
   柱: { draw: bars, rows: 20, series: 4 },
   线: { draw: lines, rows: 370, series: 6 },
   饼: { draw: pie, rows: 200, series: 1 },
+}
+
+/** Never replaces a file: where "图.svg" exists, the drawing becomes "图 (1).svg". Returns the name that it got. */
+function save(wanted, drawing) {
+  const { dir, name, ext } = parse(wanted)
+  for (let n = 0; ; n++) {
+    const free = n === 0 ? wanted : join(dir, `${name} (${n})${ext}`)
+    try {
+      writeFileSync(free, drawing, { flag: 'wx' })
+      return free
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error
+    }
+  }
 }
 
 function run([kindName = '', source = '', target = '', ...options]) {
@@ -30,8 +44,8 @@ function run([kindName = '', source = '', target = '', ...options]) {
   if (kindName === '饼' && (numbers.some(value => value < 0) || !numbers.some(Boolean)))
     throw new Error('饼图只能画占比，不能有负数，也不能全是 0。请改用柱图')
 
-  writeFileSync(target, kind.draw(table, given.标题 || basename(target, extname(target)), given.单位))
-  console.log(`已画好：${target}（${labels.length} 行）`)
+  const saved = save(target, kind.draw(table, given.标题 || basename(target, extname(target)), given.单位))
+  console.log(`已画好：${saved}（${labels.length} 行）`)
   if (sums) console.log(`没有画合计行：${sums} 行`)
   for (const { name, values } of series) {
     const total = values.reduce((sum, value) => sum + (value ?? 0), 0)
