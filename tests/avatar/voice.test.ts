@@ -203,5 +203,16 @@ journey(
       .getByRole('button', { name: '温柔知性女声', pressed: true })
       .waitFor()
     expect(cloud.counts.charges).toBe(1)
+
+    await press(program, '添加声音')
+    await press(program, '描述创建')
+    await press(program, '清朗青年男声')
+    await press(program, '创建试听')
+    await press(program, '移除清朗青年男声 · 1')
+    await press(program, '移除')
+    await button(program, '创建试听').waitFor()
+    await press(program, '关闭')
+    await press(program, '添加声音')
+    await said(program, '选择参考音频')
   },
 )

@@ -1,4 +1,4 @@
-import { AudioLines, ChevronDown } from 'lucide-react'
+import { AudioLines, ChevronDown, X } from 'lucide-react'
 import { useState } from 'react'
 import { codePointLength } from '#common/checks.ts'
 import { hasEnded } from '#common/creation/jobs.ts'
@@ -7,6 +7,7 @@ import { VoiceReferencePlayer } from '#ui/creation/pieces/index.ts'
 import {
   Button,
   Choices,
+  ConfirmDialog,
   DialogBody,
   Field,
   Input,
@@ -14,6 +15,7 @@ import {
   NativeSelect,
   Spinner,
   Textarea,
+  Tool,
 } from '#ui/kit/parts/index.ts'
 import { type Candidate, type CreationState, isBusy, isDescriptionLocked, limits, tunings } from './state.ts'
 import type { VoiceCreation } from './voice-creation.ts'
@@ -92,14 +94,36 @@ export function DescriptionForm({ state, creation }: Props) {
 /** Stands beside the description: a candidate out of sight would lead to another paid order. */
 function Candidates({ state, creation }: Props) {
   const { candidates } = state
+  const [removing, setRemoving] = useState<Candidate>()
+  return (
+    <>
+      {candidates.length === 0 ? (
+        <div className="voice-candidates face">
+          <AudioLines className="icon" aria-hidden="true" />
+          <p>创建后在这里试听，满意再保存</p>
+        </div>
+      ) : (
+        <CandidateList state={state} creation={creation} onRemove={setRemoving} />
+      )}
+      <ConfirmDialog
+        open={removing !== undefined}
+        title="移除这个声音？"
+        text="它还没有保存，移除后不能恢复，再次创建会重新计费。"
+        confirmLabel="移除"
+        destructive
+        onConfirm={() => {
+          if (removing) creation.description.remove(removing)
+          setRemoving(undefined)
+        }}
+        onCancel={() => setRemoving(undefined)}
+      />
+    </>
+  )
+}
+
+function CandidateList({ state, creation, onRemove }: Props & { onRemove(candidate: Candidate): void }) {
+  const { candidates } = state
   const [pressed, setPressed] = useState('')
-  if (candidates.length === 0)
-    return (
-      <div className="voice-candidates face">
-        <AudioLines className="icon" aria-hidden="true" />
-        <p>创建后在这里试听，满意再保存</p>
-      </div>
-    )
   return (
     <ol className="voice-candidates scrolls">
       {candidates.map((candidate, index) => {
@@ -111,10 +135,18 @@ function Candidates({ state, creation }: Props) {
               <h3>
                 <span className="cut">{candidate.name}</span> · {index + 1}
               </h3>
+              <Tool
+                label={`移除${candidate.name} · ${index + 1}`}
+                tip="移除"
+                className="push"
+                disabled={isBusy(state)}
+                onClick={() => onRemove(candidate)}
+              >
+                <X className="icon" />
+              </Tool>
               <Button
                 size="sm"
                 variant={isNewest ? 'default' : 'outline'}
-                className="push"
                 busy={isSaving}
                 disabled={(isBusy(state) && !isSaving) || candidate.job?.status !== 'succeeded'}
                 onClick={() => {

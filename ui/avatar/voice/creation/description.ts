@@ -7,7 +7,7 @@ import { pause } from '#common/waiting.ts'
 import { voiceCreationTemplates } from '#ui/creation/model/voice/creation.ts'
 import type { Form } from './form.ts'
 import { createVoiceOrders, type Standing } from './orders.ts'
-import { type Candidate, canCreate, describedVoice, isDescriptionLocked, limits } from './state.ts'
+import { type Candidate, canCreate, describedVoice, isBusy, isDescriptionLocked, limits } from './state.ts'
 
 export type DescriptionNeeds = {
   create(body: VoiceDescription, key: string): Promise<VoiceOperation>
@@ -118,7 +118,19 @@ export function createDescription(form: Form, needs: DescriptionNeeds) {
       )
     },
 
-    /** Saves a candidate to the library. It stays among the candidates until then, or until the cloud has deleted it. */
+    /** Drops a candidate that the user doesn't want. */
+    remove({ id, name }: Candidate) {
+      if (isBusy(read())) return
+      const { candidates } = without(id)
+      const next = candidates.at(-1)
+      // Left in the field, the name would pass for one that was typed for another candidate.
+      set({ candidates, ...(next && read().name.trim() === name && { name: next.name }) })
+    },
+
+    /**
+     * Saves a candidate to the library. It stays among the candidates until then, or until the user removes it or the cloud
+     * has deleted it.
+     */
     save: ({ id, name, transcript = '' }: Candidate) =>
       form.act(
         'save',

@@ -255,11 +255,12 @@ test('a voice of a description is ordered once, heard and kept', async () => {
 })
 
 test('of several voices each is saved under its own name, unless the user types another', async () => {
-  const { cloud, open, storage } = machine()
+  const { cloud, open, storage, described } = machine()
   const saving = vi.spyOn(cloud.api, 'saveCandidate')
   const job = { id: id('f'), status: 'succeeded' }
   const candidates = ['清晨', '夜晚'].map((name, at) => ({ id: id(`${at}`), job_id: id('f'), name, prompt: name, job }))
-  storage.descriptions.set(`morvia-voice-creation:v1:${user.id}`, JSON.stringify({ candidates }))
+  const store = () => storage.descriptions.set(`morvia-voice-creation:v1:${user.id}`, JSON.stringify({ candidates }))
+  await store()
   const creation = await open()
   const [first, second] = creation.read().candidates
   expect(creation.read()).toMatchObject({ name: '夜晚', prompt: '夜晚' })
@@ -267,6 +268,12 @@ test('of several voices each is saved under its own name, unless the user types 
   creation.set({ name: '老板娘' })
   if (second) await creation.description.save(second)
   expect(saving.mock.calls.map(([, body]) => body)).toMatchObject([{ name: '清晨' }, { name: '老板娘' }])
+
+  await store()
+  const later = await open()
+  if (second) later.description.remove(second)
+  if (first) await later.description.save(first)
+  expect([saving.mock.lastCall?.[1], described().candidates]).toMatchObject([{ name: '清晨' }, []])
 })
 
 test('an order that never arrived is sent again under its key, and only when the user says so', async () => {
