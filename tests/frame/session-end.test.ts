@@ -7,17 +7,18 @@ import { button, chooseInMenu, expireSession, goTo, press, said } from '../suppo
 journey('what is being typed when the session ends comes back to its user alone', patient, async ({ program }) => {
   const { page, cloud } = program
   const other = '13900000002'
-  async function staysOpen() {
+  async function staysOpen(advice: string) {
     const asked = (await program.dialogs.log()).length
     program.closeWindow()
     await expect.poll(async () => (await program.dialogs.log()).slice(asked)).toMatchObject([{ dialog: 'message' }])
+    await said(program, advice)
   }
   await program.signIn()
   await chooseInMenu(page, '我的资料')
   const name = page.getByLabel('IP 名称')
   await name.fill('小满面包房')
   await expireSession(program)
-  await staysOpen()
+  await staysOpen('请先保存“我的资料”里的修改')
   await program.signIn(other)
   await expect.poll(() => name.inputValue()).toBe('')
   await program.signIn()
@@ -62,7 +63,7 @@ journey('what is being typed when the session ends comes back to its user alone'
   await press(program, '新增任务')
   await page.getByLabel('任务名称').fill('周六新品')
   await expireSession(program)
-  await staysOpen()
+  await staysOpen('请先在“AI客服”里复制登录中断时写的内容')
   await program.signIn()
   await said(program, '登录中断时，有内容还没有保存')
   await press(program, 'AI员工')

@@ -11,6 +11,8 @@ export type Toast = {
   /** A second, quieter line. */
   description?: string
   action?: { label: string; run(): void }
+  /** Also shown on the sign-in screen, where anybody may read it. */
+  isPublic?: boolean
   /** Called when the user closes it or presses its button, or its time is over, but not at the end of the session. */
   onClose?(): void
   /** Milliseconds until it leaves by itself; errors stay longer. */
@@ -46,7 +48,7 @@ function fitting(toasts: readonly Toast[]): readonly Toast[] {
   return fitting(toasts.filter(toast => toast !== first))
 }
 
-type More = Partial<Pick<Toast, 'id' | 'description' | 'action' | 'onClose' | 'duration'>>
+type More = Partial<Pick<Toast, 'id' | 'description' | 'action' | 'isPublic' | 'onClose' | 'duration'>>
 
 /** Replaces a toast with the same id or the same words, so that a repeated failure is one toast. */
 const raise =

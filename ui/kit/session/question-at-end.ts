@@ -21,7 +21,7 @@ export function askAtEnd(
   const unregister = registerBeforeUpdateSave(async () => {
     if (losesWork()) throw new Failure(`${advice}${updating}`)
   }, order)
-  const unsubscribe = getDesktopBridge().onStay?.(() => losesWork() && toast.info(advice))
+  const unsubscribe = getDesktopBridge().onStay?.(() => losesWork() && toast.info(advice, { isPublic: true }))
   window.addEventListener('beforeunload', ask)
   return () => {
     unregister()

@@ -1,7 +1,7 @@
 import { Headphones } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { Drawing } from '#ui/kit/drawings/index.ts'
-import { Button, NativeTitleBar, ProductLogo, Spinner } from '#ui/kit/parts/index.ts'
+import { Button, NativeTitleBar, ProductLogo, Spinner, Toaster } from '#ui/kit/parts/index.ts'
 import { CustomerServiceDialog } from '#ui/kit/support/index.ts'
 import type { Session } from '../session-controller.ts'
 import { LoginBackgrounds } from './login-backgrounds.tsx'
@@ -51,6 +51,7 @@ export function SignInScreen({ session }: { session: Session }) {
         </section>
         <LoginBackgrounds moving={restore !== 'running'} />
       </main>
+      <Toaster signedOut />
       {support !== undefined && (
         <Suspense>
           <CustomerServiceDialog open={support} onOpenChange={setSupport} />

@@ -22,9 +22,16 @@ function keyOf(toast: Toast): number {
   return key
 }
 
+type ToasterProps = {
+  position?: ToasterPosition
+  /** Nobody is signed in: late toasts of the last account stay hidden. */
+  signedOut?: boolean
+}
+
 /** Shows the toasts of notices/toasts.ts; the page has one Toaster. F8 moves the focus to the toasts. */
-export function Toaster({ position = 'top-center' }: { position?: ToasterPosition }) {
-  const toasts = useSyncExternalStore(toastStore.subscribe, toastStore.read)
+export function Toaster({ position = 'top-center', signedOut = false }: ToasterProps) {
+  const all = useSyncExternalStore(toastStore.subscribe, toastStore.read)
+  const toasts = signedOut ? all.filter(({ isPublic }) => isPublic) : all
   const list = useRef<HTMLOListElement>(null)
   const cameFrom = useRef<Element>(null)
 
