@@ -43,7 +43,7 @@ describe('trust', () => {
 })
 
 describe('file names', () => {
-  test.each(['封面.png', ' a ', '...', 'x'.repeat(200), 'קבלה 7.pdf', 'فاتورة ١٢.xlsx', '👨‍👩‍👧 می‌روم ❤️.jpg'])(
+  test.each(['封面.png', ' a ', '...', 'x'.repeat(200), 'קבלה 7.pdf', 'فاتورة ١٢.xlsx', '👨‍👩‍👧 می‌روم ❤️‍🔥 🏴󠁧󠁢󠁥󠁮󠁧󠁿.jpg'])(
     '%j is proposed unchanged',
     name => {
       expect(suggestedName(name)).toBe(name)
@@ -52,6 +52,7 @@ describe('file names', () => {
   test.each([
     ['报价单\u202efdp.exe', '报价单fdp.exe'],
     ['\u2067\u061cexe\u200f.\u2069txt', 'exe.txt'],
+    [`报价单.pdf${' \u3000\u200b\u00a0\u3164'.repeat(60)}.exe`, '报价单.pdf .exe'],
   ])('%j is proposed by its true ending: %s', (name, proposed) => {
     expect(suggestedName(name)).toBe(proposed)
   })
