@@ -738,13 +738,20 @@ test.each(['选好了', '发送'])('what is ticked of a question goes with what 
 test('a file whose name would read backwards is named by its true ending', async () => {
   const name = '报价单\u202efdp.exe'
   const talk = host.talk('session-name', { title: '报价', blank: false })
-  talk.log(begins(1), asked('u1', '存下来'), {
-    type: 'file/granted',
-    data: { path: `/店/${name}`, name, presented: true },
-  })
+  const folder = { name: 'read', label: '读取文件', callId: 'c1', arguments: '{"path":"客户"}' }
+  const listed = { toolCallId: 'c1', isError: false, content: [{ type: 'text' as const, text: `客户/${name}` }] }
+  talk.log(
+    begins(1),
+    asked('u1', '存下来'),
+    { type: 'tool/call', data: folder },
+    { type: 'tool/result', data: { message: listed } },
+    { type: 'file/granted', data: { path: `/店/${name}`, name, presented: true } },
+  )
   await page.goto(host.url)
   await page.getByRole('button', { name: '报价', exact: true }).click()
   await shown('报价单fdp.exe').waitFor()
+  await shown('读取文件').click()
+  await shown('客户/报价单fdp.exe').waitFor()
   await page.getByLabel('选择要添加的文件').setInputFiles({ name, mimeType: '', buffer: Buffer.from('MZ') })
   await page.getByRole('button', { name: '移除报价单fdp.exe' }).waitFor()
   await expect.poll(() => host.attached.map(({ name }) => name)).toEqual(['报价单fdp.exe'])

@@ -1,5 +1,6 @@
 import { ChevronDown, CircleAlert } from 'lucide-react'
 import { memo, useMemo } from 'react'
+import { withoutBidiControls } from '#common/file-names.ts'
 import { Spinner } from '#ui/kit/parts/buttons.tsx'
 import type { ToolViewProps } from '../contract.ts'
 import { nameOf } from '../file-addresses.ts'
@@ -8,7 +9,11 @@ import type { ItemOf } from '../talk/item.ts'
 import { subjectOf } from '../talk/item.ts'
 
 const longest = 4000
-const cut = (text: string) => (text.length > longest ? `${text.slice(0, longest)}…` : text)
+/** The beginning of a text, which may hold the names of files. */
+function shownPart(text: string): string {
+  const plain = withoutBidiControls(text)
+  return plain.length > longest ? `${plain.slice(0, longest)}…` : plain
+}
 
 /** User-friendly labels of arguments; others are shown without a label. */
 const words: Record<string, string> = {
@@ -88,10 +93,10 @@ export function StepLine({ phase, block }: ToolViewProps) {
         {fields.map(([name, value]) => (
           <div key={name}>
             {words[name] && <dt>{words[name]}</dt>}
-            <dd>{cut(value)}</dd>
+            <dd>{shownPart(value)}</dd>
           </div>
         ))}
-        {outcome && <dd className="outcome">{cut(outcome)}</dd>}
+        {outcome && <dd className="outcome">{shownPart(outcome)}</dd>}
       </dl>
     </details>
   )
