@@ -8,7 +8,7 @@ import {
 import { type CreationTargetId, findTarget } from '#common/companion/targets.ts'
 import { Failure } from '#common/failure.ts'
 import { isSameJson } from '#common/merge-changes.ts'
-import { tellWhile, toast, toastFailure } from '#ui/kit/notices/toasts.ts'
+import { shownInToast, tellWhile, toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { whenState } from '#ui/kit/store.ts'
 import { type CoreNeeds, createCore } from './core.ts'
 import { daysShown, onNewDay } from './days.ts'
@@ -48,9 +48,6 @@ export type CompanionNeeds = CoreNeeds &
   }
 
 export const UNSYNCED = '选题的进展没有更新'
-
-/** The longest title that fits into a toast. */
-const MOST_TOLD = 40
 
 /** The last URL opened, with its account: after a change of account it still names the former one's data. */
 let lastOpened = { key: '', ownerId: '' }
@@ -289,7 +286,7 @@ export function createCompanionPage(needs: CompanionNeeds) {
       if (!(await work(() => operate('remove_topic', { id: topic.id })))) return refresh()
       const undo = () => void restore(topic).catch(fail)
       const { title } = topic
-      const description = title.length > MOST_TOLD ? `${title.slice(0, MOST_TOLD)}…` : title
+      const description = shownInToast(title, 40)
       toast.success('已移出日历', { description, duration: 15_000, action: { label: '撤销', run: undo } })
     },
     /** Not limited to one at a time, since the store queues the changes. */

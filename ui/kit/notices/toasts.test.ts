@@ -20,8 +20,9 @@ test('the same id replaces, and a fifth notice displaces the oldest that would l
   for (const text of ['三', '四', '五']) toast.info(text)
   expect(texts()).toEqual(['第二次失败', '三', '四', '五'])
   toast.info('留着', { duration: Number.POSITIVE_INFINITY })
+  toast.info('移出', { action: { label: '撤销', run() {} } })
   for (const text of ['六', '七', '八', '九']) toast.info(text)
-  expect(texts()).toEqual(['留着', '七', '八', '九'])
+  expect(texts()).toEqual(['留着', '移出', '八', '九'])
 })
 
 test('the same words stand there once, unless each offers something of its own', () => {

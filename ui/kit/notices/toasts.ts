@@ -41,11 +41,21 @@ export const dismissAllToasts = () => store.set({ shown: [] })
 
 const MOST = 4
 
-/** Keeps the newest toasts; those that leave by themselves are dropped before those that stay until they are closed. */
+/**
+ * Keeps the newest toasts. Those that leave by themselves are dropped first, and of these such as "撤销" last, whose action
+ * is offered nowhere else.
+ */
 function fitting(toasts: readonly Toast[]): readonly Toast[] {
   if (toasts.length <= MOST) return toasts
-  const first = toasts.slice(0, -1).find(({ duration }) => Number.isFinite(duration)) ?? toasts[0]
+  const leaving = toasts.slice(0, -1).filter(({ duration }) => Number.isFinite(duration))
+  const first = leaving.find(({ action }) => !action) ?? leaving[0] ?? toasts[0]
   return fitting(toasts.filter(toast => toast !== first))
+}
+
+/** A name in a toast. A longer one would make it cover the buttons below. */
+export function shownInToast(name: string, most: number): string {
+  const letters = [...name]
+  return letters.length > most ? `${letters.slice(0, most).join('')}…` : name
 }
 
 type More = Partial<Pick<Toast, 'id' | 'description' | 'action' | 'isPublic' | 'onClose' | 'duration'>>

@@ -1,26 +1,18 @@
 import type { Customer } from '#common/console/customers.ts'
 import { cleanBridgeError, isMissing } from '#common/failure.ts'
-import { tellWhile, toast } from '#ui/kit/notices/toasts.ts'
+import { shownInToast, tellWhile, toast } from '#ui/kit/notices/toasts.ts'
 import { boundUser, requestsOfThisWorkspace, workspaceScopeKey } from '../../shared/requests/request.ts'
 import { tellWhenBack } from '../../shared/requests/use-pending-request.ts'
 
 /** Long enough to paste the link, see whose conversation it opens, and come back. */
 const TIME_TO_STOP = 60_000
 
-/** The longest name that is told whole: a notice with a longer one would cover the buttons below it. */
-const MOST_LETTERS = 12
-
-function shortened(name: string): string {
-  const letters = [...name]
-  return letters.length > MOST_LETTERS ? `${letters.slice(0, MOST_LETTERS).join('')}…` : name
-}
-
 /**
  * Says that the link of a shared history was copied, and offers to close it. By then the user may have opened another
  * customer, enterprise or screen, so the notice names the customer and keeps to his enterprise.
  */
 export function tellCopied(shareId: string, { id, name: whole }: Pick<Customer, 'id' | 'name'>): void {
-  const name = shortened(whole)
+  const name = shownInToast(whole, 12)
   const user = boundUser()
   const scope = workspaceScopeKey()
   const request = requestsOfThisWorkspace()
