@@ -24,7 +24,14 @@ hurriedJourney(
     await said(program, '面包.mp4')
 
     const held = cloud.order({ do: 'hold-jobs', kind: 'remix_3', stage: 'cutting' })
+    const uploading = cloud.order({ do: 'delay', method: 'POST', path: '/v1/assets' })
     await press(program, '开始混剪')
+    await uploading.met
+    await program.dialogs.hold()
+    program.closeWindow()
+    await program.dialogs.answer('message', '留在此页')
+    await said(program, '素材还在上传，还没有提交，请稍候')
+    uploading.end()
     await candidates(program).filter({ hasText: '秒' }).nth(1).waitFor()
     await candidates(program).filter({ hasText: '正在生成' }).waitFor()
     await press(program, '播放媒体')

@@ -5,7 +5,7 @@ import { settlementBy, usualSettling } from '#common/send-once.ts'
 import { type CloudCall, CloudCallError, cloudCaller } from '#ui/kit/cloud/request.ts'
 import { isMediaSubmission, mentionsLocalMedia } from '../model/media/local-media.ts'
 import { withDeletedProjectsNoticed } from './deleted-project.ts'
-import { loadDeferredMedia } from './local-media.ts'
+import { loadDeferredMedia, loadMediaForRequest } from './local-media.ts'
 import type { DeferredMedia } from './picked-files/store.ts'
 
 const TEXTS: CloudPath<'POST'> = '/v1/text/generate'
@@ -69,7 +69,7 @@ export const withDeletedMediaRenewed = (
 
 /** The page's one way to the cloud: uploads local media, then sends the request to main/bridge/cloud.ts. */
 export const callCloud = withDeletedProjectsNoticed(
-  withDeletedMediaRenewed(cloudCaller(namedMediaUploader(loadDeferredMedia), readAnswer), loadDeferredMedia),
+  withDeletedMediaRenewed(cloudCaller(namedMediaUploader(loadMediaForRequest), readAnswer), loadDeferredMedia),
 )
 
 /** Deletes idempotently: a 404 or 410 counts as success, since an earlier call may have lost its answer. */

@@ -3,6 +3,9 @@ import type { LibraryAsset } from '#common/creation/media.ts'
 import { isGone } from '#common/failure.ts'
 import { requestCloud } from '#ui/kit/cloud/request.ts'
 import { getDesktopBridge } from '#ui/kit/desktop/bridge.ts'
+import { onFirstUse } from '#ui/kit/on-first-use.ts'
+import { PROJECTS } from '#ui/kit/session/before-update-saves.ts'
+import { askAtEnd } from '#ui/kit/session/question-at-end.ts'
 import type { DeferredMedia } from './picked-files/store.ts'
 import { uploads } from './uploads.ts'
 
@@ -27,6 +30,32 @@ export function loadDeferredMedia(): Promise<DeferredMedia> {
     },
   )
   return loading
+}
+
+/** The number of requests whose media are being uploaded. */
+let unsent = 0
+const guardUnsent = onFirstUse(() =>
+  // The projects would refuse an update, too, but without these words.
+  askAtEnd(() => unsent > 0, '素材还在上传，还没有提交，请稍候', undefined, PROJECTS - 1),
+)
+
+/**
+ * The local media for a request that is sent once they are uploaded. Closing the window meanwhile would leave it unsent,
+ * so the user is asked.
+ */
+export async function loadMediaForRequest(): Promise<Pick<DeferredMedia, 'resolve'>> {
+  const media = await loadDeferredMedia()
+  return {
+    async resolve(value) {
+      guardUnsent()
+      unsent++
+      try {
+        return await media.resolve(value)
+      } finally {
+        unsent--
+      }
+    },
+  }
 }
 
 const hasDatabase = () => 'indexedDB' in globalThis
