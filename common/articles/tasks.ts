@@ -260,7 +260,5 @@ export type PublicTask = {
   baseRevisionId: string | null
   /** The revision whose text the result has replaced, unless that was empty. */
   replacedRevisionId?: string
-  /** An earlier version has taken the place of the result, which can be accepted once more. */
-  withdrawn?: true
   createdAt: number
 }

@@ -1,6 +1,6 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { GrowthMethodSnapshot, PictureResult, PlanResult, StageName } from '#common/articles/method/index.ts'
-import { type ArticleHistoryRow, activeTasks } from '#common/articles/records.ts'
+import { activeTasks } from '#common/articles/records.ts'
 import type {
   ArticleDraft,
   ExpressionReport,
@@ -79,8 +79,6 @@ export type TaskRecord = {
   mediaKey?: string
   /** The revision whose text the result has replaced; missing if there was none. */
   replacedRevisionId?: string
-  /** The text that came of the result, as it was when an earlier version took its place. */
-  withdrawn?: ArticleHistoryRow
   /** The revision that came of accepting the result. */
   appliedRevisionId?: string
   conversationRecorded?: boolean

@@ -15,7 +15,6 @@ import type { GrowthStore } from '../store/index.ts'
 import { isLostPicture } from '../store/pictures.ts'
 import { type GrowthStoreData, publicArticle, type StoredArticle } from '../store/records.ts'
 import { isActive } from '../task-records.ts'
-import { withdrawResults } from '../tasks/article.ts'
 import { publicTask } from '../tasks/public-task.ts'
 
 const summaryOf = ({ articleId, accountId, title, revisionId, blocks, updatedAt }: StoredArticle): ArticleSummary => ({
@@ -96,15 +95,10 @@ export const articleOperations = {
 
   async restore({ store, article, given }) {
     const { articleId, history } = await article()
-    const place = history.findIndex(({ revisionId }) => revisionId === given.historyId)
-    const row = history[place]
+    const row = history.find(({ revisionId }) => revisionId === given.historyId)
     if (!row) throw new Failure(versionGone)
     const { title, blocks, theme, design = null } = row
-    const patch = { title, blocks, theme, design }
-    const restored = await store.saveArticle(articleId, String(given.revisionId), patch, ({ tasks }, former) =>
-      withdrawResults(tasks, history.slice(place), former),
-    )
-    return publicArticle(restored)
+    return publicArticle(await store.saveArticle(articleId, String(given.revisionId), { title, blocks, theme, design }))
   },
 
   async export({ article }) {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { visibleChars } from '#common/articles/blocks.ts'
 import { validateDesign } from '#common/articles/design.ts'
-import { type ArticleHistoryRow, type ArticleKind, articleMoved, untitled } from '#common/articles/records.ts'
+import { type ArticleKind, articleMoved, untitled } from '#common/articles/records.ts'
 import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { FALLBACK_THEME, palettes } from '#common/articles/themes/palettes.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
@@ -144,16 +144,8 @@ export function createGrowthStore(root: string, ownerId: string) {
       })
     },
 
-    /**
-     * `patch` may hold title, blocks, theme, design and writing; null takes a design away. `replaced` takes part in a
-     * change of the content, and gets the former one.
-     */
-    saveArticle: (
-      id: string,
-      revision: string,
-      patch: PlainRecord,
-      replaced?: (data: GrowthStoreData, former: ArticleHistoryRow) => void,
-    ): Promise<StoredArticle> =>
+    /** `patch` may hold title, blocks, theme, design and writing; null takes a design away. */
+    saveArticle: (id: string, revision: string, patch: PlainRecord): Promise<StoredArticle> =>
       update(async data => {
         const article = articleOf(data, id)
         if (article.revisionId !== revision) throw new Failure(articleMoved)
@@ -176,9 +168,8 @@ export function createGrowthStore(root: string, ownerId: string) {
           text(design) !== text(stored) ||
           text(blocks) !== text(article.blocks)
         if (changed) {
-          const former = pushHistory(article)
+          pushHistory(article)
           Object.assign(article, { title, blocks, design, theme, words: visibleChars(blocks) })
-          replaced?.(data, former)
         }
         return article
       }),
@@ -196,16 +187,11 @@ export function articleOf(data: GrowthStoreData, id: unknown): StoredArticle {
   return article
 }
 
-/**
- * Keeps the article's present state in its history and opens a new revision, for the change that follows. Returns the
- * state that was kept.
- */
-export function pushHistory(article: StoredArticle): ArticleHistoryRow {
+/** Keeps the article's present state in its history and opens a new revision, for the change that follows. */
+export function pushHistory(article: StoredArticle): void {
   const { revisionId, title, blocks, theme, design = null, updatedAt } = article
-  const former = { revisionId, title, blocks, theme, design, updatedAt }
-  article.history = [...article.history, former].slice(-MOST_HISTORY)
+  article.history = [...article.history, { revisionId, title, blocks, theme, design, updatedAt }].slice(-MOST_HISTORY)
   openRevision(article)
-  return former
 }
 
 export function openRevision(article: StoredArticle): void {

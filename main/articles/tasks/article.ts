@@ -1,9 +1,9 @@
 import type { ArticleBlock } from '#common/articles/blocks.ts'
-import type { ArticleCover, ArticleHistoryRow, ArticleMessage } from '#common/articles/records.ts'
+import type { ArticleCover, ArticleMessage } from '#common/articles/records.ts'
 import type { GrowthImage, GrowthResult } from '#common/articles/tasks.ts'
 import { openRevision, pushHistory } from '../store/index.ts'
 import type { StoredArticle } from '../store/records.ts'
-import type { StoredTask, TaskRecord } from '../task-records.ts'
+import type { TaskRecord } from '../task-records.ts'
 
 const MOST_MESSAGES = 60
 
@@ -30,31 +30,6 @@ export function applyResult(
 export const replacing = ({ revisionId, blocks }: StoredArticle): Pick<TaskRecord, 'replacedRevisionId'> => ({
   replacedRevisionId: blocks.length > 0 ? revisionId : undefined,
 })
-
-/** An earlier version's text in the form of a result. */
-export const textOf = ({ title, blocks, design }: ArticleHistoryRow): GrowthResult => ({
-  title,
-  blocks,
-  ...(design && { design }),
-})
-
-/**
- * Keeps the texts that came of paid results when an earlier version takes their place, with what the user has changed
- * in them. `versions` are those from the restored one on, `former` is the text that was replaced.
- */
-export function withdrawResults(
-  tasks: Record<string, StoredTask>,
-  versions: readonly ArticleHistoryRow[],
-  former: ArticleHistoryRow,
-): void {
-  let last = former
-  for (const version of versions.toReversed()) {
-    const task = Object.values(tasks).find(({ replacedRevisionId }) => replacedRevisionId === version.revisionId)
-    if (task?.status !== 'succeeded' || task.withdrawn) continue
-    tasks[task.key] = { ...task, withdrawn: last }
-    last = version
-  }
-}
 
 function noteOf({ input: { workflow }, result = {} }: TaskRecord): string {
   if (result.topics) return '已生成选题'

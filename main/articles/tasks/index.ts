@@ -2,7 +2,6 @@ import type { SnapshotSource } from '#common/account.ts'
 import { articleMoved } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { validateBlocks } from '#common/articles/validate.ts'
-import { deepEqual } from '#common/deep-equal.ts'
 import { Failure } from '#common/failure.ts'
 import { serialQueue, singleFlight } from '#common/queues.ts'
 import type { Call, Operations } from '../calls.ts'
@@ -11,7 +10,7 @@ import { articleOf } from '../store/index.ts'
 import { publicArticle } from '../store/records.ts'
 import { isActive } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
-import { applyResult, pictureBlock, replacing, textOf } from './article.ts'
+import { applyResult, pictureBlock, replacing } from './article.ts'
 import { continued, followCover, isIllustrated, lastStopped, retryItems } from './pictures.ts'
 import { publicTask, unfinishedMedia } from './public-task.ts'
 import { createSchedule, idOf, type Work } from './schedule.ts'
@@ -86,21 +85,18 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
       )
     },
 
-    /** Applies a result that needs the user's consent, or that an earlier version took the place of. Idempotent. */
+    /** Applies a result that needs the user's consent. Idempotent. */
     accept: ({ store, given }) =>
       store.update(data => {
         const article = data.articles.find(row => row.articleId === given.articleId && !row.deletedAt)
         const task = Object.hasOwn(data.tasks, String(given.key)) ? data.tasks[String(given.key)] : undefined
-        const { withdrawn } = task ?? {}
-        const { blocks, image, ...result } = { ...task?.result, ...(withdrawn && textOf(withdrawn)) }
+        const { blocks, image, ...result } = task?.result ?? {}
         if (!article || task?.articleId !== article.articleId || !(blocks || image)) throw new Failure('生成结果不存在')
         if (task.appliedRevisionId === article.revisionId) return publicArticle(article)
-        if (task.status !== 'review' && !withdrawn) throw new Failure('这份结果不能应用或已处理')
+        if (task.status !== 'review') throw new Failure('这份结果不能应用或已处理')
         if (article.revisionId !== given.revisionId) throw new Failure(articleMoved)
         const isCover = task.input.workflow === 'cover'
-        // An undo in the editor may have brought the withdrawn text back before.
-        const isThere = withdrawn !== undefined && deepEqual(blocks, article.blocks)
-        const replaced = isCover || isThere ? {} : replacing(article)
+        const replaced = isCover ? {} : replacing(article)
         if (image && isCover) {
           applyResult(article, { cover: image })
           followCover(data.tasks, String(given.revisionId), article.revisionId)
@@ -110,16 +106,13 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
           applyResult(article, { ...result, title: result.title || undefined, blocks: [...text, ...picture] })
         }
         const { revisionId } = article
-        // The missing pictures are put into the text as it was generated, which would undo the user's changes.
-        const isEdited = withdrawn !== undefined && withdrawn.revisionId !== task.mediaBaseRevisionId
         data.tasks[task.key] = {
           ...task,
           ...replaced,
           appliedRevisionId: revisionId,
           status: 'succeeded',
           message: '',
-          withdrawn: undefined,
-          ...(task.mediaItems && !isEdited && { mediaBaseRevisionId: revisionId }),
+          ...(task.mediaItems && { mediaBaseRevisionId: revisionId }),
         }
         return publicArticle(article)
       }),

@@ -78,41 +78,20 @@ test('work of one account ends at the next one’s sign-in, and goes on when it 
   expect((await article()).title).toBe('新题')
 })
 
-test('the text that a result has replaced can be had again, and so can the result', async () => {
-  const host = fakeHost([answer, answer, written('又一题', [paragraph('乙')])])
-  const { made, generate, edit, run, toEnd, article } = await setUpTasks(host, { blocks })
-  async function restore({ key }: PublicTask) {
+test('the text that a result has replaced can be had again, also where the result was accepted later', async () => {
+  const { made, generate, edit, run, toEnd, article } = await setUpTasks(fakeHost([answer, answer]), { blocks })
+  async function restore({ replacedRevisionId: historyId }: PublicTask) {
     const { articleId, revisionId } = await article()
-    const { replacedRevisionId: historyId } = await run('task', { key })
     return run<GrowthArticle>('restore', { articleId, revisionId, historyId })
   }
-  async function accept({ key }: PublicTask) {
-    const { articleId, revisionId } = await article()
-    return run<GrowthArticle>('accept', { articleId, revisionId, key })
-  }
-  const first = await made()
-  expect(await restore(first)).toMatchObject({ title: '原题', blocks })
+  expect(await restore(await made())).toMatchObject({ title: '原题', blocks })
 
-  const late = await generate()
+  const { key } = await generate()
   await edit('改了')
-  expect(await toEnd(late.key)).toMatchObject({ status: 'review' })
-  await accept(late)
-  expect(await restore(late)).toMatchObject({ title: '改了', blocks })
-
-  // Both paid texts come back, whatever was written after them, and the earlier one as the user had changed it.
-  await accept(late)
-  await edit('润色过')
-  const last = await made()
-  await restore(late)
-  for (let n = 0; n < 20; n++) await edit(`第${n}稿`)
-  expect(await accept(last)).toMatchObject({ title: '又一题', blocks: [paragraph('乙')] })
-  expect(await accept(late)).toMatchObject({ title: '润色过', blocks: [paragraph('甲')] })
-  const former = { title: '又一题', blocks: [paragraph('乙')] }
-  const { articleId, revisionId } = await restore(late)
-  // An undo in the editor brings the result back. Accepting it on top of that doesn't cost the former text.
-  await run('save', { articleId, revisionId, patch: { blocks: [paragraph('甲')] } })
-  await accept(late)
-  expect(await restore(late)).toMatchObject(former)
+  expect(await toEnd(key)).toMatchObject({ status: 'review' })
+  const { articleId, revisionId } = await article()
+  await run('accept', { articleId, revisionId, key })
+  expect(await restore(await run('task', { key }))).toMatchObject({ title: '改了', blocks })
 })
 
 test('an article has one generation at a time, and a key one task', async () => {

@@ -162,13 +162,6 @@ export function createGeneration(page: GrowthPage) {
       }
     })
 
-  /** Reloads the lists, and with them the ended task that the page shows. */
-  async function reloadTasks(): Promise<void> {
-    const { tasks } = await page.reload()
-    const stored = tasks.find(({ key }) => key === store.read().task?.key)
-    if (stored) set({ task: stored })
-  }
-
   return {
     start,
     ask,
@@ -219,7 +212,7 @@ export function createGeneration(page: GrowthPage) {
       const { task, setAside } = store.read()
       const { [key]: _, ...others } = setAside
       set({ setAside: others, task: task?.key === key ? { ...task, status: 'succeeded', message: '' } : task })
-      await (kept ? page.reload() : reloadTasks())
+      await page.reload()
     },
 
     /** "恢复生成前的正文": brings back what this task's result has replaced. In the editor that is one undo step. */
@@ -236,8 +229,6 @@ export function createGeneration(page: GrowthPage) {
       // The version has a theme and a title of its own, but those that the user has chosen since then stay.
       saving.editArticle({ theme, title: title === result?.title ? restored.title : title })
       toast.success('已恢复生成前的正文')
-      // The replaced results can be used again.
-      await reloadTasks()
     },
 
     /** Generates the missing pictures of a finished article. */

@@ -149,9 +149,7 @@ function Beginning() {
   )
 }
 
-/**
- * A result that isn't in the article: it has changed meanwhile, the user should compare, or he took the former text back.
- */
+/** A result that wasn't applied automatically, because the article has changed or the user should compare. */
 function Review({ task }: { task: PublicTask }) {
   const { accept } = useGeneration()
   const busy = useGrowth(isBusy)
@@ -159,7 +157,7 @@ function Review({ task }: { task: PublicTask }) {
   if (!isWaiting(task)) return null
   return (
     <section className="review" aria-label="待确认的生成结果">
-      <p>{task.withdrawn ? '已恢复生成前的正文，生成结果已保留' : task.message}</p>
+      <p>{task.message}</p>
       <Button variant="secondary" size="sm" busy={using} disabled={busy} onClick={use}>
         使用生成结果
       </Button>
