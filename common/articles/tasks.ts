@@ -260,5 +260,7 @@ export type PublicTask = {
   baseRevisionId: string | null
   /** The revision whose text the result has replaced, unless that was empty. */
   replacedRevisionId?: string
+  /** An earlier text was brought back over the result, which can be used again. */
+  withdrawn?: true
   createdAt: number
 }

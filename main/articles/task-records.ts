@@ -79,6 +79,8 @@ export type TaskRecord = {
   mediaKey?: string
   /** The revision whose text the result has replaced; missing if there was none. */
   replacedRevisionId?: string
+  /** A text from before the result was brought back. */
+  withdrawn?: true
   /** The revision that came of accepting the result. */
   appliedRevisionId?: string
   conversationRecorded?: boolean

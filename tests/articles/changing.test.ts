@@ -128,6 +128,14 @@ hurriedJourney('the text before a rewrite that ended unseen comes back', patient
   await expect.poll(() => texts(program)).toEqual(lines)
   await press(program, '撤销')
   await expect.poll(() => texts(program)).toEqual(rewritten)
+  await press(program, '重做')
+  await expect.poll(() => texts(program)).toEqual(lines)
+
+  await press(program, '返回')
+  await press(program, '编辑')
+  await press(program, '使用生成结果')
+  await expect.poll(() => texts(program)).toEqual(rewritten)
+  await button(program, '使用生成结果').waitFor({ state: 'detached' })
 })
 
 hurriedJourney('a stopped text leaves the old one, and a stopped cover is paid once', patient, async ({ program }) => {

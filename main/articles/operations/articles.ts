@@ -95,10 +95,19 @@ export const articleOperations = {
 
   async restore({ store, article, given }) {
     const { articleId, history } = await article()
-    const row = history.find(({ revisionId }) => revisionId === given.historyId)
+    const place = history.findIndex(({ revisionId }) => revisionId === given.historyId)
+    const row = history[place]
     if (!row) throw new Failure(versionGone)
     const { title, blocks, theme, design = null } = row
-    return publicArticle(await store.saveArticle(articleId, String(given.revisionId), { title, blocks, theme, design }))
+    const restored = await store.saveArticle(articleId, String(given.revisionId), { title, blocks, theme, design })
+    // Paid results that have replaced this version or a later one can be used again.
+    const versions = history.slice(place).map(({ revisionId }) => revisionId)
+    await store.update(({ tasks }) => {
+      for (const [key, task] of Object.entries(tasks))
+        if (task.replacedRevisionId && versions.includes(task.replacedRevisionId))
+          tasks[key] = { ...task, withdrawn: true }
+    })
+    return publicArticle(restored)
   },
 
   async export({ article }) {

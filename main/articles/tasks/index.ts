@@ -85,7 +85,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
       )
     },
 
-    /** Applies a result that needs the user's consent. Idempotent. */
+    /** Applies a result that needs the user's consent, or that an earlier text has replaced. Idempotent. */
     accept: ({ store, given }) =>
       store.update(data => {
         const article = data.articles.find(row => row.articleId === given.articleId && !row.deletedAt)
@@ -93,7 +93,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         const { blocks, image, ...result } = task?.result ?? {}
         if (!article || task?.articleId !== article.articleId || !(blocks || image)) throw new Failure('生成结果不存在')
         if (task.appliedRevisionId === article.revisionId) return publicArticle(article)
-        if (task.status !== 'review') throw new Failure('这份结果不能应用或已处理')
+        if (task.status !== 'review' && !task.withdrawn) throw new Failure('这份结果不能应用或已处理')
         if (article.revisionId !== given.revisionId) throw new Failure(articleMoved)
         const isCover = task.input.workflow === 'cover'
         const replaced = isCover ? {} : replacing(article)
@@ -109,6 +109,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         data.tasks[task.key] = {
           ...task,
           ...replaced,
+          withdrawn: undefined,
           appliedRevisionId: revisionId,
           status: 'succeeded',
           message: '',

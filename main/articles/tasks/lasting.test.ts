@@ -78,20 +78,31 @@ test('work of one account ends at the next one’s sign-in, and goes on when it 
   expect((await article()).title).toBe('新题')
 })
 
-test('the text that a result has replaced can be had again, also where the result was accepted later', async () => {
-  const { made, generate, edit, run, toEnd, article } = await setUpTasks(fakeHost([answer, answer]), { blocks })
+test('the text that a result has replaced can be had again, and then the result', async () => {
+  const host = fakeHost([answer, answer, written('又一题', [paragraph('乙')])])
+  const { made, generate, edit, run, toEnd, article } = await setUpTasks(host, { blocks })
   async function restore({ replacedRevisionId: historyId }: PublicTask) {
     const { articleId, revisionId } = await article()
     return run<GrowthArticle>('restore', { articleId, revisionId, historyId })
   }
   expect(await restore(await made())).toMatchObject({ title: '原题', blocks })
 
+  async function accept(key: string) {
+    const { articleId, revisionId } = await article()
+    return run<GrowthArticle>('accept', { articleId, revisionId, key })
+  }
   const { key } = await generate()
   await edit('改了')
   expect(await toEnd(key)).toMatchObject({ status: 'review' })
-  const { articleId, revisionId } = await article()
-  await run('accept', { articleId, revisionId, key })
+  await accept(key)
+  const last = await made()
   expect(await restore(await run('task', { key }))).toMatchObject({ title: '改了', blocks })
+
+  // Both results were paid for, and both have left the article.
+  for (let n = 0; n < 20; n++) await edit(`第${n}稿`)
+  expect(await accept(last.key)).toMatchObject({ title: '又一题', blocks: [paragraph('乙')] })
+  expect(await accept(key)).toMatchObject({ title: '新题', blocks: [paragraph('甲')] })
+  await expect(accept(last.key)).rejects.toThrow('这份结果不能应用或已处理')
 })
 
 test('an article has one generation at a time, and a key one task', async () => {

@@ -75,7 +75,8 @@ function unreadReference({ input, status, stages }: StoredTask): string {
 
 /** A task as the page sees it. */
 export function publicTask(task: StoredTask): PublicTask {
-  const { key, articleId, status, createdAt, input, message, result, pipeline, preview, replacedRevisionId } = task
+  const { key, articleId, status, createdAt, input, message, result, pipeline, preview } = task
+  const { replacedRevisionId, withdrawn } = task
   const { workflow, referenceText, baseRevisionId } = input
   return {
     key,
@@ -92,5 +93,6 @@ export function publicTask(task: StoredTask): PublicTask {
     preview: isActive(task) && preview ? preview : null,
     baseRevisionId: task.mediaBaseRevisionId ?? baseRevisionId,
     ...(replacedRevisionId && { replacedRevisionId }),
+    ...(withdrawn && { withdrawn }),
   }
 }

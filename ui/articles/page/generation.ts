@@ -211,12 +211,15 @@ export function createGeneration(page: GrowthPage) {
       clearComposer()
       const { task, setAside } = store.read()
       const { [key]: _, ...others } = setAside
-      set({ setAside: others, task: task?.key === key ? { ...task, status: 'succeeded', message: '' } : task })
+      set({
+        setAside: others,
+        task: task?.key === key ? { ...task, status: 'succeeded', message: '', withdrawn: undefined } : task,
+      })
       await page.reload()
     },
 
     /** "恢复生成前的正文": brings back what this task's result has replaced. In the editor that is one undo step. */
-    async restore({ replacedRevisionId: historyId, result }: PublicTask) {
+    async restore({ key, replacedRevisionId: historyId, result }: PublicTask) {
       await saving.flushArticle()
       const article = openArticle()
       if (!article || !historyId) return
@@ -229,6 +232,9 @@ export function createGeneration(page: GrowthPage) {
       // The version has a theme and a title of its own, but those that the user has chosen since then stay.
       saving.editArticle({ theme, title: title === result?.title ? restored.title : title })
       toast.success('已恢复生成前的正文')
+      const { task } = store.read()
+      if (task?.key === key) set({ task: { ...task, withdrawn: true } })
+      await page.reload()
     },
 
     /** Generates the missing pictures of a finished article. */

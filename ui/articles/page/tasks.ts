@@ -19,8 +19,8 @@ export const withSetAside = (task: PublicTask, setAside: GrowthPageState['setAsi
   Object.hasOwn(setAside, task.key) ? { ...task, status: 'review', message: '文章已更新，生成结果已保留' } : task
 
 /** Whether the task has a result that waits for "使用生成结果". */
-export const isWaiting = ({ status, result }: Pick<PublicTask, 'status' | 'result'>) =>
-  status === 'review' && Boolean(result?.blocks || result?.image)
+export const isWaiting = ({ status, result, withdrawn }: Pick<PublicTask, 'status' | 'result' | 'withdrawn'>) =>
+  (status === 'review' || withdrawn === true) && Boolean(result?.blocks || result?.image)
 
 type Outcome = Pick<PublicTask, 'workflow' | 'status'> & Partial<Pick<PublicTask, 'mediaFailures'>>
 

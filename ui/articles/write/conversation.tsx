@@ -99,7 +99,9 @@ const Message = memo(({ message, place }: { message: ArticleMessage; place: numb
         <p className={message.role === 'user' ? 'bubble ours' : 'bubble'}>{message.content}</p>
       )}
       {task && task.mediaFailures > 0 && !busy && <MissingPictures task={task} />}
-      {task?.status === 'succeeded' && task.replacedRevisionId && !busy && <ReplacedText task={task} />}
+      {task?.status === 'succeeded' && task.replacedRevisionId && !task.withdrawn && !busy && (
+        <ReplacedText task={task} />
+      )}
       {task?.result?.titles && <MadeTitles titles={task.result.titles} />}
       {task && <Review task={task} />}
     </>
@@ -149,7 +151,9 @@ function Beginning() {
   )
 }
 
-/** A result that wasn't applied automatically, because the article has changed or the user should compare. */
+/**
+ * A result that isn't in the article: it has changed meanwhile, the user should compare, or he took the former text back.
+ */
 function Review({ task }: { task: PublicTask }) {
   const { accept } = useGeneration()
   const busy = useGrowth(isBusy)
@@ -157,7 +161,7 @@ function Review({ task }: { task: PublicTask }) {
   if (!isWaiting(task)) return null
   return (
     <section className="review" aria-label="待确认的生成结果">
-      <p>{task.message}</p>
+      <p>{task.withdrawn ? '已恢复生成前的正文，生成结果已保留' : task.message}</p>
       <Button variant="secondary" size="sm" busy={using} disabled={busy} onClick={use}>
         使用生成结果
       </Button>
