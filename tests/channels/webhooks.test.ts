@@ -51,6 +51,7 @@ journey(
 
     // The switch does what it says, though a colleague has pressed it, too, and the page hasn't heard of it.
     const unheard = cloud.order({ do: 'delay', method: 'GET', path: `${API}/events*`, times: 'all' })
+    await unheard.met
     cloud.order({ do: 'colleague', kind: 'webhook', record: '会员系统同步', data: { enabled: true } })
     const pushes = page.getByRole('switch', { name: '开启会员系统同步' })
     await pushes.click()

@@ -50,6 +50,22 @@ test('what stands in a field when the window closes is saved, and a user who sta
   expect(await page.getByLabel('关键词').inputValue()).toBe('退款！')
 })
 
+test('Escape closes the dialog below the notices at once, and they stay with what they offer', async () => {
+  await press('成果')
+  await press('移出')
+  const offers = page.getByRole('button', { name: '撤销' })
+  await expect.poll(() => offers.count()).toBe(2)
+  await page.keyboard.press('Escape')
+  expect(await page.locator('[role=dialog][data-state=open]').count()).toBe(0)
+  await expect.poll(() => offers.count()).toBe(2)
+  await page.keyboard.press('F8')
+  for (const left of [1, 0]) {
+    await page.keyboard.press('Tab')
+    await page.keyboard.press('Escape')
+    expect(await offers.count()).toBe(left)
+  }
+})
+
 test('after a question and the dialog that it led to, the focus is back where both began', async () => {
   await press('重新生成')
   await press('仍然生成')

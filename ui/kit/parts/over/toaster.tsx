@@ -1,6 +1,7 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react'
 import { Toast as Radix } from 'radix-ui'
-import { type FocusEvent, useRef, useSyncExternalStore } from 'react'
+import { type FocusEvent, useRef, useState, useSyncExternalStore } from 'react'
+import { flushSync } from 'react-dom'
 import { dismissToast, type Toast, type ToastKind, toastStore } from '../../notices/toasts.ts'
 import { classes } from '../classes.ts'
 
@@ -31,7 +32,9 @@ type ToasterProps = {
 /** Shows the toasts of notices/toasts.ts; the page has one Toaster. F8 moves the focus to the toasts. */
 export function Toaster({ position = 'top-center', signedOut = false }: ToasterProps) {
   const all = useSyncExternalStore(toastStore.subscribe, toastStore.read)
-  const toasts = signedOut ? all.filter(({ isPublic }) => isPublic) : all
+  /** Toasts that were taken away for a moment, and have returned or will. */
+  const [aside, setAside] = useState<{ toasts: readonly Toast[]; isAway: boolean }>({ toasts: [], isAway: false })
+  const toasts = aside.isAway ? [] : signedOut ? all.filter(({ isPublic }) => isPublic) : all
   const list = useRef<HTMLOListElement>(null)
   const cameFrom = useRef<Element>(null)
 
@@ -46,13 +49,35 @@ export function Toaster({ position = 'top-center', signedOut = false }: ToasterP
     onClose?.()
   }
 
+  /**
+   * Radix gives Escape to what was opened last. Outside the toasts the user means the dialog or menu below them, so they
+   * make way at once: a frame later the key could close what has opened meanwhile.
+   */
+  function handOn(event: KeyboardEvent) {
+    const { target } = event
+    if (target instanceof Node && list.current?.contains(target)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    flushSync(() => setAside({ toasts, isAway: true }))
+    // Only now the layer below listens.
+    flushSync(() => {})
+    target?.dispatchEvent(new KeyboardEvent(event.type, event))
+    setAside({ toasts, isAway: false })
+  }
+
   // Radix pauses the timers for good when the last toast disappears under the pointer, so each series has its own
   // provider.
   if (!toasts.length) return null
   return (
     <Radix.Provider label="通知">
       {toasts.map(toast => (
-        <Notice key={keyOf(toast)} toast={toast} onClose={() => close(toast)} />
+        <Notice
+          key={keyOf(toast)}
+          toast={toast}
+          isBack={aside.toasts.includes(toast)}
+          onClose={() => close(toast)}
+          onEscape={handOn}
+        />
       ))}
       <Radix.Viewport
         ref={list}
@@ -65,13 +90,15 @@ export function Toaster({ position = 'top-center', signedOut = false }: ToasterP
   )
 }
 
-/** Radix gives Escape to the toasts first, but the user means the dialog or menu below them. */
-function handOn(event: KeyboardEvent) {
-  event.stopPropagation()
-  requestAnimationFrame(() => event.target?.dispatchEvent(new KeyboardEvent(event.type, event)))
+type NoticeProps = {
+  toast: Toast
+  /** Shown before: it doesn't fade in again. */
+  isBack: boolean
+  onClose(): void
+  onEscape(event: KeyboardEvent): void
 }
 
-function Notice({ toast, onClose }: { toast: Toast; onClose(): void }) {
+function Notice({ toast, isBack, onClose, onEscape }: NoticeProps) {
   const { kind, text, description, action, duration } = toast
   const { Icon, look }: { Icon: typeof Info; look?: string } = looks[kind]
   return (
@@ -80,7 +107,8 @@ function Notice({ toast, onClose }: { toast: Toast; onClose(): void }) {
       duration={duration}
       type={kind === 'error' ? 'foreground' : 'background'}
       onOpenChange={open => !open && onClose()}
-      onEscapeKeyDown={handOn}
+      onEscapeKeyDown={onEscape}
+      style={isBack ? { animation: 'none' } : undefined}
       // Clicking a toast must not take the focus from the field where the user types.
       onMouseDown={event => event.preventDefault()}
     >

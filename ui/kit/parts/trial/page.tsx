@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client'
 import '#ui/kit/look/tokens.css'
 import '#ui/kit/look/base.css'
 import '#ui/kit/look/shapes.css'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import {
   Button,
   ConfirmDialog,
@@ -16,6 +17,7 @@ import {
   leaveField,
   onLeave,
   Textarea,
+  Toaster,
   useHeldWork,
 } from '#ui/kit/parts/index.ts'
 import { runBeforeUpdateSaves } from '#ui/kit/session/before-update-saves.ts'
@@ -97,6 +99,17 @@ if (root)
       <Panel name="规则">
         <Keywords />
       </Panel>
+      <Panel name="成果">
+        <Button
+          onClick={() => {
+            for (const text of ['已移出日历', '已移出收藏'])
+              toast.success(text, { action: { label: '撤销', run() {} } })
+          }}
+        >
+          移出
+        </Button>
+      </Panel>
       <Ordering />
+      <Toaster />
     </main>,
   )
