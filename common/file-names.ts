@@ -8,7 +8,7 @@ export const withoutBidiControls = (text: string): string => text.replace(/\p{Bi
 const GAP = /(?:[\p{Zs}\u2800\u3164]\p{DI}*){2,}/gu
 
 /**
- * A file's name as it is shown or offered, so that nobody takes a program for a document: without bidi controls, and
- * with one space in place of a wide gap, which would push the ending out of sight.
+ * A file's name as it is shown or offered, in which a program can't pass for a document: without bidi controls, and with
+ * one space in place of a wide gap, which would push the ending out of sight.
  */
 export const shownFileName = (name: string): string => withoutBidiControls(name).replace(GAP, ' ')

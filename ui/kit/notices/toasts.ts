@@ -11,7 +11,7 @@ export type Toast = {
   /** A second, quieter line. */
   description?: string
   action?: { label: string; run(): void }
-  /** Also shown on the sign-in screen, where anybody may read it. */
+  /** Names nothing of the account's work, and is shown on the sign-in screen, too. */
   isPublic?: boolean
   /** Called when the user closes it or presses its button, or its time is over, but not at the end of the session. */
   onClose?(): void

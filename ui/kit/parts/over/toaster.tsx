@@ -25,7 +25,7 @@ function keyOf(toast: Toast): number {
 
 type ToasterProps = {
   position?: ToasterPosition
-  /** Nobody is signed in: late toasts of the last account stay hidden. */
+  /** On the sign-in screen: late toasts of the last account stay hidden. */
   signedOut?: boolean
 }
 
