@@ -53,9 +53,15 @@ async function changeBackground(program: RunningProgram) {
   const lost = program.cloud.order({ do: 'lose', when: 'after', method: 'POST', path: '/v1/jobs' })
   await press(program, '替换背景')
   await lost.met
-  await button(program, '查询本次结果').waitFor()
-  await press(program, '查询本次结果')
-  await said(program, '当前为编辑后照片，尚未生成数字人视频')
+  // After a wake the program looks it up itself, and the button then orders anew: only its former offer may be pressed.
+  const isThere = () =>
+    program.page.evaluate(() => {
+      const offers = [...document.querySelectorAll('button')]
+      offers.find(({ textContent }) => textContent === '查询本次结果')?.click()
+      return document.body.textContent.includes('当前为编辑后照片，尚未生成数字人视频')
+    })
+  await expect.poll(isThere, patient).toBe(true)
+  if (await button(program, '替换背景').count()) await press(program, '关闭弹窗')
 }
 
 journey('a photo is edited, speaks for one payment, and is back', patient, async ({ program }) => {
