@@ -100,13 +100,15 @@ export const articleOperations = {
     if (!row) throw new Failure(versionGone)
     const { title, blocks, theme, design = null } = row
     const restored = await store.saveArticle(articleId, String(given.revisionId), { title, blocks, theme, design })
-    // Paid results that have replaced this version or a later one can be used again.
+    // Paid results that have replaced this version or a later one can be used again. The text is back by now: a full disk
+    // must not make that a failure.
     const versions = history.slice(place).map(({ revisionId }) => revisionId)
-    await store.update(({ tasks }) => {
+    const marking = store.update(({ tasks }) => {
       for (const [key, task] of Object.entries(tasks))
         if (task.replacedRevisionId && versions.includes(task.replacedRevisionId))
           tasks[key] = { ...task, withdrawn: true }
     })
+    await marking.catch(() => {})
     return publicArticle(restored)
   },
 

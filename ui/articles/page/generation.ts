@@ -219,7 +219,7 @@ export function createGeneration(page: GrowthPage) {
     },
 
     /** "恢复生成前的正文": brings back what this task's result has replaced. In the editor that is one undo step. */
-    async restore({ key, replacedRevisionId: historyId, result }: PublicTask) {
+    async restore({ replacedRevisionId: historyId, result }: PublicTask) {
       await saving.flushArticle()
       const article = openArticle()
       if (!article || !historyId) return
@@ -232,9 +232,10 @@ export function createGeneration(page: GrowthPage) {
       // The version has a theme and a title of its own, but those that the user has chosen since then stay.
       saving.editArticle({ theme, title: title === result?.title ? restored.title : title })
       toast.success('已恢复生成前的正文')
-      const { task } = store.read()
-      if (task?.key === key) set({ task: { ...task, withdrawn: true } })
-      await page.reload()
+      // Its result can be used again, and so can those of later tasks.
+      const { tasks } = await page.reload()
+      const followed = tasks.find(({ key }) => key === store.read().task?.key)
+      if (followed) set({ task: followed })
     },
 
     /** Generates the missing pictures of a finished article. */
