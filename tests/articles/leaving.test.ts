@@ -28,6 +28,13 @@ hurriedJourney('what was typed last is there, however the program ends', patient
   const articleId = await begin(program)
   const read = async () => (await program.call('wechatGrowth', { operation: 'read', articleId })) as GrowthArticle
   const stored = async () => (await read()).title
+  const closeUnheard = async () => {
+    const pid = Number(program.pid)
+    process.kill(pid, 'SIGSTOP')
+    const closed = program.page.waitForEvent('close')
+    await program.page.close({ runBeforeUnload: true })
+    await closed.finally(() => process.kill(pid, 'SIGCONT'))
+  }
 
   await title(program).fill('电脑关机之前')
   await program.restart()
@@ -37,6 +44,12 @@ hurriedJourney('what was typed last is there, however the program ends', patient
   await title(program).fill('关窗之前')
   await program.restart(program.closeWindow)
   expect(await stored()).toBe('关窗之前')
+
+  // On a busy computer the program hears of the last save together with the window's end.
+  await open(program, `write?article=${articleId}`)
+  await title(program).fill('电脑很忙的时候')
+  await program.restart(closeUnheard)
+  expect(await stored()).toBe('电脑很忙的时候')
 
   // An input method still spells a word.
   const spell = async (text: string, field: Locator) => {

@@ -110,8 +110,11 @@ export function connect(input: Readable, output: Writable): Connection {
     const receiver = message.sessionId ? sessions.get(message.sessionId) : browser
     receiver?.emit(message.method, message.params)
     if (message.method === 'Target.detachedFromTarget' && target) {
-      sessions.get(target)?.close()
-      sessions.delete(target)
+      // A page's last calls may arrive in one piece with its end: their handlers still have to find it there.
+      setImmediate(() => {
+        sessions.get(target)?.close()
+        sessions.delete(target)
+      })
     }
   }
 
