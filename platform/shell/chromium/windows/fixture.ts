@@ -27,8 +27,18 @@ export async function startScreen({ managed = false } = {}) {
     server.stdout.once('data', number => resolve(`:${String(number).trim()}`))
     server.once('exit', code => reject(new Error(`Xvfb ended with code ${code}`)))
   })
-  const run = (tool: string, ...words: (string | number)[]) =>
-    execFileSync(tool, words.map(String), { encoding: 'utf8', env: { ...process.env, DISPLAY: display } }).trim()
+  function run(tool: string, ...words: (string | number)[]): string {
+    try {
+      return execFileSync(tool, words.map(String), {
+        encoding: 'utf8',
+        env: { ...process.env, DISPLAY: display },
+      }).trim()
+    } catch (error) {
+      // A search fails when any other window goes while it runs.
+      if (words[0] === 'search' && String(error).includes('BadWindow')) return run(tool, ...words)
+      throw error
+    }
+  }
 
   const settings = managed ? mkdtempSync(join(tmpdir(), 'screen-')) : ''
   if (managed) writeFileSync(join(settings, 'jwmrc'), MANNERS)
