@@ -69,7 +69,7 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
   let endsWithoutWindows = true
   let quitting = false
   let failed = false
-  /** The page that was focused last, with `plain` only. */
+  /** The page that was focused last or asks before it closes, with `plain` only. */
   let front: Page | null = null
 
   const sockets = createSocketClaims()
@@ -271,6 +271,11 @@ export function createChromiumShell(options: ChromiumShellOptions): DesktopShell
     async createWindow(wanted): Promise<Window> {
       const browser = await (wanted.hidden ? browsers.offscreen() : browsers.of(wanted.partition ?? ''))
       const handle = await withFailureDialog(open(browser, wanted, wanted.hidden ? [] : frameScripts))
+      // Its question before closing belongs to itself, also when a view's window was focused last. This listener has to
+      // come before that of `openWindow`, which asks.
+      handle.session.on('Page.javascriptDialogOpening', ({ type }) => {
+        if (type === 'beforeunload') front = handle.page
+      })
       const opened = await openWindow(handle, { ...wanted, views: view => views.get(view) })
       windows.set(handle.page, opened)
       opened.window.on('closed', () => {

@@ -82,6 +82,15 @@ test('on a plain desktop a message is drawn by the page, or has a window of its 
   vi.stubEnv('DISPLAY', screen.display)
   const setting = await startShell({ headless: false, plain: true })
   const { shell } = setting
+  /** Presses the key until the question is answered: a window that has just come forward may miss the first time. */
+  const answered = (question: Promise<number>, key: string) => {
+    let button: number | null = null
+    question.then(answer => {
+      button = answer
+    })
+    return expect.poll(() => screen.xdotool('key', key) || button, { interval: 500 })
+  }
+  const isActive = (title: string) => expect.poll(() => screen.xdotool('getactivewindow', 'getwindowname')).toBe(title)
   try {
     shell.partition().serve('app', async () => html('<title>workbench</title>'))
     const window = await shell.createWindow({ bounds })
@@ -97,25 +106,41 @@ test('on a plain desktop a message is drawn by the page, or has a window of its 
       0`)
     const asked = shell.message(window, { message: '离开吗？', buttons: ['离开', '留下'] })
     await expect.poll(() => window.page.run("document.querySelector('[data-message-box]') !== null")).toBe(true)
-    screen.xdotool('windowactivate', '--sync', screen.window('workbench').id, 'key', 'alt+Left', 'Escape')
-    expect(await asked).toBe(1)
+    screen.xdotool('windowactivate', '--sync', screen.window('workbench').id, 'key', 'alt+Left')
+    await answered(asked, 'Escape').toBe(1)
     expect(await window.page.run('location.hash')).toBe('#b')
     // The field has the focus again, and the page hasn't seen it leave.
     const focused = () => window.page.run('[document.activeElement.tagName, document.activeElement.value]')
     await expect.poll(focused).toEqual(['INPUT', ''])
 
+    // The question before closing is drawn in the window that it is about, although the user works in a view's.
+    const view = await shell.createView({ partition: 'persist:helper' })
+    await view.page.load('data:text/html,<title>helper</title>')
+    view.place({ x: 0, y: 0, width: 400, height: 300 })
+    window.add(view)
+    await expect.poll(() => screen.window('helper').isShown).toBe(true)
+    screen.xdotool('windowactivate', '--sync', screen.window('helper').id)
+    await expect.poll(() => view.page.run('document.hasFocus()')).toBe(true)
+    await window.page.run("addEventListener('beforeunload', event => event.preventDefault()); 0")
+    const closing = new Promise<number>(resolve => {
+      window.mayClose(async () => {
+        resolve(await shell.message(window, { message: '关闭吗？', buttons: ['关闭', '留下'] }))
+        return false
+      })
+    })
+    window.close()
+    await isActive('workbench')
+    await expect.poll(() => window.page.run("document.querySelector('[data-message-box]') !== null")).toBe(true)
+    await answered(closing, 'Escape').toBe(1)
+    window.remove(view)
+
     const crashed = new Promise<void>(resolve => window.page.on('crashed', resolve))
     window.page.load('chrome://crash').catch(() => {})
     await crashed
     for (const [key, button] of Object.entries({ Escape: 2, Return: 0 })) {
-      let pressed: number | null = null
-      shell.message(window, { message: key, buttons: ['重新加载', '稍后', '退出'] }).then(answer => {
-        pressed = answer
-      })
-      await expect.poll(() => screen.xdotool('getactivewindow', 'getwindowname')).toBe(key)
-      // The window appears a little before the message box in it.
-      const press = () => screen.xdotool('key', key) || pressed
-      await expect.poll(press, { interval: 500 }).toBe(button)
+      const asked = shell.message(window, { message: key, buttons: ['重新加载', '稍后', '退出'] })
+      await isActive(key)
+      await answered(asked, key).toBe(button)
     }
   } finally {
     await setting.end()
