@@ -70,13 +70,23 @@ test('a lent number is over once its time has come, and never without one', () =
 })
 
 test('contacts are lists, and blank rows leave them', () => {
-  const known = customer({ phone: '139', fields: { weixin: ['a', 'b'], birthday: '***' } })
+  const known = customer({ phone: '139', fields: { weixin: ['a', 'b'] } })
   expect(fieldValue(known, 'tel')).toEqual(['139'])
   expect(typedValue(known, 'tel', 0, ' ')).toEqual([])
   expect(typedValue(known, 'tel', 0, '139')).toBeNull()
   expect(typedValue(known, 'tel', 1, '')).toBeNull()
   expect(typedValue(known, 'weixin', 1, '')).toEqual(['a'])
-  expect(visibleTo(known, [field('tel'), field('birthday')]).map(({ id }) => id)).toEqual(['tel'])
+})
+
+test('a hidden value has no row, as what is typed there would replace it', () => {
+  const fields = { birthday: '***', taste: ['***', '***'], tel: ['***', '138'] }
+  const rowsOf = (data: CustomerData) =>
+    visibleTo(
+      customer(data),
+      ['tel', 'weixin', 'birthday', 'taste'].map(key => field(key)),
+    ).map(({ id }) => id)
+  expect(rowsOf({ phone: '***', wechat: '***', fields: { taste: [] } })).toEqual(['birthday', 'taste'])
+  expect(rowsOf({ fields })).toEqual(['tel', 'weixin'])
 })
 
 test.each([

@@ -27,8 +27,11 @@ export const wordsOf = (value: FieldValue): string => listOf(value).join('、')
 
 const hasValue = (value: FieldValue) => (Array.isArray(value) ? value.some(item => item.trim()) : value !== '')
 
+/** A list counts as hidden only as a whole: one that holds a number beside "***" can still be read and put right. */
+const isHidden = (value: FieldValue) => value.length > 0 && listOf(value).every(item => item === HIDDEN)
+
 export const visibleTo = (customer: Customer, definitions: readonly CustomerFieldDefinition[]) =>
-  definitions.filter(definition => fieldValue(customer, keyOf(definition)) !== HIDDEN)
+  definitions.filter(definition => !isHidden(fieldValue(customer, keyOf(definition))))
 
 /** Fields with a value are shown; the others are listed behind "添加更多信息". */
 export const filledIn = (customer: Customer, definition: CustomerFieldDefinition): boolean =>
