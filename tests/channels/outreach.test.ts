@@ -1,11 +1,13 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import type { MassAudience } from '#common/channels/outreach.ts'
 import { beginMassMessage, openSettings } from '../console/moves.ts'
 import { journey, patient } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import { samples } from '../support/program.ts'
 
 const API = '/v1/private-customer'
+const ESTIMATE = `${API}/outreach/estimate`
 
 journey(
   'a text and a picture go to the customers of one tag, once, and to as many as were counted',
@@ -18,7 +20,7 @@ journey(
     await press(program, '请选择标签')
     await page.getByRole('dialog').getByRole('checkbox').first().check()
     await page.keyboard.press('Escape')
-    const counting = cloud.order({ do: 'delay', method: 'POST', path: `${API}/outreach/estimate` })
+    const counting = cloud.order({ do: 'delay', method: 'POST', path: ESTIMATE })
     await press(program, '更新预计人数')
     await counting.met
     // Nothing is being sent: the button doesn't say "保存中...".
@@ -26,8 +28,13 @@ journey(
     counting.end()
     const count = page.locator('.counts dd').last()
     await expect.poll(() => count.textContent()).toMatch(/^\d+$/)
-    const sendable = Number(await count.textContent())
-    expect(sendable).toBeGreaterThan(0)
+    const counted = Number(await count.textContent())
+    expect(counted).toBeGreaterThan(0)
+    const { body } = cloud.requests.find(({ path }) => path === ESTIMATE) ?? {}
+    const tag_ids = (body as MassAudience).conditions[0]?.value
+    cloud.order({ do: 'customer', name: '小可', text: '在吗', account: 'wecom' })
+    cloud.order({ do: 'colleague', kind: 'customer', record: '小可', data: { tag_ids } })
+    const sendable = counted + 1
 
     await press(program, '添加内容')
     await page.getByRole('menuitem', { name: '文本内容' }).click()
@@ -61,7 +68,9 @@ journey(
     expect(stored()).toHaveLength(0)
 
     cloud.order({ do: 'answer', status: 408, ...saving })
+    cloud.order({ do: 'lose', when: 'before', method: 'POST', path: ESTIMATE })
     await press(program, '保存')
+    await question.getByText('将立即发送给所有符合条件的顾客，发出后不能撤回').waitFor()
     await question.getByRole('button', { name: '发送' }).click()
     await said(program, '保存结果待确认，请保留原请求查询。')
     expect(await page.getByPlaceholder('请输入群发文本内容').isDisabled()).toBe(true)

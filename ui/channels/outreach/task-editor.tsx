@@ -76,19 +76,27 @@ export function TaskEditor(props: TaskEditorProps) {
 
   /** A colleague may have deleted a tag since the form was opened, so the tags are read again. */
   async function currentTagTrouble(): Promise<string> {
-    if (!hasTags(audience)) return ''
+    if (unclear || !hasTags(audience)) return ''
     const fresh = await onReadResources().catch(() => undefined)
     return fresh ? tagTrouble(audience, fresh) : '标签暂时无法核对，任务没有发送，请稍后重试'
+  }
+  const estimateNow = () => customerRequest('POST', '/outreach/estimate', sentAudience(audience))
+  /** Counts again what was counted, as the question before sending names that number. */
+  async function recount(): Promise<OutreachEstimate | null> {
+    const counted = estimate && (await estimateNow().catch(() => null))
+    setEstimate(counted)
+    return counted
   }
   async function save(): Promise<boolean> {
     if (uploading) return false
     const data = taskDataOf(form)
-    if (!unclear) {
-      const trouble = taskTrouble(name, data, { accounts, estimate }) || (await writes.alone(currentTagTrouble))
-      if (trouble === null || !shown.current) return false
-      if (trouble) toast.error(trouble)
-      if (trouble) return false
-    }
+    const troubleWith = (counted: OutreachEstimate | null) =>
+      unclear ? '' : taskTrouble(name, data, { accounts, estimate: counted })
+    const trouble =
+      troubleWith(null) || (await writes.alone(async () => (await currentTagTrouble()) || troubleWith(await recount())))
+    if (trouble === null || !shown.current) return false
+    if (trouble) toast.error(trouble)
+    if (trouble) return false
     // The query sends the task if the first request never arrived.
     if (!(await sending.ask())) return false
     const stored = await writes.save({ kind: 'mass_send', name: name.trim(), data })
@@ -99,9 +107,7 @@ export function TaskEditor(props: TaskEditorProps) {
     const trouble = accountTrouble(audience.channel_ids, accounts)
     if (trouble) return toast.error(trouble)
     setCounting(true)
-    await writes.alone(() =>
-      customerRequest('POST', '/outreach/estimate', sentAudience(audience)).then(setEstimate, toastFailure),
-    )
+    await writes.alone(() => estimateNow().then(setEstimate, toastFailure))
     setCounting(false)
     catchFocus(counter.current)
   }
