@@ -22,7 +22,8 @@ export function DiagnosisTab() {
   const { diagnosis, load } = useCompanionPage()
   const isUnread = useCompanion(state => state.unread)
   const platform = useDiagnosis(state => state.platform)
-  const shown = useCompanion(({ companion }) => lastOf(companion.diagnoses, platform))
+  const account = useDiagnosis(state => state.account)
+  const shown = useCompanion(({ companion }) => lastOf(companion.diagnoses, { platform, account }))
   useEffect(() => diagnosis.show(), [diagnosis])
   // Without the store a capture couldn't be saved, and earlier diagnoses would seem lost.
   if (isUnread)

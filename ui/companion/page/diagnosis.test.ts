@@ -6,7 +6,7 @@ import { CloudCallError } from '#ui/kit/cloud/request.ts'
 import { companionFixture } from '../fixture.ts'
 import type { Analysis } from '../mentor-client/analysis.ts'
 import { createCompanionPage } from './companion-page.ts'
-import { advisedOf } from './diagnosis.ts'
+import { advisedOf, lastOf } from './diagnosis.ts'
 
 const worksOf = (from: number, count: number, likes = 1) =>
   Array.from({ length: count }, (_, index) => ({ id: `w${from + index}`, likes }))
@@ -117,6 +117,24 @@ test('a next page joins the works of its own account, and takes no advice away',
   expect(state()).toMatchObject({ error: '', capture: null })
 })
 
+test.each([
+  ['', 'rival'],
+  ['xiaom', 'rival'],
+  [' xiaoman ', 'own again'],
+  ['https://example.com/user/x?from=next-door', 'own again'],
+  ['https://example.com/user/next-door?from=x', 'rival'],
+])('with “%s” in the field, the diagnosis “%s” is shown', (account, shown) => {
+  const run = (id: string, more: object) =>
+    ({ ...captured(id).snapshot, id, insights: [], ...more }) as DiagnosisSnapshot
+  const runs = [
+    run('own', {}),
+    run('own again', { account: { id: 'x' } }),
+    run('rival', { account: { id: 'next-door' } }),
+    run('elsewhere', { platform: 'xiaohongshu' }),
+  ]
+  expect(lastOf(runs, { platform: 'douyin', account })?.id).toBe(shown)
+})
+
 test('what was captured for one account never reaches the next', async () => {
   const signInAgain = () => {
     account.generation++
@@ -149,12 +167,15 @@ test('an analysis that broke off is the same one after a new start, and a new on
   }
   const analyse = vi.fn(async (_: Analysis) => answerOf('改简介', '回评论'))
   const shown = { ...captured('s1').snapshot, id: 's1', insights: [] } as unknown as DiagnosisSnapshot
-  const { panel, state, again, read } = await opened([], [shown], analyse)
+  const rival = { ...shown, id: 's2', account: { id: 'y', input: 'next-door' } }
+  const { panel, state, again, read } = await opened([], [shown, rival], analyse)
+  panel.set({ account: 'xiaoman' })
   analyse.mockRejectedValueOnce(new Error('导师仍在分析，稍后查询原请求'))
   await panel.analyseDiagnosis()
   expect(state().error).toBe('导师仍在分析，稍后查询原请求')
 
   const later = await again()
+  expect(later.state().account).toBe('xiaoman')
   await later.panel.analyseDiagnosis()
   const [[first], [second]] = analyse.mock.calls as [[Analysis], [Analysis]]
   expect(second).toEqual(first)

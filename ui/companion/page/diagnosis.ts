@@ -106,9 +106,23 @@ const isSnapshot = (value: unknown): value is DiagnosisSnapshot =>
 /** Shown when the cloud's capabilities can't be loaded. */
 export const UNREACHED = '账号采集服务暂不可用，已有诊断仍可查看'
 
-/** The newest diagnosis for a platform. */
-export const lastOf = (runs: readonly DiagnosisSnapshot[], platform: DiagnosisPlatform) =>
-  runs.findLast(run => run.platform === platform)
+/** The account as it was typed for this capture. */
+const inputOf = (run: DiagnosisSnapshot | undefined) => String(run?.account.input ?? '')
+
+/**
+ * The newest diagnosis of the account in the field; if that was never captured, the platform's newest. A link that was
+ * copied anew has other parameters, so it is recognised by the account's id in its path.
+ */
+export function lastOf(
+  runs: readonly DiagnosisSnapshot[],
+  { platform, account }: Pick<DiagnosisState, 'platform' | 'account'>,
+) {
+  const typed = account.trim()
+  const path = typed.replace(/[?#].*/, '').split('/')
+  const ofPlatform = runs.filter(run => run.platform === platform)
+  const known = ofPlatform.findLast(run => run.account.input === typed || path.includes(run.account.id))
+  return ofPlatform.findLast(run => !known || run.account.id === known.account.id)
+}
 
 /**
  * The diagnosis whose advice is shown. A new capture has none yet: until then, the latest advice for the same account
@@ -130,7 +144,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
   let isOpen = false
 
   const runs = () => core.store.read().companion.diagnoses
-  const shown = () => lastOf(runs(), store.read().platform)
+  const shown = () => lastOf(runs(), store.read())
 
   async function work(busy: 'capture' | 'analysis', task: (account: SignedIn) => Promise<void>) {
     if (store.read().busy) return
@@ -163,7 +177,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
   async function beginCapture(cursor: string): Promise<Capture> {
     const { platform, account: typed } = store.read()
     // A further page belongs to the shown account, even if another one has been typed.
-    const account = (cursor && String(shown()?.account.input ?? '')) || typed.trim()
+    const account = (cursor && inputOf(shown())) || typed.trim()
     // Validated before storing, as a stored request that the main process refuses would block all others.
     if (account.length < LEAST_ACCOUNT || account.length > MOST_ACCOUNT) throw new Failure('账号采集请求无效')
     const capture = { key: newId(), body: { platform, account, cursor } }
@@ -191,7 +205,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
       await core.operate('save_diagnosis', captured)
     }
     await dropCapture()
-    set({ account: String(snapshot.account.input ?? '') })
+    set({ account: inputOf(snapshot) })
   }
 
   async function beginAnalysis(snapshot: DiagnosisSnapshot): Promise<Analysis> {
@@ -222,7 +236,7 @@ export function createDiagnosis({ core, ownerId, cloud, records: open, analyse, 
     set({ capture, analysis, done })
     // Selects the account of the pending capture, as a further page can only be merged into its own account.
     if (capture) set({ platform: capture.body.platform, account: capture.body.account })
-    else if (analysed) set({ platform: analysed.platform })
+    else if (analysed) set({ platform: analysed.platform, account: store.read().account || inputOf(analysed) })
   }
 
   /**
