@@ -86,7 +86,7 @@ journey('what is written stays in hand when a colleague ends the conversation', 
 })
 
 journey('a text that could not be sent is told, and stands in its box again', patient, async ({ program }) => {
-  const { page, cloud } = program
+  const { page, cloud, dialogs } = program
   await program.signIn()
   await openInbox(program)
   for (const name of ['赶路的人', '等车的人']) cloud.order({ do: 'customer', name, text: '在吗', account: 'wecom' })
@@ -108,6 +108,12 @@ journey('a text that could not be sent is told, and stands in its box again', pa
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
   }
+  // Both would be lost with the window.
+  await dialogs.hold()
+  program.closeWindow()
+  await expect.poll(async () => (await dialogs.log()).at(-1)).toMatchObject({ dialog: 'message' })
+  await dialogs.answer('message', '留在此页')
+  await said(program, '“AI客服”里还有没发出的消息，请先发送或删除')
   slow.end()
   await row(program, '等车的人').click()
   await said(program, '发给赶路的人的消息没有发出')

@@ -83,3 +83,16 @@ test('nothing changes the box in the middle of a word', () => {
   typed.compose(false)
   expect(box()).toBe('海盐卷\n九块\n刚出炉的')
 })
+
+test('the window asks before it closes while a text hasn’t reached its customer, not for a search', () => {
+  const typed = createTypedTexts()
+  const holding = (text: string) => {
+    typed.texts.set({ 林: text })
+    return typed.hasUnsent()
+  }
+  expect(['', ' \n', '/退', '您好'].map(holding)).toEqual([false, false, false, true])
+  const sent = typed.take('林')
+  expect([holding('/退'), typed.isOutgoing('林', sent)]).toEqual([true, true])
+  typed.arrived('林', '您好')
+  expect(typed.hasUnsent()).toBe(false)
+})

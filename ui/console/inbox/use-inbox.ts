@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import type { ConversationDetail } from '#common/console/conversations.ts'
 import type { ConsoleRecord } from '#common/console/records.ts'
 import { serialQueue } from '#common/queues.ts'
+import { askAtEnd, orRestart } from '#ui/kit/session/question-at-end.ts'
 import { createStore, usePicked } from '#ui/kit/store.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { consoleKey, useConsoleRefreshOf } from '../shared/requests/catalog.ts'
@@ -93,19 +94,28 @@ export function createTypedTexts() {
       if (!text.typed) outgoing.set({ [id]: all.filter(each => each !== text) })
     },
     settle,
+    /** Whether a text is on its way to a customer, or stands in a composer. */
+    hasUnsent: () =>
+      Object.values(outgoing.read()).some(all => all.length > 0) ||
+      Object.values(texts.read()).some(text => text.trim() && !isReplySearch(text)),
   }
 }
 
 function createMemory(scope: string) {
+  const typed = createTypedTexts()
+  const sentReplies = createPendingMemory()
+  const losesText = () => sentReplies.running || typed.hasUnsent()
+  // Some texts can't be deleted, such as those of an ended conversation or of another account.
+  askAtEnd(losesText, '“AI客服”里还有没发出的消息，请先发送或删除', orRestart)
   /** What keeps the inbox busy, by name. Writes continue while another page is shown. */
   const holders = createStore<Record<string, boolean>>({})
   const inOrder = serialQueue()
   let open = 0
   return {
     scope,
-    typed: createTypedTexts(),
+    typed,
     sentTexts: createPendingMemory(),
-    sentReplies: createPendingMemory(),
+    sentReplies,
     holders,
     /**
      * Runs `work` after the operations before it. False if the account was signed out by then: it must not run for
