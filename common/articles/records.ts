@@ -83,6 +83,8 @@ export type GrowthArticle = {
 /** An earlier revision of the article. */
 export type ArticleHistoryRow = Pick<GrowthArticle, 'revisionId' | 'title' | 'blocks' | 'theme' | 'updatedAt'> & {
   design: ArticleDesign | null
+  /** A generated text or an earlier one has taken its place, not typing: the user may want it back much later. */
+  replaced?: true
 }
 
 export type ArticleSummary = Pick<GrowthArticle, 'articleId' | 'accountId' | 'title' | 'revisionId' | 'updatedAt'> & {

@@ -99,7 +99,8 @@ export const articleOperations = {
     const row = history[place]
     if (!row) throw new Failure(versionGone)
     const { title, blocks, theme, design = null } = row
-    const restored = await store.saveArticle(articleId, String(given.revisionId), { title, blocks, theme, design })
+    const version = { title, blocks, theme, design }
+    const restored = await store.saveArticle(articleId, String(given.revisionId), version, { replaced: true })
     // Paid results that have replaced this version or a later one can be used again. The text is back by now: a full disk
     // must not make that a failure.
     const versions = history.slice(place).map(({ revisionId }) => revisionId)

@@ -144,8 +144,16 @@ export function createGrowthStore(root: string, ownerId: string) {
       })
     },
 
-    /** `patch` may hold title, blocks, theme, design and writing; null takes a design away. */
-    saveArticle: (id: string, revision: string, patch: PlainRecord): Promise<StoredArticle> =>
+    /**
+     * `patch` may hold title, blocks, theme, design and writing; null takes a design away. `replaced` is set where an
+     * earlier text is brought back, and not where the user types.
+     */
+    saveArticle: (
+      id: string,
+      revision: string,
+      patch: PlainRecord,
+      { replaced = false } = {},
+    ): Promise<StoredArticle> =>
       update(async data => {
         const article = articleOf(data, id)
         if (article.revisionId !== revision) throw new Failure(articleMoved)
@@ -168,7 +176,7 @@ export function createGrowthStore(root: string, ownerId: string) {
           text(design) !== text(stored) ||
           text(blocks) !== text(article.blocks)
         if (changed) {
-          pushHistory(article)
+          pushHistory(article, { replaced })
           Object.assign(article, { title, blocks, design, theme, words: visibleChars(blocks) })
         }
         return article
@@ -187,10 +195,16 @@ export function articleOf(data: GrowthStoreData, id: unknown): StoredArticle {
   return article
 }
 
-/** Keeps the article's present state in its history and opens a new revision, for the change that follows. */
-export function pushHistory(article: StoredArticle): void {
-  const { revisionId, title, blocks, theme, design = null, updatedAt } = article
-  article.history = [...article.history, { revisionId, title, blocks, theme, design, updatedAt }].slice(-MOST_HISTORY)
+/**
+ * Keeps the article's present state in its history and opens a new revision, for the change that follows. Each pause in
+ * typing makes a state, so these make room first.
+ */
+export function pushHistory(article: StoredArticle, { replaced = false } = {}): void {
+  const { revisionId, title, blocks, theme, design = null, updatedAt, history } = article
+  const typed = history.findIndex(row => !row.replaced)
+  const earlier = history.length < MOST_HISTORY ? history : history.toSpliced(Math.max(0, typed), 1)
+  const state = { revisionId, title, blocks, theme, design, updatedAt }
+  article.history = [...earlier, replaced ? { ...state, replaced } : state]
   openRevision(article)
 }
 

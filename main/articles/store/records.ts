@@ -12,7 +12,7 @@ import type { StoredTask } from '../task-records.ts'
 
 export type StoredArticle = GrowthArticle & {
   ownerId: string
-  /** The last twenty, oldest first. */
+  /** At most twenty, oldest first. */
   history: ArticleHistoryRow[]
 }
 

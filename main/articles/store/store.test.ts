@@ -45,6 +45,22 @@ test('a change of the content makes a revision and a history row, a change of th
   expect(stored?.writing).toEqual({ tab: '自定义' })
 })
 
+test('states of typing leave the history first, oldest first, and the newest state always stays', async () => {
+  const { store } = await setUp()
+  let { articleId, revisionId, history } = await store.createArticle()
+  async function change(times: number, title: string, replaced: boolean) {
+    for (let n = 0; n < times; n++)
+      ({ revisionId, history } = await store.saveArticle(articleId, revisionId, { title: title + n }, { replaced }))
+    return history.map(row => row.title)
+  }
+  await change(2, '写', false)
+  await change(2, '换', true)
+  const typed = await change(30, '又写', false)
+  expect(typed).toEqual(['写1', '换0', ...Array.from({ length: 18 }, (_, n) => `又写${n + 11}`)])
+  await change(30, '又换', true)
+  expect(await change(2, '再写', false)).toEqual([...Array.from({ length: 19 }, (_, n) => `又换${n + 10}`), '再写0'])
+})
+
 test.each([
   [{ writing: { customLength: 0 } }, '写作设置无效'],
   [{ writing: { 立场: 'yes' } }, '写作设置无效'],

@@ -17,7 +17,7 @@ export function applyResult(
   { title, blocks, design, sources, cover }: Change,
   { keepHistory = true } = {},
 ): void {
-  if (keepHistory) pushHistory(article)
+  if (keepHistory) pushHistory(article, { replaced: true })
   else openRevision(article)
   if (title !== undefined) article.title = title
   if (blocks) article.blocks = blocks

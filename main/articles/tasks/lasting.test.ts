@@ -85,7 +85,9 @@ test('the text that a result has replaced can be had again, and then the result'
     const { articleId, revisionId } = await article()
     return run<GrowthArticle>('restore', { articleId, revisionId, historyId })
   }
-  expect(await restore(await made())).toMatchObject({ title: '原题', blocks })
+  const first = await made()
+  for (let n = 0; n < 25; n++) await edit(`第${n}稿`)
+  expect(await restore(first)).toMatchObject({ title: '原题', blocks })
 
   async function accept(key: string) {
     const { articleId, revisionId } = await article()
