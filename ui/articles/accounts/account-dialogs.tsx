@@ -9,8 +9,7 @@ import { requestWechatGrowth } from '../request.ts'
 
 /** The QR code with which the owner authorises the program for an official account. */
 export function BindDialog() {
-  const page = useGrowthPage()
-  const { bindAccount } = usePlatform()
+  const { bindAccount, closeBinding } = usePlatform()
   const authorization = useGrowth(state => state.authorization)
   const busy = useGrowth(state => state.platformBusy)
   if (!authorization) return null
@@ -18,7 +17,7 @@ export function BindDialog() {
   return (
     <GrowthModal
       title="绑定公众号"
-      onClose={() => page.set({ dialog: null, syncBase: null })}
+      onClose={closeBinding}
       footer={
         <Button variant={waits ? 'outline' : 'default'} busy={busy} onClick={bindAccount}>
           重新扫码

@@ -56,6 +56,9 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
       void openLate('wechat-auth', dialog, () => store.read().authorization?.status !== 'succeeded')
     })
 
+  /** Closes the QR code's dialog. Settings that it has covered while they were typed come back. */
+  const closeBinding = () => set({ dialog: store.read().accountDraft ? 'account-settings' : null, syncBase: null })
+
   /** The id of the sync that was begun or retried here. An earlier one is only followed while the page is shown. */
   let asked = ''
 
@@ -112,6 +115,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
   return {
     refreshConnections,
     bindAccount,
+    closeBinding,
     syncToAccount,
 
     /** Goes on following the running sync after its page was left. */
@@ -195,7 +199,7 @@ export function createPlatform(page: GrowthPage, makeCover: () => Promise<unknow
         toast.success('公众号已授权')
         const { syncBase, dialog } = store.read()
         if (syncBase) set({ syncTarget: answer.accountId ?? '', dialog: 'wechat-target' })
-        else if (dialog === 'wechat-auth') set({ dialog: null })
+        else if (dialog === 'wechat-auth') closeBinding()
       }
       const { authorization } = store.read()
       if (authorization?.id === id) set({ authorization: { ...authorization, ...answer } })
