@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import type { CreationProject } from '#common/creation/projects.ts'
@@ -108,6 +108,21 @@ hurriedJourney(
     await goTo(program, '数字人视频')
     await goTo(program, '文案确认')
     await expect.poll(() => copy().inputValue()).toBe(words)
+
+    // Another computer knows only the work, whose last job made the cover.
+    await program.kill({ browser: true })
+    renameSync(program.userData, join(program.home, 'first computer'))
+    await program.startAgain()
+    await program.page.getByRole('link', { name: '我的作品' }).click()
+    await press(program, /^重新编辑.*走心/)
+    await program.page.waitForURL(/heartfelt/)
+    await goTo(program, '文案')
+    await expect.poll(() => program.page.getByLabel('走心文案正文').inputValue()).toBe(words)
+    await goTo(program, '视频制作')
+    await press(program, '前往发布')
+    await press(program, /候选 3$/)
+    await program.page.getByRole('link', { name: '满意，前往发布' }).waitFor()
+    expect(cloud.counts.chargesByKind).toEqual({ effects: 1, cover: 1 })
   },
 )
 

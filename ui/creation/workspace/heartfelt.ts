@@ -154,6 +154,23 @@ export function withHeartfeltVideo(state: WorkflowState, video: WorkflowArtifact
   }
 }
 
+/**
+ * The job that tells what a heartfelt work's film was made from. The work's last one may have made a cover: then it is
+ * that of the newest film.
+ */
+export async function heartfeltJobOf(
+  { outputs }: CreationProject,
+  lastId: string,
+  jobById: (id: string) => Promise<GenerationJob>,
+): Promise<GenerationJob> {
+  const last = await jobById(lastId)
+  if (last.kind !== 'cover') return last
+  const [film] = outputs
+    .filter(({ role, job_id }) => role === 'video' && job_id)
+    .sort((a, b) => b.asset.created_at - a.asset.created_at)
+  return film?.job_id ? jobById(film.job_id) : last
+}
+
 type RecoveryNeeds = {
   api: { media(id: string): Promise<MediaLink> }
   recoverHeartfeltIntent: typeof recoverHeartfeltIntent

@@ -447,11 +447,17 @@ test.each<[string, snapshot: object, draft: object, recovered: object | undefine
     status: 'running',
     snapshot: { project_id: other, source_revision: 2, heartfelt_options: {}, ...snapshot },
   }
+  const cover: GenerationJob = { id: idOf('b1'), kind: 'cover', status: 'succeeded', snapshot: { project_id: other } }
+  const earlier: GenerationJob = { ...job, id: idOf('b2'), snapshot: {} }
+  const outputs = [earlier, job, cover].map(({ id, kind }, at) => {
+    const role = kind === 'cover' ? kind : 'video'
+    return { role, source_revision: 2, job_id: id, asset: { id: idOf(`f${at}`), kind: role, name: '', created_at: at } }
+  })
   const heartfelt = () =>
-    workspaceWith([digital, projectOf({ id: other, mode: 'heartfelt' })], {
+    workspaceWith([digital, projectOf({ id: other, mode: 'heartfelt', outputs })], {
       records: { ...drafted, [draftKey(other)]: draftText({ ...draft }) },
       api: {
-        job: async () => job,
+        job: async id => [cover, earlier].find(each => each.id === id) ?? job,
         media: async id => ({ asset: { id, kind: 'video', name: '', created_at: 1 }, url: '' }),
       },
       needs: {
@@ -461,11 +467,13 @@ test.each<[string, snapshot: object, draft: object, recovered: object | undefine
         }),
       },
     })
-  const [reopened, retried] = [heartfelt(), heartfelt()]
-  await Promise.all([reopened.workspace.open(), retried.workspace.open()])
+  const [reopened, covered, retried] = [heartfelt(), heartfelt(), heartfelt()]
+  await Promise.all([reopened, covered, retried].map(({ workspace }) => workspace.open()))
   await reopened.operations.selectProject(other, job.id)
+  await covered.operations.selectProject(other, cover.id)
   await retried.operations.trackRetriedJob(other, job, idOf('b0'))
-  for (const { map } of [reopened, retried]) expect(map.get(draftKey(other))).toBe(draftText({ ...draft, recovered }))
+  for (const { map } of [reopened, covered, retried])
+    expect(map.get(draftKey(other))).toBe(draftText({ ...draft, recovered }))
 })
 
 test('what is being followed keeps its project open', async () => {

@@ -23,7 +23,7 @@ import { isUnfinished } from '../../model/projects/unfinished.ts'
 import { normalizeWorkflowState } from '../../model/workflow/normalize.ts'
 import { signedInWorkflowState, type WorkflowState } from '../../model/workflow/state.ts'
 import { noteOriginals } from '../../model/works/thumbnails.ts'
-import { heartfeltRecovery } from '../heartfelt.ts'
+import { heartfeltJobOf, heartfeltRecovery } from '../heartfelt.ts'
 import { type RetriedJobsNeeds, retriedJobTracker } from '../retried-jobs.ts'
 import type { CrashSafeStorage } from './crash-safe-storage.ts'
 import { draftForNewProject } from './deleted-elsewhere.ts'
@@ -281,7 +281,8 @@ export function createWorkspace(needs: WorkspaceNeeds) {
           throw error
         })
         if (!read) return still() ? active() : null
-        const job = read.mode === 'heartfelt' && jobId ? await api.job(jobId).catch(() => undefined) : undefined
+        const isRebuilt = read.mode === 'heartfelt' && jobId
+        const job = isRebuilt ? await heartfeltJobOf(read, jobId, api.job).catch(() => undefined) : undefined
         const recovered = await withHeartfeltRecovery(read, job)
         if (!still()) return null
         projectStore.open(recovered())
