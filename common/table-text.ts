@@ -5,27 +5,34 @@ export type Sheet = { name: string; rows: Cell[][] }
 
 const sheetLine = /^【工作表：(.+)】$/
 
-const separator = /[,\t;，]/
+/** What ends a cell. */
+const cellEnd = /[,\t;，\n]/
 
-/** The first row without its quoted cells. */
-function unquotedHead(text: string): string {
-  let head = ''
+/** The first two rows that aren't blank, without what their quoted cells hold. */
+function firstRows(text: string): string[] {
+  const rows: string[] = []
+  let row = ''
   let quoted = false
-  let before = ','
+  let before = '\n'
   for (const sign of text) {
-    if (sign === '"' && (quoted || before === '"' || separator.test(before))) quoted = !quoted
-    else if (!quoted && sign === '\n') break
-    else if (!quoted) head += sign
+    if (sign === '"' && (quoted || before === '"' || cellEnd.test(before))) quoted = !quoted
+    if (!quoted && sign === '\n') {
+      if (row.trim() && rows.push(row) === 2) return rows
+      row = ''
+    } else if (!quoted) row += sign
     before = sign
   }
-  return head
+  return row.trim() ? [...rows, row] : rows
 }
 
 /** The sign between cells, by the first row. A "，" may also belong to a sentence, so any other sign goes first. */
 function separatorOf(text: string): string {
-  const head = unquotedHead(text)
-  const count = (sign: string) => head.split(sign).length - 1
-  const [best = ','] = [',', '\t', ';'].filter(count).sort((one, other) => count(other) - count(one))
+  const [head = '', next = '，'] = firstRows(text)
+  const signs = [',', '\t', ';']
+  const isTitle = head.includes('，') && !next.includes('，') && !signs.some(sign => head.includes(sign))
+  const row = isTitle ? next : head
+  const count = (sign: string) => row.split(sign).length - 1
+  const [best = ','] = signs.filter(count).sort((one, other) => count(other) - count(one))
   return count(best) || !count('，') ? best : '，'
 }
 
@@ -109,7 +116,7 @@ export function plainSheets(
 
 const cellText = (cell: Cell) => {
   const text = cell === null ? '' : String(cell)
-  return /["\n]/.test(text) || separator.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+  return text.includes('"') || cellEnd.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 
 /** Sheets as CSV, each below a line with its name. `sheetsOf` parses the same form. */

@@ -61,12 +61,17 @@ test.each([
   ['quoted commas between semicolons', '"1,5";"2,5\n";"a ""b"", c"', [['1,5', '2,5\n', 'a "b", c']]],
   ['sentences below a head of one cell', '话术\n亲，早上好', [['话术'], ['亲，早上好']]],
   [
-    'no other separator',
-    '问题，答案\n几点开门，九点',
+    'no other separator in the head',
+    '名称，价格\n电视，1,299元',
     [
-      ['问题', '答案'],
-      ['几点开门', '九点'],
+      ['名称', '价格'],
+      ['电视', '1,299元'],
     ],
+  ],
+  [
+    'a title with "，" above them',
+    '六月销售，单位元\n\n"品名,口味"\t"价格，元"\n可颂\t9',
+    [['六月销售，单位元'], ['品名,口味', '价格，元'], ['可颂', '9']],
   ],
 ])('the cells of a row are told apart: %s', (_, text, rows) => expect(parseRows(text)).toEqual(rows))
 
