@@ -18,6 +18,8 @@ hurriedJourney('a store video plays in the talk, and its project opens filled in
   await film.scrollIntoViewIfNeeded()
   await helper.press('播放媒体')
   await expect.poll(() => film.evaluate(video => (video as HTMLVideoElement).currentTime)).toBeGreaterThan(0.2)
+  // The helper's page may not fill the screen.
+  expect(await helper.page.getByRole('button', { name: '全屏' }).count()).toBe(0)
   expect(readdirSync(downloads).filter(name => name.endsWith('.mp4'))).toHaveLength(1)
 
   // Compaction must keep the ids of orders.

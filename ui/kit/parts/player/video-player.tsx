@@ -143,9 +143,11 @@ export function VideoPlayer(props: VideoPlayerProps) {
           <Tool label={muted ? '打开声音' : '静音'} disabled={!src} onClick={() => setMuted(!muted)}>
             {muted ? <VolumeX className="icon" /> : <Volume2 className="icon" />}
           </Tool>
-          <Tool label={isWhole ? '退出全屏' : '全屏'} disabled={!src} onClick={toggleWhole}>
-            {isWhole ? <Minimize className="icon" /> : <Maximize className="icon" />}
-          </Tool>
+          {document.fullscreenEnabled && (
+            <Tool label={isWhole ? '退出全屏' : '全屏'} disabled={!src} onClick={toggleWhole}>
+              {isWhole ? <Minimize className="icon" /> : <Maximize className="icon" />}
+            </Tool>
+          )}
         </>
       )}
     </>
