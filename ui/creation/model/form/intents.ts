@@ -4,7 +4,7 @@ import type { CreationModel } from '#common/creation/models.ts'
 import { isCommerceMode } from '#common/creation/modes.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import type { CreationForm, Material } from './form.ts'
-import { followsReferenceVideo, hasExtraPortrait, hasFrameMaterial, usedMaterials } from './models.ts'
+import { followsReferenceVideo, hasExtraPortrait, hasFrameMaterial, usedMaterials, usedShots } from './models.ts'
 
 /** The request for a video of the creation modes. `expected_catalog_version` comes from the quote of the same body. */
 export function creationJobBody(
@@ -39,7 +39,7 @@ export function creationJobBody(
       ...(video ? [{ asset_id: video.id, role: 'reference_video' }] : []),
     ],
     storyboard_mode: storyboard,
-    shots: storyboard === 'custom' ? form.shots.map(({ prompt, duration }) => ({ prompt, duration })) : [],
+    shots: usedShots(form).map(({ prompt, duration }) => ({ prompt, duration })),
     video_purpose: form.videoPurpose,
     provider_audio: form.providerAudio,
     voice_mode: voiceMode,

@@ -99,3 +99,7 @@ export const subjectRole = (mode: CreationMode): MaterialRole => (mode === 'stor
 /** The pictures that are used: pictures of a person are ignored if the person is described in words. */
 export const usedMaterials = (mode: CreationMode, { refs, commerce }: CreationForm) =>
   isCommerceMode(mode) && commerce.avatarMode === 'custom' ? refs.filter(({ role }) => role !== 'person') : refs
+
+/** The shots that are ordered: only "自定义分镜" has them. */
+export const usedShots = ({ storyboard, shots }: Pick<CreationForm, 'storyboard' | 'shots'>) =>
+  storyboard === 'custom' ? shots : []

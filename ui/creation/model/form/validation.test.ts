@@ -92,6 +92,13 @@ test.each<Case>([
     kling,
   ],
   [[], 'omni', { storyboard: 'custom', shots: [shot('一', 4), shot('二', 6)] }, kling],
+  // Only "自定义分镜" shows and sends the shots.
+  ...(['single', 'smart', 'custom'] as const).map<Case>(storyboard => [
+    storyboard === 'custom' ? ['提示词引用了已移除的素材，请重新指定参考素材'] : [],
+    'omni',
+    { storyboard, shots: [shot('[已移除素材]微笑', 10)] },
+    kling,
+  ]),
   // The result is as long as the reference video: 12.5 seconds become 12.
   [
     ['当前生成时长为12秒，配音为12.6秒；请缩短配音或增加生成时长，不会自动裁剪'],

@@ -11,6 +11,7 @@ import {
   hasFrameMaterial,
   subjectRole,
   usedMaterials,
+  usedShots,
 } from './models.ts'
 import {
   composeProviderPrompt,
@@ -22,7 +23,7 @@ import {
 
 /** The input of all rules, derived once. */
 function factsOf(mode: CreationMode, given: CreationForm, { capabilities }: CreationModel) {
-  const form = { ...given, refs: usedMaterials(mode, given) }
+  const form = { ...given, refs: usedMaterials(mode, given), shots: usedShots(given) }
   const extraPortrait = hasExtraPortrait(form, capabilities)
   const byRole = (role: MaterialRole) => form.refs.filter(material => material.role === role)
   return {
