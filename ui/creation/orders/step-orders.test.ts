@@ -46,7 +46,9 @@ function setUp(more: Partial<WorkflowState> = {}) {
     search: Promise.resolve(),
     /** What the look for a job by its key waits for. */
     lookup: Promise.resolve(),
-    assets: [{ id: idOf('5'), kind: 'music', name: '晨光' }],
+    assets: [{ id: idOf('5'), kind: 'music', name: '晨光', created_at: 1 }],
+    /** The ids of what was picked on this machine as a video's own sound. */
+    ownSounds: [] as string[],
     title: '',
     history: [] as { content: string }[],
   }
@@ -103,6 +105,8 @@ function setUp(more: Partial<WorkflowState> = {}) {
       media: async id => ({ asset: { id, kind: 'video', name: '成品', created_at: 1 }, url: 'x' }),
       call: ((_: string, path: string) => cloud.call(path)) as never,
       assets: async () => cloud.assets,
+      localizeMedia: async value =>
+        JSON.parse(JSON.stringify(value), (_, id) => (cloud.ownSounds.includes(id) ? `local-${id}` : id)),
       copyHistory: async () => ({ items: cloud.history }),
       saveCopyHistory: async content => void cloud.history.push({ content }),
       generate: async () => ({ id: idOf('1'), kind: 'title', provider: 'qwen', text: cloud.title }),
@@ -690,7 +694,9 @@ test('music that nobody chose is drawn before the effects are ordered', async ()
   cloud.assets = []
   expect(await page.generate('effects')).toBe(false)
   expect([said(), state().effectsError]).toEqual(Array(2).fill('暂无可用背景音乐，请先上传或选择曲目'))
-  cloud.assets = assets
+  const speech = { id: idOf('6'), kind: 'music', name: '店主口播', created_at: 2 }
+  cloud.ownSounds = [speech.id]
+  cloud.assets = [speech, ...assets]
   await page.generate('effects')
   expect([sent[0]?.bgm_id, state().bgmTrack, state().pendingJobs.effects]).toEqual([idOf('5'), '晨光', idOf('e0')])
   page.end()

@@ -6,6 +6,7 @@ import {
   generationKinds,
   type JobLookup,
 } from '#common/creation/jobs.ts'
+import type { MediaAsset } from '#common/creation/media.ts'
 import { cleanBridgeError } from '#common/failure.ts'
 import { follow, within } from '#common/waiting.ts'
 import type { CloudCall } from '#ui/kit/cloud/request.ts'
@@ -29,6 +30,7 @@ import { noteOriginals } from '../model/works/thumbnails.ts'
 import type { WorkspaceState } from '../workspace/projects/project-store.ts'
 import type { WorkspaceOperations } from '../workspace/projects/projects.ts'
 import type { Workflow } from '../workspace/workflow/workflow-store.ts'
+import { anyMusic } from './any-music.ts'
 import { offerToLeave } from './leaving.ts'
 import { createPendingGenerationLedger, type PendingGenerationLedger } from './ledger.ts'
 import { createTitleRestoring } from './replaced-title.ts'
@@ -44,7 +46,8 @@ type StepNeeds = {
   speech(): SpeechCapabilityState
   call: CloudCall
   job(id: string): Promise<GenerationJob>
-  assets(): Promise<readonly { id: string; kind: string; name: string }[]>
+  assets(): Promise<readonly MediaAsset[]>
+  localizeMedia<Value>(value: Value): Promise<Value>
   copyHistory(): Promise<{ items: readonly { content: string }[] }>
   saveCopyHistory(content: string, title?: string): Promise<unknown>
   /** Like `Math.random`. */
@@ -81,19 +84,12 @@ function createStepOrdering(
   store: Store<GenerationState>,
   ledger: () => PendingGenerationLedger | undefined,
 ) {
-  const { call, random = Math.random } = needs
+  const { call } = needs
   const now = () => needs.workflow().read()
 
   function isProjectOpen({ projectId, creationMode = 'digital' }: WorkflowState): boolean {
     const { loading, active } = needs.workspace()
     return !loading && active?.mode === 'digital' && active.id === projectId && creationMode === 'digital'
-  }
-
-  async function anyMusic(): Promise<Partial<WorkflowState>> {
-    const tracks = (await needs.assets()).filter(({ kind }) => kind === 'music')
-    const track = tracks[Math.floor(random() * tracks.length)]
-    if (!track) throw new Error('暂无可用背景音乐，请先上传或选择曲目')
-    return { bgmId: track.id, bgmTrack: track.name }
   }
 
   /** Undefined when the user has changed the settings while the cloud was asked for a quote or for music. */
@@ -118,7 +114,7 @@ function createStepOrdering(
         : undefined
     }
     if (!state.bgm || state.bgmId || state.packagingTemplate) return { state, body: () => effectsJobBody(state, remix) }
-    const music = await anyMusic()
+    const music = await anyMusic(await needs.assets(), needs.localizeMedia, needs.random)
     if (!isUnchanged()) return undefined
     needs.workflow().update(music)
     const chosen = now()

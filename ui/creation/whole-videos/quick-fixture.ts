@@ -140,6 +140,7 @@ export function boot(
       world.disk.set('workflow', JSON.stringify(state))
     }),
     assets: outside(() => [voice, avatar, music]),
+    localizeMedia: async value => value,
     defaultSettings: outside(() => defaults),
     packagingTemplates: outside(() => []),
     create: outside(world.create),

@@ -1,5 +1,5 @@
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
-import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
+import type { MediaAsset } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '../model/default-settings.ts'
 import { coverJobBody, demand, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
@@ -8,10 +8,12 @@ import { requireUsablePackagingTemplate } from '../model/templates/standard-requ
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { invalidate } from '../model/workflow/invalidation.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
+import { anyMusic, isUsable } from '../orders/any-music.ts'
 
 export type QuickSettingsNeeds = {
   speech(): SpeechCapabilityState
   assets(): Promise<readonly MediaAsset[]>
+  localizeMedia<Value>(value: Value): Promise<Value>
   defaultSettings(): Promise<DefaultSettings>
   packagingTemplates(): Promise<readonly PackagingTemplate[]>
 }
@@ -29,17 +31,18 @@ async function packagingFields(state: WorkflowState, needs: QuickSettingsNeeds):
 }
 
 /** Checks that music, voice and person still exist, and picks random music where none was chosen. */
-function checkAssets(state: WorkflowState, assets: readonly MediaAsset[]): Partial<WorkflowState> {
-  const usable = assets.filter(({ available, expires_at }) => available !== false && !hasExpired(expires_at))
-  const has = (kind: string, id?: string) => usable.some(asset => asset.kind === kind && asset.id === id)
-  const { bgm, bgmId, packagingTemplate } = state
-  const tracks = usable.filter(({ kind }) => kind === 'music')
-  const track = bgm && !bgmId && !packagingTemplate ? tracks[Math.floor(Math.random() * tracks.length)] : undefined
-  demand(!bgm || bgmId || packagingTemplate || track, '暂无可用背景音乐，请先上传或选择曲目')
-  demand(has('voice', state.voiceId), '请选择仍可用的音色')
-  demand(has('avatar', state.avatarId), '请选择当前模式下仍可用的数字人形象')
+async function checkAssets(
+  { bgm, bgmId, packagingTemplate, voiceId, avatarId }: WorkflowState,
+  needs: QuickSettingsNeeds,
+): Promise<Partial<WorkflowState>> {
+  const assets = await needs.assets()
+  const has = (kind: string, id?: string) =>
+    assets.some(asset => asset.kind === kind && asset.id === id && isUsable(asset))
+  const music = bgm && !bgmId && !packagingTemplate ? await anyMusic(assets, needs.localizeMedia) : {}
+  demand(has('voice', voiceId), '请选择仍可用的音色')
+  demand(has('avatar', avatarId), '请选择当前模式下仍可用的数字人形象')
   demand(!bgm || !bgmId || has('music', bgmId), '请选择仍可用的背景音乐')
-  return track ? { bgmId: track.id, bgmTrack: track.name } : {}
+  return music
 }
 
 /** Builds the later orders in advance, so that missing settings are found before anything is paid for. */
@@ -79,7 +82,7 @@ export async function quickVideoSettings(
   demand(state.avatarMode !== 'image', '图片数字人请先完成配音，再到数字人页面生成')
   voiceJobBody(state, needs.speech())
   const packaged = { ...state, ...(await packagingFields(state, needs)) }
-  const settings = { ...packaged, ...checkAssets(packaged, await needs.assets()) }
+  const settings = { ...packaged, ...(await checkAssets(packaged, needs)) }
   checkOrders(settings)
   return settings
 }
