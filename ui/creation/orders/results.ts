@@ -173,9 +173,13 @@ export function createJobResults(
 
 /**
  * Removes open orders whose results have reached the workflow through the project, for example because they finished
- * while the program was closed. Returns a function to call with every state; `ended` is called after a removal.
+ * while the program was closed. Returns a function to call with every state. `ended` is called after a removal, and told
+ * whether the workflow was waiting for the result.
  */
-export function watchShownResults(ledger: PendingGenerationLedger, ended: () => void) {
+export function watchShownResults(
+  ledger: PendingGenerationLedger,
+  ended: (kind: GenerationKind, wasAwaited: boolean) => void,
+) {
   let before: WorkflowState | undefined
 
   /** Removes the order with the same request as a new cover. An older cover may be about to be replaced by that order. */
@@ -188,20 +192,21 @@ export function watchShownResults(ledger: PendingGenerationLedger, ended: () => 
     })
   }
 
-  async function settle(kind: GenerationKind, state: WorkflowState, result: WorkflowArtifact, hasJustCome: boolean) {
+  async function settle(kind: GenerationKind, state: WorkflowState, result: WorkflowArtifact) {
+    const hasJustCome = before !== undefined
+    const wasAwaited = before?.pendingJobs[kind] !== undefined
     const hasEnded =
       (kind === 'cover' && hasJustCome && (await settleByRequest(state))) ||
       // An order that can't be looked up stays open, and the user is offered to look it up.
       (await ledger.settledByResult(kind, state, result, hasJustCome).catch(() => false))
-    if (hasEnded) ended()
+    if (hasEnded) ended(kind, wasAwaited)
   }
 
   return (state: WorkflowState): void => {
     for (const kind of [...checkableKinds, 'voice'] as const) {
       const result = state.artifacts[resultKinds[kind]]
       const isNew = result?.id !== before?.artifacts[resultKinds[kind]]?.id
-      if (isNew && result?.downloadable && !result.demo && !state.pendingJobs[kind])
-        void settle(kind, state, result, before !== undefined)
+      if (isNew && result?.downloadable && !result.demo && !state.pendingJobs[kind]) void settle(kind, state, result)
     }
     before = state
   }

@@ -481,6 +481,42 @@ test('a voice that is ordered while a wake still asks for a lost one is the one 
   page.end()
 })
 
+test.each<[GenerationKind, string]>([
+  ['voice', 'a wake'],
+  ['outfit', 'a wake'],
+  ['avatar', 'a wake'],
+  ['avatar', 'its project'],
+  ['effects', 'its project'],
+  ['cover', 'its project'],
+])('%s: a press on the lookup orders nothing if %s has just brought the result', async (kind, by) => {
+  const { cloud, jobs, start, state } = setUp({
+    avatarMode: 'image',
+    photoEditDrafts: { outfit: { mode: 'text', text: '西装' } },
+  })
+  const { create } = cloud
+  cloud.create = async (body, key) => {
+    jobs.set(key, { ...(await create(body, key)), status: 'succeeded', artifact_id: idOf('ab') })
+    throw failure(503)
+  }
+  const page = start()
+  await page.generate(kind)
+  cloud.create = create
+  expect(page.hasPendingOriginal(kind, state())).toBe(true)
+  if (by === 'a wake') await page.wake()
+  else {
+    const result = resultKinds[kind]
+    page.workflow.update({ artifacts: { ...state().artifacts, [result]: artifact(result, idOf('ab')) } })
+  }
+  await vi.advanceTimersByTimeAsync(0)
+  expect([state().pendingJobs, page.hasPendingOriginal(kind, state())]).toEqual([{}, false])
+
+  const press = () => page.generate(kind, { retry: true })
+  expect([await press(), jobs.size]).toEqual([true, 1])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([await press(), jobs.size]).toEqual([true, 2])
+  page.end()
+})
+
 test('a title that is typed while a wake still asks for a lost film stays, and the film can be asked for', async () => {
   const { page, state, answer } = await askingFor('effects', { title: '' })
   page.workflow.update({ title: '我刚写的标题' })

@@ -57,6 +57,12 @@ type StepNeeds = {
 /** How long an order waits for `searched`. */
 const SEARCH_MS = 10_000
 
+/**
+ * How long a step orders nothing after the program has found its order itself: a press on "查询本次结果" may still be on its
+ * way, and the same button orders anew by then.
+ */
+const FOUND_MS = 2000
+
 /** Has the cloud download a generated picture again. It costs nothing. */
 export const recoverPicture = (call: StepNeeds['call'], jobId: string) =>
   call('POST', `/v1/photo-edit/jobs/${jobId}/recover`)
@@ -78,11 +84,15 @@ export async function saveCopy(
 /** The state that an order is made from, and its request, built when it is needed. */
 type Prepared = { state: WorkflowState; body(): GenerationRequest }
 
-/** Orders single steps. `ledger` returns the open project's ledger, or undefined while no user is signed in. */
+/**
+ * Orders single steps. `ledger` returns the open project's ledger, or undefined while no user is signed in. `foundAt`: when
+ * the program has last found an order of the step itself.
+ */
 function createStepOrdering(
   needs: StepNeeds,
   store: Store<GenerationState>,
   ledger: () => PendingGenerationLedger | undefined,
+  foundAt: (kind: GenerationKind) => number | undefined,
 ) {
   const { call } = needs
   const now = () => needs.workflow().read()
@@ -171,6 +181,9 @@ function createStepOrdering(
       return false
     }
     if (kind === 'avatar' && !isProjectOpen(state)) return refuse('数字人项目正在切换，请稍后重试')
+    const pressed = Date.now()
+    const isFound = () => (foundAt(kind) ?? 0) > pressed - FOUND_MS
+    if (isFound()) return true
     const { quick, ordering } = store.read()
     if (!workflow.hydrated || quick.busy || ordering.includes(kind) || state.pendingJobs[kind]) return false
     if (kind === 'cover' && workflow.isTextTaskBusy()) return false
@@ -184,6 +197,7 @@ function createStepOrdering(
       if (isPaid) return true
       const prepared = await prepare(kind, state, remix)
       if (!prepared || opened !== ledger()) return false
+      if (isFound()) return true
       state = prepared.state
       const submitted = await opened.submit(kind, state, remix, prepared.body, retry)
       if (!submitted || opened !== ledger()) return false
@@ -299,12 +313,17 @@ export function createGeneration(needs: GenerationNeeds) {
         })
       },
     })
-    return { storage, ledger, titles, restoring, previews, settleShown: watchShownResults(ledger, ledgerChanged) }
+    const foundAt = new Map<GenerationKind, number>()
+    const settleShown = watchShownResults(ledger, (kind, wasAwaited) => {
+      if (!wasAwaited) foundAt.set(kind, Date.now())
+      ledgerChanged()
+    })
+    return { storage, ledger, titles, restoring, previews, foundAt, settleShown }
   }
 
   const generation: CloudGeneration = {
     store,
-    generate: createStepOrdering(needs, store, ledger),
+    generate: createStepOrdering(needs, store, ledger, kind => opened?.foundAt.get(kind)),
     hasPendingOriginal: (kind, state) => ledger()?.hasPending(kind, state) ?? false,
     isOrdering: () => store.read().ordering.length > 0,
     create,
@@ -336,13 +355,15 @@ export function createGeneration(needs: GenerationNeeds) {
   const results = createJobResults(needs, store, ledger)
 
   /** Resumes orders that have reached the cloud although their answers were lost. */
-  async function resumeLostOrders({ ledger, titles }: NonNullable<typeof opened>, isStill: () => boolean) {
+  async function resumeLostOrders({ ledger, titles, foundAt }: NonNullable<typeof opened>, isStill: () => boolean) {
     for (const kind of generationKinds) {
       for (const remix of kind === 'effects' ? [false, true] : [false]) {
         const current = () => (isStill() ? workflow().read() : undefined)
         const found = await ledger.findLost(kind, current, remix)
         if (!isStill()) return
-        if (found) workflow().update(state => bindSubmittedJob(state, state, kind, found, remix))
+        if (!found) continue
+        foundAt.set(kind, Date.now())
+        workflow().update(state => bindSubmittedJob(state, state, kind, found, remix))
       }
     }
     void titles.resume()
