@@ -181,6 +181,22 @@ test('an article that was edited meanwhile is left alone until the result is acc
   await expect(accept((await article()).revisionId)).rejects.toThrow('这份结果不能应用或已处理')
 })
 
+test('a cover whose session ends while it is made comes once its user is back, and is paid once', async () => {
+  const refused = Object.assign(new Failure('登录已失效，请重新登录', { status: 401 }), { retryFresh: true })
+  const ends = [undefined, refused]
+  const { media, orders } = fakeMedia(({ state }) => {
+    if (!state.jobId || ends.length === 0) return undefined
+    account.generation++
+    return ends.shift()
+  })
+  const { generate, account, run, toEnd } = await setUpTasks(fakeHost([described]), { media, blocks: text })
+  const { key } = await generate(cover)
+  while (orders.length === 0) await run('task', { key })
+  for (const _ of [1, 2]) await expect(run('task', { key })).rejects.toThrow('账号已变化，请重新打开文章')
+  expect(await toEnd(key)).toMatchObject({ status: 'succeeded', result: { image: { alt: '面包' } } })
+  expect(orders).toEqual([key])
+})
+
 test.each([
   ['503', { status: 503 }, true],
   ['408', { status: 408 }, true],

@@ -138,6 +138,8 @@ export function createSteps({ agent, media, capture, isStopping }: StepsOptions)
       answer = await media(request, scope)
       scope.check()
     } catch (error) {
+      // The end of the session is no failure of the picture: the task goes on once its user is back.
+      scope.check()
       if (isTemporary(error)) throw error
       // The picture that was taken over from a stopped task will never come: this task orders its own.
       if (task.mediaKey && hasFailedForGood(error)) return change(work, ({ mediaKey, mediaState, ...own }) => own)
