@@ -59,10 +59,15 @@ export async function newestOutput(
 ): Promise<((state: WorkflowState) => WorkflowState) | undefined> {
   const outputs = read().project?.outputs ?? []
 
-  /** Whether a job made its film or cover from the source. One with other music was made from an earlier film. */
-  async function isOfSource({ snapshot: { remix, reference_id: id } }: GenerationJob): Promise<boolean> {
+  /**
+   * Whether a job made its film or cover from the source; a film only without sound where the project has that switched
+   * off. One with other music was made from an earlier film.
+   */
+  async function isOfSource({ snapshot }: GenerationJob): Promise<boolean> {
+    const { remix, reference_id: id, mute_source: isSilent } = snapshot
     const earlier = remix === true && outputs.find(({ asset }) => asset.id === id)
-    return earlier ? isOfSource(await jobOf(earlier)) : id === sourceId
+    if (earlier) return isOfSource(await jobOf(earlier))
+    return id === sourceId && (role === 'cover' || !began.sourceMuted || isSilent === true)
   }
 
   async function taken(output: ProjectOutput): Promise<WorkflowArtifact | undefined> {

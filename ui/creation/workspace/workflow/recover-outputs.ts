@@ -132,7 +132,7 @@ export function createOutputRecovery({ cloud, read, refreshProject, update }: Re
     const sourceId = sourceVideoArtifact(state)?.id
     const outputs = (project?.outputs ?? []).filter(output => output.role === role)
     if (!sourceId || outputs.length === 0) return undefined
-    const question = JSON.stringify(['newest', sourceId, outputs.map(({ asset }) => asset.id)])
+    const question = JSON.stringify(['newest', sourceId, state.sourceMuted, outputs.map(({ asset }) => asset.id)])
     const isAsked = () => questions[role] === question
     const take = async () => {
       const change = isAsked() && (await newestOutput({ cloud, jobOf, read }, role, sourceId, state))

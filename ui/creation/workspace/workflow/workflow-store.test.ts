@@ -263,6 +263,24 @@ test('a source from another computer has its newest film and cover, whatever the
   })
 })
 
+test('a film with sound comes to a clip only while its sound is switched on, a silent one and a cover always', async () => {
+  const clip = { id: idOf('f9'), kind: 'live_video', name: '', created_at: 0 }
+  const cloud = (mute_source?: boolean) => cloudWith({ project_id: idOf('d0'), reference_id: clip.id, mute_source })
+  const projectWhile = (keepSound: boolean, role = 'video') => {
+    const outputs = [{ ...output, role, asset: { ...asset, kind: role } }]
+    return projectOf({ mode: 'live', source: clip, source_revision: 2, outputs, draft: { keepSound } })
+  }
+  const sounding = workflowWith(projectWhile(false), { cloud: cloud() })
+  const silent = workflowWith(projectWhile(false), { cloud: cloud(true) })
+  const cover = workflowWith(projectWhile(false, 'cover'), { cloud: cloud() })
+  await tick()
+  const found = () => [sounding, silent, cover].map(({ read }) => Object.keys(read().artifacts))
+  expect(found()).toEqual([['source'], ['source', 'video'], ['source', 'cover']])
+  sounding.followProject(projectWhile(true))
+  await tick()
+  expect(sounding.read().artifacts.video?.id).toBe(asset.id)
+})
+
 test('a digital human from here that was packaged on another computer is so here, unless the user has begun to', async () => {
   const { artifacts, ...unpackaged } = fullState({ pendingJobs: { avatar: job } })
   const avatar = artifact('avatar', artifactId('avatar'))
