@@ -16,9 +16,13 @@ async function pickFile(program: RunningProgram, sample: string) {
   await program.page.locator('input[type=file]').setInputFiles(join(samples, sample))
 }
 
-async function uploadLogo(program: RunningProgram) {
+async function openBrandImages(program: RunningProgram) {
   await program.page.evaluate(() => location.assign('#/my-context'))
   await openTab(program, '图片资料')
+}
+
+async function uploadLogo(program: RunningProgram) {
+  await openBrandImages(program)
   await press(program, 'Logo')
   await said(program, '暂无Logo图片。')
   await pickFile(program, 'shop.jpg')
@@ -42,13 +46,26 @@ hurriedJourney(
     await page.getByRole('dialog').getByRole('button', { name: '选择品牌门店' }).click()
     await press(program, '确认选择')
     await said(program, '请从素材库选择品牌标志')
-    const [logo] = await field(program, '品牌标志').selectOption({ label: '小满标志 · 我的资料' })
+    const chooseLogo = () => field(program, '品牌标志').selectOption({ label: '小满标志 · 我的资料' })
+    await chooseLogo()
     const film = field(program, '封面原画面预览')
     await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.readyState)).toBeGreaterThan(0)
     await film.evaluate((video: HTMLVideoElement) => void Object.assign(video, { currentTime: 3.2 }))
     await press(program, '使用当前画面')
     const title = page.getByRole('textbox', { name: '发布标题与话题' })
     await title.fill('刚出炉的面包 #烘焙')
+
+    await openBrandImages(program)
+    await press(program, '打开小满标志详情')
+    await pickFile(program, 'cover.png')
+    await press(program, '保存修改')
+    await said(program, '已保存')
+    await goTo(program, '数字人视频')
+    await goTo(program, '封面设计')
+    await field(program, '品牌标志').getByText('所选图片已不可用').waitFor({ state: 'attached' })
+    await press(program, '生成封面')
+    await said(program, '所选图片已不可用，请在封面设置中重新选择')
+    const [logo] = await chooseLogo()
     await press(program, '生成封面')
 
     await press(program, /候选 3$/)

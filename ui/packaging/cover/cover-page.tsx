@@ -2,18 +2,21 @@ import { Link } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
 import { hasExpired } from '#common/creation/media.ts'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
+import { noticeOf } from '#ui/creation/orders/results.ts'
 import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
 import { ArtifactPreviewPlayer, WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { isHeartfeltUnderWay } from '#ui/creation/workspace/heartfelt.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
+import { toast } from '#ui/kit/notices/toasts.ts'
 import { Button, Failure, Spinner, StepFooter } from '#ui/kit/parts/index.ts'
 import { WayToSource } from '../way-to-source.tsx'
 import { CoverTexts } from './cover-texts.tsx'
 import { FeaturedCovers } from './featured-covers.tsx'
 import { coverStanding, defaultCover } from './rules.ts'
-import { CoverSettingsPanel } from './settings/cover-settings-panel.tsx'
+import { CoverSettingsPanel, useCoverPictures } from './settings/cover-settings-panel.tsx'
+import { usesGonePicture } from './settings/rules.ts'
 import './cover.css'
 import { Download, Image } from 'lucide-react'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
@@ -23,6 +26,8 @@ import { useCoverChoices } from './cover-template-gallery.tsx'
 import { CoverCandidates } from './editor/cover-candidates.tsx'
 import { CoverEditor } from './editor/cover-editor.tsx'
 
+const GONE = '所选图片已不可用，请在封面设置中重新选择'
+
 /** The step "封面设计": the title that the video is published with, and its cover. */
 export function CoverPage() {
   const { state, hydrated, read, update } = useWorkflow()
@@ -30,6 +35,7 @@ export function CoverPage() {
   const catalog = useCoverChoices()
   const defaults = useDefaultSettings()
   const { generate, busy: making, pendingOriginal, failure } = useCloudGeneration('cover')
+  const pictures = useCoverPictures()
   const { busy: writing } = useTitleGeneration()
   const busy = making || writing
   const settings = useRef<HTMLElement>(null)
@@ -46,7 +52,9 @@ export function CoverPage() {
   const isDone = matches && !videoStale && !making
   // Publishing needs a title, and would only lead back here.
   const titleIsNext = isDone && !pendingOriginal && state.title.trim() === ''
-  const lacking = isDone ? titleIsNext && '请先生成或填写发布标题' : missing
+  // "查询本次结果" is about an order that was made before.
+  const gone = !pendingOriginal && usesGonePicture(state, pictures) && GONE
+  const lacking = isDone ? titleIsNext && '请先生成或填写发布标题' : missing || gone
   const reason = writing ? '标题生成后即可生成封面' : hydrated && lacking
   const source = coverSubject(state)
   const hasSource = source !== undefined && !hasExpired(source.expiresAt)
@@ -95,7 +103,7 @@ export function CoverPage() {
               variant={hasSource && (pendingOriginal || !isDone) ? 'default' : 'outline'}
               busy={making}
               disabled={videoStale}
-              onClick={() => void generate()}
+              onClick={() => (gone ? toast.error(gone, noticeOf('cover')) : void generate())}
             >
               {making ? '生成中...' : order}
             </Button>

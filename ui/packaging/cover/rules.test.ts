@@ -9,7 +9,14 @@ import { type CoverJob, candidatesOf } from './editor/candidates.ts'
 import { chooseCandidate } from './editor/document.ts'
 import { editedCover, plain, template } from './fixture.ts'
 import { chooseCover, coverStanding, customisePerson, defaultCover, describeVideo, plainDocument } from './rules.ts'
-import { choosePerson, fillImageSlot, KEEP_PERSON, personSource, takeOriginalFrame } from './settings/rules.ts'
+import {
+  choosePerson,
+  fillImageSlot,
+  KEEP_PERSON,
+  personSource,
+  takeOriginalFrame,
+  usesGonePicture,
+} from './settings/rules.ts'
 
 const logo = { key: 'logo', label: '标志', optional: false }
 const personWithLogo = template('durazu-cover-kc20261014-001-local-v1', { image_slots: [logo] })
@@ -111,6 +118,19 @@ test('the person of a cover is kept until another picture or the original frame 
   expect([other.coverPhotoJobId, personSource(other)]).toEqual([undefined, idOf('3')])
   expect(takeOriginalFrame(other).coverDocument?.photo).toEqual({ background: false, blur: true })
   expect(fillImageSlot({ ...state, coverImageAssets: { logo: 'a' } }, 'logo', '').coverImageAssets).toStrictEqual({})
+})
+
+test.each<[string, Partial<WorkflowState>, boolean]>([
+  ['a logo that is there', { coverImageAssets: { logo: idOf('1') } }, false],
+  ['a logo that was replaced', { coverImageAssets: { logo: idOf('2') } }, true],
+  ['… in a numbered style, which has none', { coverImageAssets: { logo: idOf('2') }, coverRecipe: '' }, false],
+  ['a deleted photo', { coverDocument: { ...plainDocument, photo: { source_asset_id: idOf('2') } } }, true],
+  ['the person of the present cover', { coverPhotoJobId: idOf('2') }, false],
+])('whether a cover uses a picture that is gone: %s', (_, change, isGone) => {
+  const options = [{ id: idOf('1'), name: '标志' }]
+  const state = editedCover(person, change)
+  expect(usesGonePicture(state, { options, complete: true })).toBe(isGone)
+  expect(usesGonePicture(state, { options, complete: false })).toBe(false)
 })
 
 const made = (id: string, more = {}) => artifact('cover', idOf(id), { reference_id: artifactId('avatar'), ...more })

@@ -1,6 +1,5 @@
 import { Crosshair } from 'lucide-react'
 import { type ReactNode, type Ref, useEffect, useRef } from 'react'
-import { isId } from '#common/checks.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { useBrandAssets, useCloudAssets, useCoverCatalog } from '#ui/creation/media/queries.ts'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
@@ -58,17 +57,23 @@ const ways = [
   { value: 'person', label: '人物定制' },
 ] as const
 
-function PictureSettings({ template, disabled }: { template: StaticCoverTemplate; disabled: boolean }) {
-  const { state, update } = useWorkflow()
+/** The user's pictures that a cover can use, and why they may not be complete. */
+export function useCoverPictures(): rules.Pictures & { trouble?: string } {
   const lists = [useCloudAssets('photo'), useCloudAssets('reference_image'), useCloudAssets('pip_image')]
   const brand = useBrandAssets()
   const assets = lists.flatMap(list => [...list.assets])
   const trouble = [...lists, brand].find(list => list.error)?.error
-  const pictures = {
-    disabled,
+  return {
     options: rules.pictureOptions(brand.items, assets),
     complete: !trouble && ![...lists, brand].some(list => list.loading),
+    trouble,
   }
+}
+
+function PictureSettings({ template, disabled }: { template: StaticCoverTemplate; disabled: boolean }) {
+  const { state, update } = useWorkflow()
+  const { trouble, ...listed } = useCoverPictures()
+  const pictures = { ...listed, disabled }
   const isCustomised = rules.isPersonCustomised(state)
 
   return (
@@ -128,10 +133,7 @@ function PictureSettings({ template, disabled }: { template: StaticCoverTemplate
   )
 }
 
-type PictureSelectProps = {
-  options: readonly rules.PictureOption[]
-  /** All lists of pictures have been read. */
-  complete: boolean
+type PictureSelectProps = rules.Pictures & {
   value: string
   disabled: boolean
   onChange(id: string): void
@@ -143,9 +145,7 @@ const PictureSelect = ({ options, complete, value, disabled, onChange, children 
   <NativeSelect value={value} disabled={disabled} onChange={event => onChange(event.target.value)}>
     {children}
     {/* Keeps a deleted picture as an option: otherwise it would look like none, and couldn't be removed. */}
-    {isId(value) && !options.some(({ id }) => id === value) && (
-      <option value={value}>{complete ? '所选图片已不可用' : '已选择的图片'}</option>
-    )}
+    {rules.isMissing(value, options) && <option value={value}>{complete ? '所选图片已不可用' : '已选择的图片'}</option>}
     {options.map(({ id, name }) => (
       <option key={id} value={id}>
         {name}

@@ -16,6 +16,16 @@ export const pictureOptions = (brand: readonly BrandAsset[], assets: readonly Li
   ...assets.filter(({ id }) => isId(id)).map(({ id, name }) => ({ id, name })),
 ]
 
+export type Pictures = {
+  options: readonly PictureOption[]
+  /** All lists of pictures have been read. */
+  complete: boolean
+}
+
+/** Whether a picture is chosen that isn't among the options. */
+export const isMissing = (id: string, options: Pictures['options']) =>
+  isId(id) && !options.some(option => option.id === id)
+
 export const photoOf = ({ coverDocument = plainDocument }: WorkflowState) => coverDocument.photo
 
 /** Whether the person's picture is generated, instead of taken from the video. */
@@ -41,6 +51,12 @@ export const KEEP_PERSON = 'keep'
 
 export const personSource = (state: WorkflowState) =>
   String(photoOf(state).source_asset_id ?? (state.coverPhotoJobId ? KEEP_PERSON : ''))
+
+/** Whether the cover would be ordered with a picture that was deleted or replaced. */
+export const usesGonePicture = (state: WorkflowState, { options, complete }: Pictures) =>
+  complete &&
+  state.coverRecipe !== '' &&
+  [...Object.values(state.coverImageAssets), personSource(state)].some(id => isMissing(id, options))
 
 /** An empty `id` takes the person from the video. */
 export function choosePerson(state: WorkflowState, id: string): Change {
