@@ -8,8 +8,7 @@ import { createVoiceOrders } from './orders.ts'
 import { canSaveRecording, cutName, isPrepared } from './state.ts'
 
 const LARGEST = 64 * 1024 * 1024
-/** Without a clip the form offers to prepare the recording again. */
-const expired = { preparation: null, message: '参考片段已过期，请重新整理参考音频' }
+const EXPIRED = '参考片段已过期，请重新整理参考音频'
 
 export type RecordingNeeds = {
   selectLocal(kind: 'voice_source', name: string, file: File): Promise<{ id: string }>
@@ -46,8 +45,8 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
   function show(preparation: Preparation) {
     const { job, reference } = preparation
     const hasFailed = job.status === 'failed' || job.status === 'cancelled'
-    const message = hasFailed ? '参考片段未能整理，请重新选择片段' : ''
-    const standing = { preparation, preparing: !isPrepared(preparation), message }
+    const clipTrouble = hasFailed ? '参考片段未能整理，请重新选择片段' : ''
+    const standing = { preparation, preparing: !isPrepared(preparation), clipTrouble }
     if (job.status !== 'succeeded' || !reference || taken === job.id) return set(standing)
     taken = job.id
     // One write for clip and fields: for a restored clip the suggestions count as copied.
@@ -67,8 +66,10 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
       } catch (error) {
         if (signal.aborted) return
         // A pending save may have succeeded before the clip was deleted.
-        if (isGone(error)) return set({ preparing: false, ...(!read().saveIntent && expired) })
-        set({ preparing: false, message: cleanBridgeError(error, '片段进度未能读取') })
+        // Without a clip the form offers to prepare the recording again.
+        if (isGone(error))
+          return set({ preparing: false, ...(!read().saveIntent && { preparation: null, clipTrouble: EXPIRED }) })
+        set({ preparing: false, clipTrouble: cleanBridgeError(error, '片段进度未能读取') })
         wait = 3000
       }
       await pause(wait, signal).catch(() => {})
@@ -107,7 +108,7 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
           const { id: source } = await needs.selectLocal('voice_source', name, file)
           // Stops polling for the previous recording's clip.
           nextTurn()
-          set({ source, jobId: '', preparation: null })
+          set({ source, jobId: '', preparation: null, preparing: false, clipTrouble: '' })
         },
         '上传未能完成',
       ),
@@ -117,6 +118,7 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
       form.act(
         'prepare',
         async () => {
+          set({ clipTrouble: '' })
           const job = await needs.prepare({ source_id: read().source, ...range }, crypto.randomUUID())
           taken = ''
           set({ jobId: job.id, preparation: { job }, preparing: true })
@@ -134,7 +136,11 @@ export function createRecording(form: Form, needs: RecordingNeeds) {
           const standing = await orders.send('recording', read().saveIntent?.body ?? naming())
           if (standing.state === 'done' && standing.value.asset) return form.finish(standing.value.asset)
           if (standing.state === 'over')
-            set({ saveIntent: null, message: standing.message, ...(standing.gone && expired) })
+            set({
+              saveIntent: null,
+              message: standing.message,
+              ...(standing.gone && { preparation: null, message: EXPIRED }),
+            })
           else if ('message' in standing) say(standing.message)
         },
         '声音保存结果待确认，请查询本次结果',

@@ -131,6 +131,8 @@ export type CreationState = VoiceReferenceIntent &
     /** The clip is being cut out of the recording. */
     preparing: boolean
     message: string
+    /** Why there is no clip. It may be found out while the user is describing a voice, so it leaves `message` alone. */
+    clipTrouble: string
     transcriptOpen: boolean
     template: string
     prompt: string
@@ -145,6 +147,7 @@ export const initialCreationState: CreationState = {
   doing: null,
   preparing: false,
   message: '',
+  clipTrouble: '',
   name: '',
   source: '',
   jobId: '',
@@ -162,7 +165,8 @@ export const initialCreationState: CreationState = {
   candidates: [],
 }
 
-export const isBusy = ({ doing, preparing, restored }: CreationState) => doing !== null || preparing || !restored
+/** A clip in preparation isn't waited for: the cloud may never finish it. */
+export const isBusy = ({ doing, restored }: CreationState) => doing !== null || !restored
 
 /** The inputs of a pending order can't be changed. */
 export const isRecordingLocked = (state: CreationState) => isBusy(state) || state.saveIntent !== null
@@ -181,7 +185,8 @@ export function missingInRecording({ saveIntent, source, preparation, name, tran
   if (!name.trim()) return '请先填写声音名称'
   return transcript.trim() ? '' : '请先填写参考原稿'
 }
-export const canSaveRecording = (state: CreationState) => !isBusy(state) && missingInRecording(state) === ''
+export const canSaveRecording = (state: CreationState) =>
+  !isBusy(state) && !state.preparing && missingInRecording(state) === ''
 
 export function canUseRange(state: CreationState): boolean {
   const clip = state.preparation?.reference

@@ -102,10 +102,11 @@ function VoiceCreationForm({ user, generation, onUnsaved, onSaved }: FormProps) 
   }, [creation])
 
   const state = useStore(creation.store)
-  const { mode, describes, message, saveIntent, doing } = state
+  const { mode, describes, preparing, saveIntent, doing } = state
   const unsaved = isUnsaved(state)
   useEffect(() => onUnsaved(unsaved), [unsaved, onUnsaved])
   const isRecording = mode === 'recording'
+  const trouble = state.message || (isRecording && state.clipTrouble)
   return (
     <>
       <Segments
@@ -122,9 +123,9 @@ function VoiceCreationForm({ user, generation, onUnsaved, onSaved }: FormProps) 
       ) : (
         <DescriptionForm state={state} creation={creation} />
       )}
-      {message && <Failure title="声音还未添加" cause={message} />}
+      {trouble && <Failure title="声音还未添加" cause={trouble} />}
       <DialogFooter>
-        {isRecording && <ConsentNote to="voice" status={isBusy(state) ? '' : missingInRecording(state)} />}
+        {isRecording && <ConsentNote to="voice" status={isBusy(state) || preparing ? '' : missingInRecording(state)} />}
         <DialogClose asChild>
           <Button variant="outline">关闭</Button>
         </DialogClose>

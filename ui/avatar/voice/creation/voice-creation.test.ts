@@ -140,6 +140,29 @@ test('a voice of a recording: the clip is suggested, changed, named and saved', 
   expect([saved, cloud.calls.length, storage.recordings.keys()]).toEqual([[id('e')], 1, []])
 })
 
+test('a recording that is never prepared holds up only its own saving, also at the next opening', async () => {
+  const { cloud, open } = machine()
+  cloud.jobs[id('b')] = 'running'
+  const first = await prepared(open)
+  first.close()
+  const creation = await open()
+  creation.show('description')
+  creation.set({ prompt: '温暖自然的声音。' })
+  cloud.before.push(failure(422, '描述不合适，请修改'))
+  await creation.description.create()
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(creation.read()).toMatchObject({ preparing: true, message: '描述不合适，请修改' })
+  await creation.description.create()
+  expect(creation.read().candidates).toHaveLength(1)
+
+  creation.show('recording')
+  expect([isRecordingLocked(creation.read()), canSaveRecording(creation.read())]).toEqual([false, false])
+  await creation.recording.choose(sound())
+  cloud.jobs[id('b')] = 'failed'
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(creation.read()).toMatchObject({ preparing: false, preparation: null, clipTrouble: '' })
+})
+
 test('a kill while a voice is saved: the next opening finds out what became of it, and one voice is made', async () => {
   const { cloud, open, saved, record } = machine()
   const first = await prepared(open)
