@@ -188,6 +188,20 @@ hurriedJourney('what is paid for is what the screen shows, and it arrives', pati
   expect(cloud.counts.chargesByKind).toMatchObject({ effects: 1 })
   await toCover(program).click()
   await page.getByRole('button', { name: '选择杂志封面', pressed: true }).waitFor()
+
+  // Defaults that were changed in another project leave the finished film as it is, and the next one has them.
+  await title.fill('周末半价')
+  await program.call('cloudRequest', {
+    method: 'PUT',
+    path: '/v1/me/default-settings',
+    body: { expected_revision: 0, category: 'grade', value: 25 },
+  })
+  await goTo(program, '特效包装')
+  await said(program, '美食暖调食欲款')
+  await toCover(program).waitFor()
+  await press(program, '重新生成')
+  await press(program, '确定')
+  await expect.poll(() => lastOrder(program)?.body).toMatchObject({ kind: 'effects', grade: 25 })
 })
 
 hurriedJourney('a custom style whose answer was lost is made and paid once', patient, async ({ program }) => {

@@ -14,7 +14,7 @@ import { applyCoverDefaults, applyEffectDefaults } from '../model/default-settin
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { useWorkflow } from '../workspace/workflow.tsx'
 import { AdjustDialog } from './adjust-dialog.tsx'
-import { adjustedValue, automaticSettings, settingCard, withOrderedSound } from './cards.ts'
+import { adjustedValue, automaticSettings, orderedState, settingCard, withOrderedSound } from './cards.ts'
 import { settingPictures } from './pictures.ts'
 import { SettingPicture } from './setting-picture.tsx'
 import { useDefaultSettings } from './use-default-settings.ts'
@@ -136,7 +136,7 @@ const Unavailable = ({ reason, onReload }: { reason: string | null; onReload(): 
 type CardProps = { data: DefaultSettings; category: DefaultSettingKey; disabled: boolean; onAdjust(): void }
 
 function Card({ data, category, disabled, onAdjust }: CardProps) {
-  const { state } = useWorkflow()
+  const state = orderedState(useWorkflow().state, data)
   const isSound = category === 'sound'
   const shown = isSound ? withOrderedSound(data, state) : data
   const { label, text, poster, issue } = settingCard(shown, category, settingPictures)

@@ -71,3 +71,19 @@ export function automaticSettings(state: WorkflowState, data: DefaultSettings): 
     return null
   }
 }
+
+/**
+ * The video as it will be ordered in automatic mode: with the defaults that are shown now, which may have changed since it
+ * took them over. It keeps its sound, unless a template needs that.
+ */
+export function orderedState(state: WorkflowState, data: DefaultSettings | undefined): WorkflowState {
+  const { effectsMode, automaticDefaultsApplied, defaultsMuted } = state
+  if (!data || effectsMode !== 'auto' || !automaticDefaultsApplied) return state
+  try {
+    const settings = applyEffectDefaults(data)
+    return { ...state, ...settings, defaultsMuted: !settings.packagingTemplate && defaultsMuted }
+  } catch {
+    // Nothing can be ordered while a default is invalid.
+    return state
+  }
+}

@@ -2,7 +2,14 @@ import { expect, test, vi } from 'vitest'
 import type { DefaultSettings, SettingValues } from '#common/creation/default-settings.ts'
 import { fullState } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
-import { adjustedValue, automaticSettings, beginAdjustment, settingCard, withOrderedSound } from './cards.ts'
+import {
+  adjustedValue,
+  automaticSettings,
+  beginAdjustment,
+  orderedState,
+  settingCard,
+  withOrderedSound,
+} from './cards.ts'
 import { settingPictures } from './pictures.ts'
 import { createSettingsChange } from './use-default-settings.ts'
 
@@ -83,6 +90,15 @@ test('a video takes the defaults once, never while its effects are made, and kee
   expect(automaticSettings({ ...fresh, pendingJobs: { effects: 'j' } }, settingsOf(1))).toBeNull()
   expect(automaticSettings({ ...fresh, automaticDefaultsApplied: true }, settingsOf(1))).toBeNull()
   expect(automaticSettings(fresh, settingsOf(1, { issues: { style: '风格不可用' } }))).toBeNull()
+})
+
+test('a video is ordered with the defaults of today, and with its own sound, unless a template needs that', () => {
+  const silent = fullState({ effectsMode: 'auto', automaticDefaultsApplied: true, defaultsMuted: true, colorGrade: '' })
+  expect(orderedState(silent, settingsOf(2))).toMatchObject({ colorGrade: '达芬奇模版21', defaultsMuted: true })
+  const withTemplate = settingsOf(2, { settings: { ...values, packaging: 'news' } })
+  expect(orderedState(silent, withTemplate)).toMatchObject({ packagingTemplate: 'news', defaultsMuted: false })
+  const byHand = { ...silent, effectsMode: 'custom' as const }
+  expect(orderedState(byHand, withTemplate)).toBe(byHand)
 })
 
 test('a card shows what applies, not what a template overrules', () => {

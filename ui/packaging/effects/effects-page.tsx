@@ -13,7 +13,7 @@ import {
   WorkflowPageHeader,
 } from '#ui/creation/pieces/index.ts'
 import { AutoConfigPanel } from '#ui/creation/settings/auto-config-panel.tsx'
-import { automaticSettings } from '#ui/creation/settings/cards.ts'
+import { automaticSettings, orderedState } from '#ui/creation/settings/cards.ts'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
 import { toast } from '#ui/kit/notices/toasts.ts'
@@ -50,7 +50,7 @@ const NEXT = '下一步：标题与封面'
 export const EffectsPage = () => <Effects key={useWorkflow().state.projectId} />
 
 function Effects() {
-  const { state, update } = useWorkflow()
+  const { state, read, update, applyDefaults } = useWorkflow()
   const { generate, remix, pendingOriginal, busy } = useCloudGeneration('effects')
   const defaults = useDefaultSettings()
   const catalog = usePackagingTemplates()
@@ -68,14 +68,19 @@ function Effects() {
     defaults: awaiting ? undefined : defaults.data,
   }
   const tab = activeTab(state)
-  const ready = canGenerate(state, around)
+  const ready = canGenerate(pendingOriginal ? state : orderedState(state, around.defaults), around)
   const isDone = artifacts.video !== undefined && !videoStale && !busy
 
+  function order() {
+    // Not before: the finished video would count as outdated. "查询本次结果" is about the former settings.
+    if (mode === 'auto' && !pendingOriginal) applyDefaults(orderedState(read(), defaults.data))
+    void generate()
+  }
   function press() {
     // The source may have expired while the page was open.
     if (isSourceExpired(state)) toast.error(EXPIRED)
     else if (artifacts.cover || state.title) setAsking(true)
-    else void generate()
+    else order()
   }
   function changeMusic() {
     if (isMusicOutdated(state)) return void remix()
@@ -181,7 +186,7 @@ function Effects() {
         onCancel={() => setAsking(false)}
         onConfirm={() => {
           setAsking(false)
-          void generate()
+          order()
         }}
       />
       <EffectPickerDialog
