@@ -5,6 +5,7 @@ import type { PosterJob, PosterPlan } from '#common/posters/orders.ts'
 import type { Api } from '../host.ts'
 import type { Item, Layer, Result } from '../state/records.ts'
 import { current, draft, markInputsChanged, planState, startState, state } from '../state/state.ts'
+import { markCopied } from '../state/unsaved.ts'
 import { mayClear } from './clearing.ts'
 import { createJobs } from './jobs.ts'
 import { createPlanning } from './planning.ts'
@@ -530,9 +531,10 @@ test('an order lost with the session waits for a press, which sends it once unde
 
 test.each([
   ['stays when the user has changed it', '明天休息', '明天休息'],
+  ['is written anew when he has copied what he has changed', '后天休息', '第二句', true],
   ['is written anew when he has emptied it', '', '第二句'],
   ['is written anew when he has left it as it was', undefined, '第二句'],
-])('the caption of his moments %s', async (_, typed, then) => {
+])('the caption of his moments %s', async (_, typed, then, isCopied = false) => {
   const service = start()
   for (const caption of ['第一句', '第二句']) {
     service.trouble(({ action }) => action === 'prepare' && withCaption(caption))
@@ -541,6 +543,7 @@ test.each([
     service.finish()
     await service.nextPoll()
     if (caption === '第一句') draft().copy = typed ?? draft().copy
+    if (isCopied) markCopied(draft().copy)
   }
   expect(draft().copy).toBe(then)
 })

@@ -2,7 +2,8 @@ import { messageOf } from '#common/failure.ts'
 import type { PosterOrder, PosterPanel, PosterPlan, ProductMode } from '#common/posters/orders.ts'
 import type { Item, PlanScope, Result, TextLayer } from '../state/records.ts'
 import type { Draft } from '../state/scenes.ts'
-import { clone, current, draft, hasOwnCaption, key, planState, selectedIndex, state } from '../state/state.ts'
+import { clone, current, draft, key, planState, selectedIndex, state } from '../state/state.ts'
+import { hasUncopiedCaption } from '../state/unsaved.ts'
 import { soundPanel } from './base-layers.ts'
 import { isUntraceable } from './history.ts'
 import { sendOrder } from './jobs.ts'
@@ -46,9 +47,9 @@ function newResult(plan: PosterPlan, copyLayers: CopyLayers): Result {
   return { id: state.nextId++, fields, plan, items, status: 'running' }
 }
 
-/** Shows the caption that was written for the new posters, unless the user has one of his own. */
+/** Shows the caption that was written for the new posters, unless the user has one of his own that he still needs. */
 function takeCaption({ plan: { moments_copy: caption } }: PosterPlan, form: Draft, scope: PlanScope): void {
-  if (!caption || hasOwnCaption(form, scope)) return
+  if (!caption || hasUncopiedCaption()) return
   form.copy = caption
   scope.caption = caption
 }
