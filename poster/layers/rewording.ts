@@ -35,12 +35,13 @@ function rewordTexts(texts: readonly string[], before: Words, now: Words): reado
   const made = [...texts]
   const changes: (Place & { words: string })[] = []
   const added: (keyof Words)[] = []
+  const isPriceTold = [now.headline, now.benefits].some(text => placesOf(now.price, text).length > 0)
   // Longer words first, as they may contain shorter ones.
   const names = (['price', 'benefits', 'headline'] as const).toSorted((a, b) => before[b].length - before[a].length)
   for (const name of names.filter(name => before[name] !== now[name])) {
     const place = placeOf(before[name], texts, changes)
     if (place) changes.push({ ...place, words: now[name] })
-    else added.push(name)
+    else if (name !== 'price' || !isPriceTold) added.push(name)
   }
   // From the end, so that the other positions stay valid.
   for (const change of changes.toSorted((a, b) => b.at - a.at))

@@ -115,6 +115,11 @@ test('the words to correct are those that are printed, and new ones join them', 
   expect(wordsOf(item)).toEqual({ headline: '小满周年请', benefits: '', price: '99元' })
   correctWords(item, 'benefits', '买一送一', fonts)
   expect(item.baseLayers[1]).toMatchObject({ text: '99元 · 买一送一' })
+  const told = offer('', '一件99元')
+  told.fields.price = '99元'
+  correctWords(told, 'benefits', '一件89元', fonts)
+  correctWords(told, 'price', '89元', fonts)
+  expect(told.baseLayers[1], 'the price is told once').toMatchObject({ text: '一件89元' })
   const drawn = itemOf({ name: '小满周年请', benefits: '现烤现卖' }, { panel: { ...panel, headline: '小满周年请' } })
   expect(wordsOf(drawn).benefits).toBe('现烤现卖')
   correctWords(drawn, 'headline', '小满周年庆', fonts)

@@ -1,12 +1,22 @@
 import { upload } from '../pictures/upload.ts'
-import { correct, generate, mayClear, refreshCapabilities, saveHistory, stopPolling } from '../protocol/index.ts'
+import {
+  correct,
+  generate,
+  mayClear,
+  refreshCapabilities,
+  saveHistory,
+  stopPolling,
+  wordsOf,
+} from '../protocol/index.ts'
 import { nextRevision } from '../protocol/versions.ts'
 import { isTextOurs } from '../results/adjustments.ts'
+import type { Item } from '../state/records.ts'
 import { type DraftField, isMaterialRole, limits, posterRatios, sceneDefaults } from '../state/scenes.ts'
 import {
   current,
   currentItem,
   draft,
+  hasOwnCaption,
   markInputsChanged,
   planState,
   replacementAssets,
@@ -29,7 +39,7 @@ import { clearError } from './controls.ts'
 import { openExtraMaterials } from './materials.ts'
 import { insertImageReference } from './remake/form.ts'
 import { remakeReferencePrompt, syncReplacementPrompt } from './remake/guidance.ts'
-import { readWish } from './wishes.ts'
+import { readWish, withPrice } from './wishes.ts'
 
 const segmentValues: Partial<Record<DraftField, readonly string[]>> = { ratio: posterRatios, count: ['1', '3', '5'] }
 
@@ -118,6 +128,23 @@ export const setupActions: Actions = {
   },
 }
 
+/** Prints a new price, also where the poster's other words and the program's own caption say the former one. */
+function correctPrice(item: Item, price: string): void {
+  const words = wordsOf(item)
+  const renewed = (text: string) => withPrice(text, words.price, price)
+  // The name may be printed, too.
+  item.fields.name = renewed(item.fields.name)
+  for (const name of ['headline', 'benefits'] as const) {
+    const text = renewed(words[name])
+    if (text !== words[name]) correct(item, name, text)
+  }
+  correct(item, 'price', price)
+  const [form, scope] = [draft(), planState()]
+  if (hasOwnCaption(form, scope)) return
+  form.copy = renewed(form.copy)
+  scope.caption = form.copy
+}
+
 /**
  * "修改这张": applies a new title or price directly; any other request orders a new picture. As that wouldn't change the
  * texts that the page draws, wishes about them are only ordered at the second press.
@@ -131,7 +158,8 @@ export async function rewrite(): Promise<void> {
 
   const wish = isTextOurs(item) ? readWish(request, item.baseLayers.map(({ text }) => text).join('\n')) : 'picture'
   if (typeof wish === 'object') {
-    correct(item, wish.name, wish.text)
+    if (wish.name === 'price') correctPrice(item, wish.text)
+    else correct(item, wish.name, wish.text)
     item.revision = nextRevision(item)
     render()
     saveHistory(result, state.route, state.mode)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readWish } from './wishes.ts'
+import { readWish, withPrice } from './wishes.ts'
 
 test.each([
   ['价格改成99元', '99元'],
@@ -37,4 +37,16 @@ test.each([
 
 test.each(['商品放大一点，背景换成庭院', '换成微笑的女生', '去掉左边的杯子'])('"%s" is ordered at once', request => {
   expect(readWish(request, '小满周年庆\n现烤现卖')).toBe('picture')
+})
+
+test.each([
+  ['第二件9元，两件19.9元', '9元', '8元', '第二件8元，两件19.9元'],
+  ['只要19.9元，真的19.9元', '19.9元', '22.9元', '只要22.9元，真的22.9元'],
+  ['只要¥19.9', '19.9', '22.9元', '只要22.9元'],
+  ['只要19.9元', '19.9', '22.9元', '只要22.9元'],
+  ['只要19.9元', '19.9', '22.9', '只要22.9元'],
+  ['9月上新，只要9', '9', '8元', '9月上新，只要8元'],
+  ['欢迎到店', '', '22.9元', '欢迎到店'],
+])('in "%s", %s becomes %s', (text, former, price, now) => {
+  expect(withPrice(text, former, price)).toBe(now)
 })

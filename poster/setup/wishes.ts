@@ -1,3 +1,5 @@
+import { placesOf } from '#common/posters/texts.ts'
+
 /** Reads the requests for a change of a poster, which are in the user's own words. */
 
 type Correction = { name: 'headline' | 'price'; text: string }
@@ -33,4 +35,19 @@ export function readWish(request: string, printed: string): Correction | 'texts'
   const text = name === 'price' ? rest.replace(/[吧！!]+$/, '') : rest
   const isClear = !description.test(text) && !furtherWish.test(text) && (name !== 'price' || price.test(text))
   return isClear ? { name, text } : 'texts'
+}
+
+const isNumber = (fact: string) => /^[\p{Nd}.,]+$/u.test(fact)
+
+/** The text with a new price in place of the former one. If it isn't only a number, it brings its own "¥" or "元". */
+export function withPrice(text: string, former: string, price: string): string {
+  return placesOf(former, text).reduceRight((made, at) => {
+    const [before, after] = [made.slice(0, at), made.slice(at + former.length)]
+    // A mere number may be something else, as in "9月" or "买9送1".
+    const isPrice = !isNumber(former) || /[¥￥]$/.test(before) || /^(?:[元块起，。！,!\s]|$)/.test(after)
+    if (!isPrice) return made
+    return isNumber(price)
+      ? before + price + after
+      : before.replace(/[¥￥]$/, '') + price + after.replace(/^[元块]/, '')
+  }, text)
 }

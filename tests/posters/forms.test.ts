@@ -97,7 +97,22 @@ hurriedJourney(
     }
     await openPosters(program, 'moments')
     await frame.getByLabel('店铺或商品名').fill('小满面包房')
+    await frame.getByLabel('价格 / 优惠').fill('9元')
     await pressPoster(program, '生成 1 张海报')
+
+    // A new price leaves the former one nowhere, except in the user's own caption.
+    const [title, caption] = [frame.getByLabel('海报标题'), frame.getByLabel('朋友圈配文')]
+    await title.fill('两只19.9元，一只9元')
+    await ask('价格改成8元')
+    await posterButton(program, /^查看.*大图$/)
+      .getByText('两只19.9元，一只8元')
+      .waitFor()
+    expect(await title.inputValue()).toBe('两只19.9元，一只8元')
+    expect(await caption.inputValue()).toContain('现在只要8元')
+    await caption.fill('昨天8元')
+    await ask('价格改成7元')
+    await expect.poll(() => title.inputValue()).toBe('两只19.9元，一只7元')
+    expect(await caption.inputValue()).toBe('昨天8元')
 
     await ask('标题改成：周末第二只半价')
     await frame.getByText('文字已更新，没有调用生成模型。').waitFor()
@@ -107,7 +122,7 @@ hurriedJourney(
     expect(orders()).toHaveLength(1)
 
     await ask('背景换成庭院')
-    await frame.getByText('版本 3').waitFor()
+    await frame.getByText('版本 6').waitFor()
     await posterButton(program, /^查看.*大图$/).waitFor()
     expect(orders().map(({ body }) => body?.revision)).toEqual(['', '背景换成庭院'])
 
@@ -115,10 +130,10 @@ hurriedJourney(
     await frame.getByLabel('调整要求').fill('把文字放大一点')
     await posterButton(program, '修改这张').dblclick()
     await frame.getByText('海报上的文字请单独改').waitFor()
-    await frame.getByText('版本 3').waitFor()
+    await frame.getByText('版本 6').waitFor()
     expect(orders()).toHaveLength(2)
     await pressPoster(program, '修改这张')
-    await frame.getByText('版本 4').waitFor()
+    await frame.getByText('版本 7').waitFor()
     await posterButton(program, /^查看.*大图$/).waitFor()
     expect(orders().map(({ body }) => body?.revision)).toEqual(['', '背景换成庭院', '把文字放大一点'])
   },
