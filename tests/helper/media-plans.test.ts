@@ -333,18 +333,25 @@ describe('materials', () => {
     expect(await send()).toMatchObject({ asset: { kind: 'avatar', camera_mode: 'dual' } })
   })
 
-  test('a dialog that is left open holds nothing up once its call has ended, and its late choice is dropped', async () => {
+  test('a dialog that is left open holds up only the next one, until its call ends, and its late choice is dropped', async () => {
+    const { plan_id } = await planOf()
+    const { assets } = local.cloud.counts
     let choose = (_: string) => {}
     picked = [new Promise(resolve => (choose = resolve)), null]
     const left = call('assets', { action: 'upload', kind: 'photo' })
+    let isPosterAsked = false
+    const poster = call('poster', { action: 'upload' }).then(() => (isPosterAsked = true))
     await expect.poll(() => picked).toHaveLength(1)
+    expect(states(await call('generate', { plan_id }))).toEqual(['submitted'])
+    expect(isPosterAsked).toBe(false)
     abort.abort()
     expect(await left).toMatchObject(failure('CANCELLED'))
+    await poster
 
     abort = new AbortController()
     const next = call('assets', { action: 'upload', kind: 'photo' })
     choose(join(samples, 'photo.jpg'))
     expect(await next).toEqual({ cancelled: true })
-    expect(local.cloud.counts.assets).toBe(0)
+    expect(local.cloud.counts.assets).toBe(assets)
   })
 })

@@ -20,7 +20,7 @@ journey('a model that can’t wait, is cut short and thinks aloud still does its
   await dialogs.answer('open', [join(samples, 'shop.jpg')])
   const making = cloud.order({ do: 'hold-jobs', kind: 'video_generate', stage: 'generating' })
   await helper.say('用这张门店照片做一条探店视频')
-  await helper.shown(/请在弹出的窗口里再选一次/)
+  await helper.shown(/请在电脑弹出的窗口里再选一次/)
   const lookedUp = () => cloud.requests.filter(({ method, path }) => method === 'GET' && /^\/v1\/jobs\/\w+$/.test(path))
   // Without long polling the model would have given up by then.
   await expect.poll(() => lookedUp().length, { timeout: 120_000 }).toBeGreaterThan(8)

@@ -1,5 +1,5 @@
 import { isMediaOperation, type MediaOperation, type MediaUploadKind, uploadMebibytes } from '#common/agent/media.ts'
-import type { PlainRecord } from '#common/checks.ts'
+import { isRecord, type PlainRecord } from '#common/checks.ts'
 import { serialQueue } from '#common/queues.ts'
 import { createVideoWorkflowService } from '../workflows/index.ts'
 import { getBrandImage, listAssets } from './assets.ts'
@@ -20,6 +20,10 @@ type Operation = {
 
 const isUploadKind = (kind: unknown): kind is MediaUploadKind =>
   typeof kind === 'string' && Object.hasOwn(uploadMebibytes, kind)
+
+/** Whether a call only uploads files that the user chooses. For two recordings a receipt is stored here, too. */
+const onlyChooses = (operation: string, args: unknown) =>
+  ['assets', 'poster'].includes(operation) && isRecord(args) && args.action === 'upload' && args.kind !== 'avatar_pair'
 
 /** Generates pictures and videos for the agent. Every call names its account and conversation. */
 export function createMediaOperations(options: MediaServiceOptions): MediaService {
@@ -54,10 +58,15 @@ export function createMediaOperations(options: MediaServiceOptions): MediaServic
     return run(call, rules.record(args, keys))
   }
 
-  // Serialises all calls: no two of them can order the same, and their files need no locks.
+  // Serialises all other calls: no two of them can order the same, and their files need no locks.
   const inOrder = serialQueue()
+  // A file dialog may stay open for long, as when its user is on the phone.
+  const choosing = serialQueue()
   const otherwise = { code: 'MEDIA_ERROR', message: '生成请求失败，请稍后查询原任务' }
   return {
-    execute: (operation, args, context) => inOrder(() => answered(() => carryOut(operation, args, context), otherwise)),
+    execute(operation, args, context) {
+      const queue = onlyChooses(operation, args) ? choosing : inOrder
+      return queue(() => answered(() => carryOut(operation, args, context), otherwise))
+    },
   }
 }

@@ -61,7 +61,7 @@ export const mediaTools: readonly MediaTool[] = [
   },
   {
     operation: 'assets',
-    label: { list: '查看素材', get: '查看品牌图片', upload: '请你选择素材' },
+    label: { list: '查看素材', get: '查看品牌图片', upload: '请你在电脑上选择素材' },
     description: [
       'list 列出本账号的素材和品牌图片；',
       'get 读取一张品牌图片当前版本的原图来看，只用于用户点名或本次任务需要的图片；',

@@ -27,7 +27,7 @@ export const posterTool: MediaTool = {
   operation: 'poster',
   label: {
     capabilities: '查看能做哪些海报',
-    upload: '请你选择图片',
+    upload: '请你在电脑上选择图片',
     prepare: '设计海报',
     plan_status: '设计海报',
     generate: '绘制海报',
