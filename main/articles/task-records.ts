@@ -81,6 +81,8 @@ export type TaskRecord = {
   replacedRevisionId?: string
   /** A text from before the result was brought back. */
   withdrawn?: true
+  /** The revision that holds the withdrawn result as the user had left it. */
+  leftRevisionId?: string
   /** The revision that came of accepting the result. */
   appliedRevisionId?: string
   conversationRecorded?: boolean

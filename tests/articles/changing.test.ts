@@ -29,6 +29,15 @@ async function ask(program: RunningProgram, text: string) {
 const isFree = (program: RunningProgram) => expect.poll(() => button(program, '复制全文').isEnabled()).toBe(true)
 const texts = async (program: RunningProgram) => (await storedArticle(program)).blocks.map(block => plainText([block]))
 
+/** Types these words before the first paragraph, and returns the stored text that holds them. */
+async function addWords(program: RunningProgram, words: string): Promise<string[]> {
+  await articleBody(program).locator('p').first().click()
+  await program.page.keyboard.press('Home')
+  await program.page.keyboard.type(words)
+  await expect.poll(async () => (await texts(program))[0]).toContain(words)
+  return texts(program)
+}
+
 hurriedJourney('only the chosen paragraph changes, and what is typed meanwhile stays', patient, async ({ program }) => {
   const { page, cloud } = program
   await begin(program)
@@ -105,6 +114,9 @@ hurriedJourney('a word that is composed while a text is generated is kept', pati
   await press(program, '返回')
   await press(program, '编辑')
   await expect.poll(() => articleBody(program).locator('p').allTextContents()).toEqual(own)
+  await press(program, '使用生成结果')
+  await press(program, '恢复生成前的正文')
+  await expect.poll(() => texts(program)).toEqual(own)
 })
 
 hurriedJourney('the text before a rewrite that ended unseen comes back', patient, async ({ program }) => {
@@ -120,8 +132,8 @@ hurriedJourney('the text before a rewrite that ended unseen comes back', patient
   await expect.poll(async () => (await task()).status).toBe('succeeded')
   await openArticle(program, articleId)
   await button(program, '恢复生成前的正文').waitFor()
-  const rewritten = await texts(program)
-  expect(rewritten).not.toEqual(lines)
+  expect(await texts(program)).not.toEqual(lines)
+  const rewritten = await addWords(program, '改过的价格')
 
   await press(program, '恢复生成前的正文')
   await said(program, '已恢复生成前的正文')
@@ -131,11 +143,14 @@ hurriedJourney('the text before a rewrite that ended unseen comes back', patient
   await press(program, '重做')
   await expect.poll(() => texts(program)).toEqual(lines)
 
+  const continued = await addWords(program, '后来写的')
   await press(program, '返回')
   await press(program, '编辑')
   await press(program, '使用生成结果')
   await expect.poll(() => texts(program)).toEqual(rewritten)
   await button(program, '使用生成结果').waitFor({ state: 'detached' })
+  await press(program, '恢复生成前的正文')
+  await expect.poll(() => texts(program)).toEqual(continued)
 })
 
 hurriedJourney('a stopped text leaves the old one, and a stopped cover is paid once', patient, async ({ program }) => {

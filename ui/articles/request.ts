@@ -30,7 +30,8 @@ type GrowthOperations = {
   generate: [{ articleId: string; key: string; task: GrowthTaskRequest }, PublicTask]
   task: [{ key: string }, PublicTask]
   cancel: [{ key: string }, PublicTask]
-  accept: [Revision & { key: string }, GrowthArticle]
+  /** `setAside` allows a result that was applied, but whose place the user's own text has taken since. */
+  accept: [Revision & { key: string; setAside?: true }, GrowthArticle]
   /** Brings back an earlier version, with its title, theme and design. */
   restore: [Revision & { historyId: string }, GrowthArticle]
   retryMedia: [Revision & { key: string }, PublicTask]

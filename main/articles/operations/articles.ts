@@ -15,6 +15,7 @@ import type { GrowthStore } from '../store/index.ts'
 import { isLostPicture } from '../store/pictures.ts'
 import { type GrowthStoreData, publicArticle, type StoredArticle } from '../store/records.ts'
 import { isActive } from '../task-records.ts'
+import { withdraw } from '../tasks/article.ts'
 import { publicTask } from '../tasks/public-task.ts'
 
 const summaryOf = ({ articleId, accountId, title, revisionId, blocks, updatedAt }: StoredArticle): ArticleSummary => ({
@@ -94,22 +95,16 @@ export const articleOperations = {
     }),
 
   async restore({ store, article, given }) {
-    const { articleId, history } = await article()
+    const before = await article()
+    const { articleId, history } = before
     const place = history.findIndex(({ revisionId }) => revisionId === given.historyId)
     const row = history[place]
     if (!row) throw new Failure(versionGone)
     const { title, blocks, theme, design = null } = row
     const version = { title, blocks, theme, design }
     const restored = await store.saveArticle(articleId, String(given.revisionId), version, { replaced: true })
-    // Paid results that have replaced this version or a later one can be used again. The text is back by now: a full disk
-    // must not make that a failure.
-    const versions = history.slice(place).map(({ revisionId }) => revisionId)
-    const marking = store.update(({ tasks }) => {
-      for (const [key, task] of Object.entries(tasks))
-        if (task.replacedRevisionId && versions.includes(task.replacedRevisionId))
-          tasks[key] = { ...task, withdrawn: true }
-    })
-    await marking.catch(() => {})
+    // The text is back by now: a full disk must not make that a failure.
+    await store.update(({ tasks }) => withdraw(tasks, [...history.slice(place), before])).catch(() => {})
     return publicArticle(restored)
   },
 

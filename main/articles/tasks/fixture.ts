@@ -94,8 +94,13 @@ export async function setUpTasks(
   const revision = { articleId, revisionId: created.revisionId }
   await run('save', { ...revision, patch: { title: '原题', blocks } })
   const article = () => run<GrowthArticle>('read', { articleId })
+  /** Sends a request about the present state of the article. */
+  async function ask(operation: string, fields: object): Promise<GrowthArticle> {
+    const { revisionId } = await article()
+    return run(operation, { articleId, revisionId, ...fields })
+  }
   /** Changes the article while a task is running, as a user would. */
-  const edit = async (title: string) => run('rename', { articleId, revisionId: (await article()).revisionId, title })
+  const edit = (title: string) => ask('rename', { title })
 
   function generate({ constraints, ...wish }: Partial<GrowthTaskRequest> = {}, key: string = crypto.randomUUID()) {
     const task: GrowthTaskRequest = {
@@ -116,5 +121,5 @@ export async function setUpTasks(
   }
   const made = async (task: Partial<GrowthTaskRequest> = {}) => toEnd((await generate(task)).key)
   const store = createGrowthStore(root, 'ann')
-  return { articleId, account, start, run, whenIdle, article, edit, generate, toEnd, made, store }
+  return { articleId, account, start, run, whenIdle, article, ask, edit, generate, toEnd, made, store }
 }

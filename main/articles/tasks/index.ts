@@ -85,7 +85,10 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
       )
     },
 
-    /** Applies a result that needs the user's consent, or that an earlier text has replaced. Idempotent. */
+    /**
+     * Applies a result that needs the user's consent, or that an earlier text has replaced: then as the user had left it, or
+     * as it was generated if the history has lost that. Idempotent.
+     */
     accept: ({ store, given }) =>
       store.update(data => {
         const article = data.articles.find(row => row.articleId === given.articleId && !row.deletedAt)
@@ -93,27 +96,35 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         const { blocks, image, ...result } = task?.result ?? {}
         if (!article || task?.articleId !== article.articleId || !(blocks || image)) throw new Failure('生成结果不存在')
         if (task.appliedRevisionId === article.revisionId) return publicArticle(article)
-        if (task.status !== 'review' && !task.withdrawn) throw new Failure('这份结果不能应用或已处理')
+        // Only the page knows whether the user's own text has taken the place of a result that was applied.
+        const isSetAside = task.status === 'succeeded' && given.setAside === true
+        if (task.status !== 'review' && !task.withdrawn && !isSetAside) throw new Failure('这份结果不能应用或已处理')
         if (article.revisionId !== given.revisionId) throw new Failure(articleMoved)
         const isCover = task.input.workflow === 'cover'
         const replaced = isCover ? {} : replacing(article)
+        const left = article.history.find(({ revisionId }) => revisionId === task.leftRevisionId)
+        const isCorrected = left !== undefined && left.revisionId !== task.mediaBaseRevisionId
         if (image && isCover) {
           applyResult(article, { cover: image })
           followCover(data.tasks, String(given.revisionId), article.revisionId)
         } else {
           const text = blocks ? validateBlocks(blocks) : article.blocks
           const picture = image && !task.mediaItems ? [pictureBlock(image)] : []
-          applyResult(article, { ...result, title: result.title || undefined, blocks: [...text, ...picture] })
+          const made = { ...result, title: result.title || undefined, blocks: [...text, ...picture] }
+          applyResult(article, left ? { ...made, title: left.title, blocks: left.blocks } : made)
         }
         const { revisionId } = article
         data.tasks[task.key] = {
           ...task,
           ...replaced,
           withdrawn: undefined,
+          leftRevisionId: undefined,
           appliedRevisionId: revisionId,
           status: 'succeeded',
           message: '',
-          ...(task.mediaItems && { mediaBaseRevisionId: revisionId }),
+          ...(left && { result: { ...task.result, title: left.title } }),
+          // Missing pictures are put into the text as it was generated: they would undo the user's corrections.
+          ...(task.mediaItems && !isCorrected && { mediaBaseRevisionId: revisionId }),
         }
         return publicArticle(article)
       }),

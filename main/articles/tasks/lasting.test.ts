@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { hostNotStarted } from '#common/agent/article-request.ts'
+import { plainText } from '#common/articles/blocks.ts'
 import type { GrowthArticle, GrowthState } from '#common/articles/records.ts'
 import type { PublicTask } from '#common/articles/tasks.ts'
 import { Failure } from '#common/failure.ts'
@@ -80,19 +81,13 @@ test('work of one account ends at the next one’s sign-in, and goes on when it 
 
 test('the text that a result has replaced can be had again, and then the result', async () => {
   const host = fakeHost([answer, answer, written('又一题', [paragraph('乙')])])
-  const { made, generate, edit, run, toEnd, article } = await setUpTasks(host, { blocks })
-  async function restore({ replacedRevisionId: historyId }: PublicTask) {
-    const { articleId, revisionId } = await article()
-    return run<GrowthArticle>('restore', { articleId, revisionId, historyId })
-  }
+  const { made, generate, edit, run, toEnd, ask } = await setUpTasks(host, { blocks })
+  const restore = ({ replacedRevisionId: historyId }: PublicTask) => ask('restore', { historyId })
   const first = await made()
   for (let n = 0; n < 25; n++) await edit(`第${n}稿`)
   expect(await restore(first)).toMatchObject({ title: '原题', blocks })
 
-  async function accept(key: string) {
-    const { articleId, revisionId } = await article()
-    return run<GrowthArticle>('accept', { articleId, revisionId, key })
-  }
+  const accept = (key: string) => ask('accept', { key })
   const { key } = await generate()
   await edit('改了')
   expect(await toEnd(key)).toMatchObject({ status: 'review' })
@@ -105,6 +100,35 @@ test('the text that a result has replaced can be had again, and then the result'
   expect(await accept(last.key)).toMatchObject({ title: '又一题', blocks: [paragraph('乙')] })
   expect(await accept(key)).toMatchObject({ title: '新题', blocks: [paragraph('甲')] })
   await expect(accept(last.key)).rejects.toThrow('这份结果不能应用或已处理')
+  expect(await ask('accept', { key: last.key, setAside: true })).toMatchObject({ title: '又一题' })
+})
+
+test('what was written before and after a result comes back with each of the two texts', async () => {
+  const own = '可颂要折叠二十七层。'
+  const generated = '清晨六点，面包房的灯亮了。可颂只要19.9元。'
+  const corrected = generated.replace('19.9', '22.9')
+  const host = fakeHost([written('新题', [paragraph(generated)])])
+  const { made, run, ask, store } = await setUpTasks(host, { blocks: [paragraph(own)] })
+  const { key } = await made()
+  const write = (text: string) => ask('save', { patch: { blocks: [paragraph(text)] } })
+  const textAfter = async (answer: Promise<GrowthArticle>) => plainText((await answer).blocks)
+  const use = () => textAfter(ask('accept', { key }))
+  const restore = async () => textAfter(ask('restore', { historyId: (await run('task', { key })).replacedRevisionId }))
+
+  await write(corrected)
+  expect(await restore()).toBe(own)
+  await write(`${own}周末半价。`)
+  for (const _ of [1, 2]) {
+    expect(await use()).toBe(corrected)
+    expect(await restore()).toBe(`${own}周末半价。`)
+  }
+  await store.update(({ articles }) => void Object.assign(articles[0] ?? {}, { history: [] }))
+  expect(await use()).toBe(generated)
+
+  // An undo in the editor brings the user's own text back, too.
+  await write(`${own}周末半价。欢迎。`)
+  await restore()
+  expect(await use()).toBe(generated)
 })
 
 test('an article has one generation at a time, and a key one task', async () => {

@@ -50,6 +50,21 @@ test('a picture that fails holds up no other, and a retry makes only that one, a
   expect((await article()).messages).toHaveLength(4)
 })
 
+test.each([
+  ['as it was generated takes its missing pictures', false],
+  ['with corrections keeps them, and takes no more pictures', true],
+])('a text that is used again %s', async (_, isCorrected) => {
+  const { media } = fakeMedia(({ spec }) => (spec.alt === '图1' ? new Failure('图片生成未完成，请重试') : undefined))
+  const { made, ask, edit } = await setUpTasks(fakeHost([...answers]), { media, blocks: [paragraph('原文')] })
+  const { key, replacedRevisionId: historyId } = await made(write)
+  if (isCorrected) await edit('改过的题')
+  await ask('restore', { historyId })
+  expect((await ask('accept', { key })).title).toBe(isCorrected ? '改过的题' : '新题')
+  const retried = ask('retryMedia', { key })
+  if (isCorrected) await expect(retried).rejects.toThrow('文章已修改，请先保留当前稿件，再重新安排配图')
+  else expect(await retried).toMatchObject({ status: 'pending' })
+})
+
 test('a picture outlives a lost poll; after long trouble a retry finds the order that was paid', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())

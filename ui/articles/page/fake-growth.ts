@@ -9,6 +9,7 @@ type Input = {
   accountId: string | null
   historyId: string
   key: string
+  setAside?: true
   kind: GrowthArticle['kind']
   patch: Partial<GrowthArticle>
   task: GrowthTaskRequest
@@ -101,11 +102,11 @@ export function createFakeGrowth() {
       if (!blocks) throw new Error(versionGone)
       return revise(articleId, { title, blocks, theme })
     },
-    accept({ articleId, revisionId, key }) {
+    accept({ articleId, revisionId, key, setAside }) {
       const task = tasks.get(key)
-      if (task?.status !== 'review') throw new Error('这份结果不能应用或已处理')
+      if (!task || (task.status !== 'review' && !setAside)) throw new Error('这份结果不能应用或已处理')
       if (articleOf(articleId).revisionId !== revisionId) throw new Error(articleMoved)
-      tasks.set(key, { ...task, status: 'succeeded', message: '' })
+      tasks.set(key, { ...task, status: 'succeeded', message: '', replacedRevisionId: revisionId })
       const { title, blocks } = task.result ?? {}
       return revise(articleId, { title, blocks })
     },

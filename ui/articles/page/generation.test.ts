@@ -173,7 +173,7 @@ test('new suggestions drop a topic that was chosen from earlier ones, and keep w
 })
 
 test('text that isn’t saved when a result lands stays, and the result can still be taken', async () => {
-  const { fake, page, generation, finish, stored, saving, comeBack } = await open()
+  const { page, generation, finish, stored, saving, comeBack } = await open()
   await generation.start('write', { instruction: '写' })
   finish({ ...written, sources: [] }, written)
   saving.editArticle({ blocks: text('我自己的') })
@@ -193,7 +193,10 @@ test('text that isn’t saved when a result lands stays, and the result can stil
   expect(await again.saveOrExplain()).toBe('')
   expect(stored()).toMatchObject(written)
   expect(again.store.read().task).toMatchObject({ status: 'succeeded', message: '' })
-  expect(fake.asked.some(({ operation }) => operation === 'accept')).toBe(false)
+
+  // It has replaced the user's text, which comes back in turn.
+  await createGeneration(again).restore(shownTask(again, 0))
+  expect(again.saving.store.read().article?.blocks).toEqual(text('我自己的'))
 })
 
 test.each([

@@ -118,7 +118,7 @@ export function createGeneration(page: GrowthPage) {
       clearComposer()
       // A failure is reported by the autosave that follows.
       await saving.flushArticle().catch(() => {})
-      const setAside = { ...store.read().setAside, [task.key]: now }
+      const setAside = [...store.read().setAside, task.key]
       set({ setAside })
       return withSetAside(task, setAside)
     }
@@ -148,6 +148,13 @@ export function createGeneration(page: GrowthPage) {
     // The task is updated first: the buttons depend on it.
     set({ task: ended })
     await page.reload()
+  }
+
+  /** Reloads the lists and with them the followed task, which `page.reload` leaves as it is. */
+  async function reloadTask() {
+    const { tasks } = await page.reload()
+    const followed = tasks.find(({ key }) => key === store.read().task?.key)
+    if (followed) set({ task: followed })
   }
 
   /** Polls the running task once; an error stays above the page until a poll succeeds. */
@@ -197,25 +204,18 @@ export function createGeneration(page: GrowthPage) {
 
     /** "使用生成结果": replaces the user's text by the result of this task, which needn't be the last one. */
     async accept({ key, result }: PublicTask) {
-      const { [key]: kept } = store.read().setAside
-      if (kept) saving.replaceText(kept)
-      else {
-        await saving.flushArticle()
-        const article = openArticle()
-        if (!article) return
-        const { articleId, revisionId } = article
-        const accepted = await requestWechatGrowth('accept', { articleId, revisionId, key })
-        if (!page.isShown()) return
-        saving.updateArticle(accepted, result?.blocks ? ['writing'] : undefined)
-      }
+      await saving.flushArticle()
+      const article = openArticle()
+      if (!article) return
+      const { articleId, revisionId } = article
+      const isSetAside = store.read().setAside.includes(key)
+      const wish = { articleId, revisionId, key, ...(isSetAside && { setAside: true as const }) }
+      const accepted = await requestWechatGrowth('accept', wish)
+      if (!page.isShown()) return
+      saving.updateArticle(accepted, result?.blocks ? ['writing'] : undefined)
       clearComposer()
-      const { task, setAside } = store.read()
-      const { [key]: _, ...others } = setAside
-      set({
-        setAside: others,
-        task: task?.key === key ? { ...task, status: 'succeeded', message: '', withdrawn: undefined } : task,
-      })
-      await page.reload()
+      set({ setAside: store.read().setAside.filter(each => each !== key) })
+      await reloadTask()
     },
 
     /** "恢复生成前的正文": brings back what this task's result has replaced. In the editor that is one undo step. */
@@ -233,9 +233,7 @@ export function createGeneration(page: GrowthPage) {
       saving.editArticle({ theme, title: title === result?.title ? restored.title : title })
       toast.success('已恢复生成前的正文')
       // Its result can be used again, and so can those of later tasks.
-      const { tasks } = await page.reload()
-      const followed = tasks.find(({ key }) => key === store.read().task?.key)
-      if (followed) set({ task: followed })
+      await reloadTask()
     },
 
     /** Generates the missing pictures of a finished article. */

@@ -24,7 +24,7 @@ let leaving: Promise<unknown> = Promise.resolve()
  * The results that pages have set aside. They outlive their page, since leaving it mustn't cost a paid text. No other
  * account has tasks with these keys.
  */
-let setAside: GrowthPageState['setAside'] = {}
+let setAside: GrowthPageState['setAside'] = []
 
 /** State and operations of one view of the articles, as long as it is mounted. */
 export function createGrowthPage(place: GrowthPlace) {

@@ -61,8 +61,8 @@ export type GrowthPageState = {
   selectedBlocks(): string[]
   /** The content of the custom length's field, also while it is invalid. */
   customLength: number
-  /** Generated articles that weren't applied because the user was typing, by their task's key. */
-  setAside: Readonly<Record<string, GrowthArticle>>
+  /** The keys of tasks whose results the user's own text has replaced at once, because he was typing. */
+  setAside: readonly string[]
 }
 
 export const emptyGrowth: GrowthState = { accounts: [], articles: [], toolDraft: null, tasks: [] }
@@ -87,7 +87,7 @@ export const firstState: GrowthPageState = {
   titles: [],
   selectedBlocks: () => [],
   customLength: DEFAULT_CUSTOM_LENGTH,
-  setAside: {},
+  setAside: [],
 }
 
 type Chosen = Pick<GrowthPageState, 'growth' | 'accountId'>
