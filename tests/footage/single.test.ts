@@ -42,7 +42,18 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await name().fill('周末的门店')
   await press(program, '确认视频，前往特效包装')
   await page.waitForURL(/effects/)
-  await generateFilm(program)
+
+  // It fails, and is ordered again in the list of works after another grade was chosen.
+  cloud.order({ do: 'fail-job', kind: 'effects' })
+  await press(program, '生成成片')
+  await said(program, '本次生成失败：')
+  await openTab(program, '达芬奇调色')
+  await press(program, '更换模板')
+  await press(program, /美食暖调食欲款/)
+  await press(program, '确认选择')
+  await page.getByRole('link', { name: '我的作品' }).click()
+  await press(program, '重试')
+  await toCover(program).waitFor()
   const film = await savedFilm(program)
   expect(await colourAt(film, 1)).toBe('red')
   expect(await mediaFacts(film)).toMatchObject({ has_audio: false })
@@ -73,7 +84,7 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await press(program, '确认视频，前往特效包装')
   await toCover(program).click()
   await expect.poll(() => title.inputValue()).toBe(written)
-  expect(cloud.counts.chargesByKind).toEqual({ effects: 1, title: 1, remix: 1 })
+  expect(cloud.counts.chargesByKind).toEqual({ effects: 2, title: 1, remix: 1 })
 })
 
 hurriedJourney('every film has the sound that was asked for, and is paid for once', patient, async ({ program }) => {

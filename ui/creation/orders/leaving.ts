@@ -6,6 +6,7 @@ import type { Store } from '#ui/kit/store.ts'
 import { orderOf } from '../model/projects/recovery.ts'
 import { outfitJobBody, voiceJobBody } from '../model/requests/bodies.ts'
 import { settleJob } from '../model/requests/jobs.ts'
+import { jobMatchesRequest, standardManifest } from '../model/templates/standard-requests.ts'
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { projectRef, type WorkflowState } from '../model/workflow/state.ts'
 import type { Workflow } from '../workspace/workflow/workflow-store.ts'
@@ -59,11 +60,15 @@ export function createLeaving(
     const opened = ledger()
     if (!id || !opened) return false
     const job = store.read().jobs[kind]
-    const { remix, source_revision: revision } = job?.id === id ? job.snapshot : {}
-    const isRemix = remix === true
+    const snapshot = job?.id === id ? job.snapshot : {}
+    const { source_revision: revision } = snapshot
+    const isRemix = snapshot.remix === true
+    /** Undefined if the project's button could never find the job: it was ordered again with other settings. */
     const request = () => {
       const body = requestOf(kind, state, isRemix)
-      return body && { ...body, ...(revision !== undefined && { source_revision: revision }) }
+      const sent = body && { ...body, ...(revision !== undefined && { source_revision: revision }) }
+      const made = { kind: standardManifest(snapshot) ? 'standard_packaging' : kind, snapshot }
+      return jobMatchesRequest(made, sent, kind) ? sent : undefined
     }
     try {
       await opened.keep(kind, { jobId: id }, state, isRemix, request)

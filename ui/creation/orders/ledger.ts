@@ -468,7 +468,7 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
 
     /**
      * Adds an order that the workflow waits for, unless it is there, so that `submit` finds it. A job that was ordered
-     * again in "我的作品" is missing, or its failed predecessor stands in its place.
+     * again in "我的作品" is missing, or its failed predecessor stands in its place. Without a body nothing is added.
      */
     async keep(
       kind: GenerationKind,
@@ -490,7 +490,9 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
       if (earlier && jobId) return bind(kind, earlier, jobId)
       // This order may never have arrived, and the earlier one is paid for.
       if (earlier?.jobId) return
-      const body = checkedRequest(kind, buildBody())
+      const request = buildBody()
+      if (!request) return
+      const body = checkedRequest(kind, request)
       const fingerprint = orderFingerprint(whenOrdered(state, body), kind, remix)
       const entry = { key, fingerprint, body, serialized: JSON.stringify(body), ...(jobId && { jobId }) }
       await add(kind, entry, earlier?.key)

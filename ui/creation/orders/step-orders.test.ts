@@ -333,6 +333,24 @@ test.each<[GenerationKind, { remix?: boolean }]>([
   }
 })
 
+const template = { schema: 'morvia.template-package', schema_version: 1, template_id: 'other' }
+
+test.each<[string, Partial<WorkflowState>, snapshot: object]>([
+  ['with a template, and the project has none', {}, { standard_package: { manifest: template } }],
+  ['and the project lacks a setting', { pip: true }, {}],
+])('a film that was ordered again %s can be left, and the next order is no other one', async (_, more, snapshot) => {
+  const { jobs, sent, start, state } = setUp({ ...more, pendingJobs: { effects: idOf('e9') } })
+  const kind = 'standard_package' in snapshot ? 'standard_packaging' : 'effects'
+  jobs.set('again', { id: idOf('e9'), kind, status: 'running', snapshot: { ...snapshot } })
+  const page = start()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([await page.leave('effects'), state().pendingJobs]).toEqual([true, {}])
+  page.workflow.update({ pip: false })
+  await page.generate('effects', { retry: true })
+  expect([sent.length, state().pendingJobs]).toEqual([1, { effects: idOf('e1') }])
+  page.end()
+})
+
 test.each<GenerationKind>(['voice', 'cover'])(
   '%s: a left job that has ended since is offered at a wake and when the project is opened',
   async kind => {

@@ -7,7 +7,7 @@ import { catalog, formWith } from '../model/form/fixture.ts'
 import { creationJobBody, voiceOverBody } from '../model/form/intents.ts'
 import { basePrompt } from '../model/form/prompts.ts'
 import { draftText, parseStoredDraft } from '../model/projects/drafts.ts'
-import { orderOf } from '../model/projects/recovery.ts'
+import { orderOf, type RecognisedStep } from '../model/projects/recovery.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { orderErrorOf } from '../model/requests/jobs.ts'
 import { fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
@@ -76,6 +76,22 @@ test.each([
     expect(orderErrorOf(draft.workflow as WorkflowState, step)).toBeUndefined()
     const otherwise = { ...job, snapshot: { ...job.snapshot, reference_id: idOf('a9') } }
     expect(await retried({ workflow }, otherwise, open)).toEqual(JSON.parse(draftText({ workflow })).draft)
+  }
+})
+
+test.each<[RecognisedStep, Partial<WorkflowState>, boolean]>([
+  ['effects', { colorGrade: '达芬奇模版12' }, true],
+  // Its material is missing.
+  ['effects', { pip: true }, true],
+  ['effects', { sourceMuted: true }, false],
+  ['cover', { title: '' }, true],
+  ['avatar', { trimPauses: !state.trimPauses }, false],
+])('%s that was ordered again is awaited after the change %o: %s', async (step, change, isAwaited) => {
+  const snapshot = { ...orderOf(step, state) }
+  const job: GenerationJob = { id: again, kind: step, status: 'queued', snapshot }
+  for (const open of [true, false]) {
+    const { workflow } = await retried({ workflow: { ...state, ...change } }, job, open)
+    expect(workflow).toMatchObject({ ...change, pendingJobs: isAwaited ? { [step]: again } : {} })
   }
 })
 

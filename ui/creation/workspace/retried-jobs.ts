@@ -3,9 +3,11 @@ import type { CreationProject } from '#common/creation/projects.ts'
 import { isGone } from '#common/failure.ts'
 import { withRetriedVideo } from '../model/form/retried-video.ts'
 import { isOrderedAs, orderOf, type RecognisedStep } from '../model/projects/recovery.ts'
-import { bindSubmittedJob, generationFingerprint, withOrderError } from '../model/requests/jobs.ts'
+import { coverSubject } from '../model/requests/bodies.ts'
+import { attachPendingJob, withOrderError } from '../model/requests/jobs.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
-import { signedInWorkflowState, type WorkflowState } from '../model/workflow/state.ts'
+import { hasAskedSound } from '../model/workflow/source-sound.ts'
+import { signedInWorkflowState, sourceVideoArtifact, type WorkflowState } from '../model/workflow/state.ts'
 import { type heartfeltRecovery, isHeartfeltEffectsJob } from './heartfelt.ts'
 import type { ProjectStore, ProjectsApi } from './projects/project-store.ts'
 import type { WorkflowOperations } from './workflow/workflow-store.ts'
@@ -30,7 +32,7 @@ export type RetriedJobsNeeds = {
 
 /**
  * Tells a project that its failed job `failedId` was ordered again as `job`, whether it is open or not: it waits for
- * the result, and no longer offers to pay for it once more. A project whose settings have changed since stays as it is.
+ * the result, and no longer offers to pay for it once more. A project that has gone on with another video stays as it is.
  */
 export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRecovery }: RetriedJobsNeeds) {
   const { store, drafts, active, known, patchDraft, withDraft } = projectStore
@@ -46,20 +48,29 @@ export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRe
     }
   }
 
-  /** The change that makes a workflow wait for the job; undefined when it would order something else. */
+  /**
+   * Whether the result of the job belongs to this workflow: a film or cover of its present video, with whatever settings, or
+   * the digital human that it would order now.
+   */
+  async function belongs(step: RecognisedStep, state: WorkflowState, job: GenerationJob): Promise<boolean> {
+    if (step === 'avatar') {
+      const [request, snapshot] = await api.localizeMedia([orderOf(step, state), job.snapshot] as const)
+      return request !== undefined && isOrderedAs(request, { ...job, snapshot })
+    }
+    const isRemix = job.snapshot.remix === true
+    const source = isRemix ? state.artifacts.video : sourceVideoArtifact(state)
+    const subject = step === 'cover' ? coverSubject(state) : source
+    const [wanted, made] = await api.localizeMedia([subject?.id, job.snapshot.reference_id] as const)
+    const isOfVideo = wanted !== undefined && wanted === made && job.snapshot.project_id === state.projectId
+    return isOfVideo && (step === 'cover' || isRemix || hasAskedSound(state, job.snapshot))
+  }
+
+  /** The change that makes a workflow wait for the job; undefined when its result doesn't belong there. */
   async function changeFor(state: WorkflowState, job: GenerationJob, failedId: string): Promise<Change | undefined> {
     const step = steps.get(job.kind)
-    const remix = job.snapshot.remix === true
-    const order = step && orderOf(step, state, remix)
     const awaited = step && state.pendingJobs[step]
-    if (!step || !order || (awaited && awaited !== failedId)) return undefined
-    const [request, snapshot] = await api.localizeMedia([order, job.snapshot] as const)
-    if (!isOrderedAs(request, { ...job, snapshot })) return undefined
-    const submitted = { jobId: job.id, fingerprint: generationFingerprint(state, step, remix) }
-    return current => {
-      const next = bindSubmittedJob(current, state, step, submitted, remix)
-      return next === current ? current : withOrderError(next, step)
-    }
+    if (!step || (awaited && awaited !== failedId) || !(await belongs(step, state, job))) return undefined
+    return current => withOrderError(attachPendingJob(current, current, step, job.id), step)
   }
 
   return async (projectId: string, job: GenerationJob, failedId: string): Promise<void> => {
