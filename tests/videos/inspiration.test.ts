@@ -50,6 +50,11 @@ hurriedJourney(
       await page.getByRole('list', { name: '作品', exact: true }).getByText('已完成', { exact: true }).waitFor()
       await press(program, /^重新编辑/)
       await button(program, '生成短视频').waitFor()
+      // It was "核对原生成请求" until now: a press that comes at once may be meant for that, and orders nothing.
+      await page.evaluate(() => {
+        const { now } = Date
+        Date.now = () => now() + 2000
+      })
       expect(cloud.counts.chargesByKind.video_generate).toBe(made)
     }
 

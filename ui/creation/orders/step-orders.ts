@@ -31,6 +31,7 @@ import type { WorkspaceState } from '../workspace/projects/project-store.ts'
 import type { WorkspaceOperations } from '../workspace/projects/projects.ts'
 import type { Workflow } from '../workspace/workflow/workflow-store.ts'
 import { anyMusic } from './any-music.ts'
+import { wasJustFound } from './just-found.ts'
 import { offerToLeave } from './leaving.ts'
 import { createPendingGenerationLedger, type PendingGenerationLedger } from './ledger.ts'
 import { createTitleRestoring } from './replaced-title.ts'
@@ -56,12 +57,6 @@ type StepNeeds = {
 
 /** How long an order waits for `searched`. */
 const SEARCH_MS = 10_000
-
-/**
- * How long a step orders nothing after the program has found its order itself: a press on "查询本次结果" may still be on its
- * way, and the same button orders anew by then.
- */
-const FOUND_MS = 2000
 
 /** Has the cloud download a generated picture again. It costs nothing. */
 export const recoverPicture = (call: StepNeeds['call'], jobId: string) =>
@@ -182,7 +177,7 @@ function createStepOrdering(
     }
     if (kind === 'avatar' && !isProjectOpen(state)) return refuse('数字人项目正在切换，请稍后重试')
     const pressed = Date.now()
-    const isFound = () => (foundAt(kind) ?? 0) > pressed - FOUND_MS
+    const isFound = () => wasJustFound(foundAt(kind), pressed)
     if (isFound()) return true
     const { quick, ordering } = store.read()
     if (!workflow.hydrated || quick.busy || ordering.includes(kind) || state.pendingJobs[kind]) return false

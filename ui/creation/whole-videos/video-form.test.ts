@@ -272,6 +272,20 @@ test('the order of a product video that never reached the cloud is sent when the
   expect([world.paid().length, second.draft().selectedOutputId]).toEqual([1, idOf('f0')])
 })
 
+test('a press on the lookup orders nothing if the opening of the page has just brought the video', async () => {
+  const world = createWorld()
+  await open(world).controller.generate()
+  world.change(idOf('e0'), { status: 'succeeded', artifact_id: idOf('f0') })
+  const { controller, draft } = open(world)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(draft()).toMatchObject({ videoIntent: undefined, selectedOutputId: idOf('f0') })
+  await controller.generate()
+  expect(world.paid()).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(2000)
+  await controller.generate()
+  expect(world.paid()).toHaveLength(2)
+})
+
 test('a job that is gone ends the order, and is called a failure only where there is no video of it', async () => {
   for (const isThere of [false, true]) {
     const world = createWorld()

@@ -16,6 +16,7 @@ import {
   settling,
 } from '../model/requests/settling.ts'
 import { patienceFor } from '../model/requests/waiting.ts'
+import { wasJustFound } from '../orders/just-found.ts'
 import type { VideoFormContext } from './form-context.ts'
 
 const UNCLEAR = '提交结果待确认，请核对原请求'
@@ -33,6 +34,8 @@ function createVideoAttempt(
   project: CreationProject,
   begun: VideoIntent,
   isStored: boolean,
+  /** Called when the project has the video, and the button is about to order another one. */
+  found: () => void,
 ) {
   const { cloud, workspace, snapshot } = needs
   const signal = scope()
@@ -148,6 +151,7 @@ function createVideoAttempt(
       // May fail, so it comes first: until the project has the video, only the order leads to it.
       await workspace.refresh()
       signal.throwIfAborted()
+      found()
       patch({ videoIntent: undefined, selectedOutputId: artifactId })
       await workspace.flush()
       signal.throwIfAborted()
@@ -166,6 +170,11 @@ export function createVideoOrder(context: VideoFormContext) {
   const { needs, state, scope, hold, readyModel, update } = context
   const { cloud, api, notices, navigate, snapshot } = needs
   const say = (status: string) => state.set({ status })
+  let foundAt = 0
+  const attemptOf = (project: CreationProject, intent: VideoIntent, isStored: boolean) =>
+    createVideoAttempt(context, project, intent, isStored, () => {
+      foundAt = Date.now()
+    })
 
   /** A new order; undefined when the form is incomplete. */
   function intentFor(project: CreationProject, form: CreationForm): VideoIntent | undefined {
@@ -237,6 +246,7 @@ export function createVideoOrder(context: VideoFormContext) {
     const project = needs.project()
     if (!project || !snapshot()?.user) return notices.error('请登录并选择创作项目')
     const stored = videoIntentOf(project)
+    if (!stored && wasJustFound(foundAt)) return
     if (stored?.terminal) return say('请到我的作品查看任务状态；失败后可重试')
     const intent = stored ?? (resume ? undefined : intentFor(project, form))
     if (!intent) return
@@ -249,7 +259,7 @@ export function createVideoOrder(context: VideoFormContext) {
       const quote = stored ? undefined : await api.quote(intent.body)
       signal.throwIfAborted()
       const body = { ...intent.body, ...(quote && { expected_catalog_version: quote.catalog_version }) }
-      const attempt = createVideoAttempt(context, project, { ...intent, body }, stored !== undefined)
+      const attempt = attemptOf(project, { ...intent, body }, stored !== undefined)
       await order(attempt, isCommerce, resume, release)
     } catch (error) {
       // The screen is unmounted, or another account is signed in: the error isn't shown.
@@ -270,7 +280,7 @@ export function createVideoOrder(context: VideoFormContext) {
       const job = await (intent.jobId ? cloud.job(intent.jobId) : cloud.jobByKey(intent.key))
       if (signal.aborted) return
       if (job.status !== 'succeeded') return say('原任务尚未完成，请到我的作品查看状态')
-      await createVideoAttempt(context, project, intent, true).record({ jobId: job.id, terminal: false })
+      await attemptOf(project, intent, true).record({ jobId: job.id, terminal: false })
       await generate(true)
     } catch (error) {
       if (!signal.aborted) say(cleanBridgeError(error, '原任务暂时无法查询'))
@@ -304,7 +314,7 @@ export function createVideoOrder(context: VideoFormContext) {
       if (!intent.jobId) return say(UNSENT)
       say(SENT)
       const signal = scope()
-      const attempt = createVideoAttempt(context, project, intent, true)
+      const attempt = attemptOf(project, intent, true)
       try {
         const end = await attempt.look(intent.jobId)
         if (end && end !== 'over') await attempt.archive(end.artifact_id)

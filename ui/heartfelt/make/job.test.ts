@@ -205,6 +205,12 @@ test('the job of an order whose answer got lost is found without another order, 
   await state.job.findLost()
   await settled()
   expect([state.draft.read().output?.jobId, state.orders.length]).toEqual([idOf('a1'), 1])
+  // A press that was on its way to ask for it orders nothing.
+  await state.job.submit()
+  expect(state.orders).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(2000)
+  await state.job.submit()
+  expect(state.orders).toHaveLength(2)
 })
 
 test('an order whose answer was lost is resumed when its settings are set again, whatever was ordered since', async () => {

@@ -14,6 +14,7 @@ import {
 import { boundTo } from '#ui/creation/cloud/account.ts'
 import { withHeartfeltCopy } from '#ui/creation/model/workflow/heartfelt-words.ts'
 import { artifactFromMedia, timeText, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
+import { wasJustFound } from '#ui/creation/orders/just-found.ts'
 import { pollJob } from '#ui/creation/orders/results.ts'
 import { withHeartfeltVideo } from '#ui/creation/workspace/heartfelt.ts'
 import type { Follower } from '#ui/creation/workspace/projects/projects.ts'
@@ -105,6 +106,8 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
   const store = createStore({ status: '', percent: undefined as number | undefined, error })
   let submitting = false
   let isUnsent = false
+  /** When a lost order was found. */
+  let foundAt = 0
   let followed: { id: string; stop(): void } | undefined
 
   const endIntent = () => draft.save(old => (old.intent ? { ...old, intent: { ...old.intent, terminal: true } } : old))
@@ -235,7 +238,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
     async submit(layout: HeartfeltCaptionLayout): Promise<void> {
       const pressed = draft.read()
       const { asset } = pressed
-      if (submitting || followed || !asset) return
+      if (submitting || followed || !asset || wasJustFound(foundAt)) return
       submitting = true
       isUnsent = true
       // Also while another page is shown: an order can't be sent once another project is open.
@@ -262,6 +265,7 @@ export function createHeartfeltJob(needs: HeartfeltJobNeeds) {
       // Without an answer the next press looks it up.
       const job = await cloud.jobByKey(intent.key).catch(() => undefined)
       if (!job || job.status === 'unknown' || submitting || !isStill()) return
+      foundAt = Date.now()
       bind(intent.key, job.id)
       follow()
     },

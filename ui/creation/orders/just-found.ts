@@ -1,0 +1,7 @@
+const FOUND_MS = 2000
+
+/**
+ * Whether the program had found an earlier order itself shortly before the button was `pressed`, or has since. The press may
+ * have been meant for "查询本次结果", and the same button orders anew by then: it must order nothing.
+ */
+export const wasJustFound = (foundAt = 0, pressed = Date.now()): boolean => foundAt > pressed - FOUND_MS
