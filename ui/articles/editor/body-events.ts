@@ -132,6 +132,8 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected, com
     },
     { signal },
   )
+  // A closed dialog returns the focus to the frame only, where keys reach no text.
+  page.defaultView?.addEventListener('focus', () => body.focus({ preventScroll: true }), { signal })
   handleClipboard(body, (command, value) => run(command, value, press()), signal)
   page.addEventListener(
     'selectionchange',

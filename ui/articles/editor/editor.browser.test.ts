@@ -649,6 +649,19 @@ test('a link is put in, changed and taken out where the user was', async () => {
   expect(await kept()).toBe('<p>一两个三</p>')
 })
 
+test('a closed dialog leaves the keyboard where the user was writing', async () => {
+  await give('<p>一二</p>')
+  await select('二')
+  await press('插入图片')
+  await press('取消')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  // The dialog returns the focus a moment after it is gone.
+  await page.clock.runFor(100)
+  await type('a')
+  await key('Enter')
+  expect(await kept()).toBe('<p>一a</p><p>二</p>')
+})
+
 test.each([
   ['of plain text become paragraphs', '<textarea>甲\n乙</textarea>', '<p>甲</p><p>乙</p>'],
   ['that a screen shows stay lines', '<p style="white-space: pre-wrap">甲\n乙\n\n丙</p>', '<p>甲<br>乙<br><br>丙</p>'],

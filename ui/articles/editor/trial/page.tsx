@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
@@ -58,4 +59,9 @@ function Trial() {
 }
 
 const root = document.getElementById('root')
-if (root) createRoot(root).render(<Trial />)
+if (root)
+  createRoot(root).render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Trial />
+    </QueryClientProvider>,
+  )
