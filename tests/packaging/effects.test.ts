@@ -199,6 +199,12 @@ hurriedJourney('what is paid for is what the screen shows, and it arrives', pati
   await goTo(program, '特效包装')
   await said(program, '美食暖调食欲款')
   await toCover(program).waitFor()
+  // It also stays usable when the next one fails.
+  cloud.order({ do: 'fail-job', kind: 'effects' })
+  await press(program, '重新生成')
+  await press(program, '确定')
+  await said(program, '本次生成失败：')
+  await toCover(program).waitFor()
   await press(program, '重新生成')
   await press(program, '确定')
   await expect.poll(() => lastOrder(program)?.body).toMatchObject({ kind: 'effects', grade: 25 })

@@ -72,8 +72,12 @@ function Effects() {
   const isDone = artifacts.video !== undefined && !videoStale && !busy
 
   function order() {
-    // Not before: the finished video would count as outdated. "查询本次结果" is about the former settings.
-    if (mode === 'auto' && !pendingOriginal) applyDefaults(orderedState(read(), defaults.data))
+    // "查询本次结果" is about the former settings.
+    if (mode === 'auto' && !pendingOriginal) {
+      applyDefaults(orderedState(read(), defaults.data))
+      // The finished video stays usable: the order may be refused or fail.
+      if (!videoStale) update({ videoStale, videoSettings: undefined })
+    }
     void generate()
   }
   function press() {
