@@ -11,7 +11,8 @@ const fields = {
   create: ['accountId', 'kind', 'creationId'],
   read: ['articleId'],
   save: ['articleId', 'revisionId', 'patch', 'brief'],
-  accept: ['articleId', 'revisionId', 'key', 'setAside'],
+  accept: ['articleId', 'revisionId', 'key'],
+  setAside: ['key'],
   rename: ['articleId', 'revisionId', 'title'],
   delete: ['articleId'],
   restoreDeleted: ['articleId'],
@@ -39,7 +40,7 @@ const fields = {
 
 export type OperationName = keyof typeof fields
 
-const optional: readonly string[] = ['accountId', 'kind', 'creationId', 'brief', 'setAside']
+const optional: readonly string[] = ['accountId', 'kind', 'creationId', 'brief']
 const keys = ['articleId', 'creationId', 'key', 'revisionId']
 const MOST_BYTES = 9_000_000
 

@@ -114,6 +114,10 @@ hurriedJourney('a word that is composed while a text is generated is kept', pati
   await press(program, '返回')
   await press(program, '编辑')
   await expect.poll(() => articleBody(program).locator('p').allTextContents()).toEqual(own)
+
+  const { articleId } = await storedArticle(program)
+  await program.restart()
+  await openArticle(program, articleId)
   await press(program, '使用生成结果')
   await press(program, '恢复生成前的正文')
   await expect.poll(() => texts(program)).toEqual(own)
@@ -140,6 +144,7 @@ hurriedJourney('the text before a rewrite that ended unseen comes back', patient
   await expect.poll(() => texts(program)).toEqual(lines)
   await press(program, '撤销')
   await expect.poll(() => texts(program)).toEqual(rewritten)
+  await button(program, '恢复生成前的正文').waitFor()
   await press(program, '重做')
   await expect.poll(() => texts(program)).toEqual(lines)
 

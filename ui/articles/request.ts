@@ -30,8 +30,9 @@ type GrowthOperations = {
   generate: [{ articleId: string; key: string; task: GrowthTaskRequest }, PublicTask]
   task: [{ key: string }, PublicTask]
   cancel: [{ key: string }, PublicTask]
-  /** `setAside` allows a result that was applied, but whose place the user's own text has taken since. */
-  accept: [Revision & { key: string; setAside?: true }, GrowthArticle]
+  accept: [Revision & { key: string }, GrowthArticle]
+  /** Keeps an applied result for `accept`, before the user's own text takes its place. */
+  setAside: [{ key: string }, PublicTask]
   /** Brings back an earlier version, with its title, theme and design. */
   restore: [Revision & { historyId: string }, GrowthArticle]
   retryMedia: [Revision & { key: string }, PublicTask]

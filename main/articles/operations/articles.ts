@@ -15,7 +15,6 @@ import type { GrowthStore } from '../store/index.ts'
 import { isLostPicture } from '../store/pictures.ts'
 import { type GrowthStoreData, publicArticle, type StoredArticle } from '../store/records.ts'
 import { isActive } from '../task-records.ts'
-import { withdraw } from '../tasks/article.ts'
 import { publicTask } from '../tasks/public-task.ts'
 
 const summaryOf = ({ articleId, accountId, title, revisionId, blocks, updatedAt }: StoredArticle): ArticleSummary => ({
@@ -95,17 +94,12 @@ export const articleOperations = {
     }),
 
   async restore({ store, article, given }) {
-    const before = await article()
-    const { articleId, history } = before
-    const place = history.findIndex(({ revisionId }) => revisionId === given.historyId)
-    const row = history[place]
+    const { articleId, history } = await article()
+    const row = history.find(({ revisionId }) => revisionId === given.historyId)
     if (!row) throw new Failure(versionGone)
     const { title, blocks, theme, design = null } = row
     const version = { title, blocks, theme, design }
-    const restored = await store.saveArticle(articleId, String(given.revisionId), version, { replaced: true })
-    // The text is back by now: a full disk must not make that a failure.
-    await store.update(({ tasks }) => withdraw(tasks, [...history.slice(place), before])).catch(() => {})
-    return publicArticle(restored)
+    return publicArticle(await store.saveArticle(articleId, String(given.revisionId), version, { replaced: true }))
   },
 
   async export({ article }) {

@@ -15,6 +15,7 @@ import { sha256 } from '../../sha256.ts'
 import { createContent, openRecords } from './changes.ts'
 import { createPictureFiles, mayHoldPictures } from './pictures.ts'
 import { emptyStore, type GrowthStoreData, isGrowthKey, isStoreOf, isWriting, type StoredArticle } from './records.ts'
+import { followResults } from './results.ts'
 
 const MOST_HISTORY = 20
 const MOST_TITLE = 200
@@ -170,13 +171,15 @@ export function createGrowthStore(root: string, ownerId: string) {
         article.writing = writing
         await pictures.keep([blocks, article.blocks]).catch(notWritten)
         const text = (value: unknown) => pictures.stringify(value)
+        const body = text(blocks)
+        const hasNewText = (state: Pick<StoredArticle, 'blocks'>) =>
+          state.blocks.length === blocks.length && text(state.blocks) === body
+        const hasOtherText = !hasNewText(article)
+        const isEarlier = hasOtherText && followResults(data.tasks, article, hasNewText)
         const changed =
-          title !== article.title ||
-          theme !== article.theme ||
-          text(design) !== text(stored) ||
-          text(blocks) !== text(article.blocks)
+          title !== article.title || theme !== article.theme || text(design) !== text(stored) || hasOtherText
         if (changed) {
-          pushHistory(article, { replaced })
+          pushHistory(article, { replaced: replaced || isEarlier })
           Object.assign(article, { title, blocks, design, theme, words: visibleChars(blocks) })
         }
         return article

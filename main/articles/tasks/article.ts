@@ -1,9 +1,9 @@
-import { type ArticleBlock, plainText } from '#common/articles/blocks.ts'
+import type { ArticleBlock } from '#common/articles/blocks.ts'
 import type { ArticleCover, ArticleMessage } from '#common/articles/records.ts'
 import type { GrowthImage, GrowthResult } from '#common/articles/tasks.ts'
 import { openRevision, pushHistory } from '../store/index.ts'
 import type { StoredArticle } from '../store/records.ts'
-import type { StoredTask, TaskRecord } from '../task-records.ts'
+import type { TaskRecord } from '../task-records.ts'
 
 const MOST_MESSAGES = 60
 
@@ -30,35 +30,6 @@ export function applyResult(
 export const replacing = ({ revisionId, blocks }: StoredArticle): Pick<TaskRecord, 'replacedRevisionId'> => ({
   replacedRevisionId: blocks.length > 0 ? revisionId : undefined,
 })
-
-/** How much of their wording two texts share, from 0 to 1. */
-function likeness(one: readonly ArticleBlock[], other: readonly ArticleBlock[]): number {
-  const pairsOf = (text: string) => new Set(Array.from(text, (_, at) => text.slice(at, at + 2)))
-  const [ours, theirs] = [pairsOf(plainText(one)), pairsOf(plainText(other))]
-  const all = new Set([...ours, ...theirs]).size
-  return all === 0 ? 1 : (ours.size + theirs.size - all) / all
-}
-
-type State = Pick<StoredArticle, 'revisionId' | 'blocks'>
-
-/**
- * Lets results be used again that an earlier text has taken out of the article. `states` begin with that text and end with
- * the one that it has replaced. Each result's task notes the state in which the user had left it.
- */
-export function withdraw(tasks: Record<string, StoredTask>, states: readonly State[]): void {
-  const present = Object.values(tasks).filter(({ withdrawn }) => !withdrawn)
-  const applied = states.flatMap(former =>
-    present
-      .filter(({ replacedRevisionId }) => replacedRevisionId === former.revisionId)
-      .map(task => ({ task, former })),
-  )
-  for (const [at, { task, former }] of applied.entries()) {
-    const left = applied[at + 1]?.former ?? states.at(-1) ?? former
-    // After an undo in the editor the article held the user's own text. Only the task has the result then.
-    const isOwn = likeness(left.blocks, former.blocks) > Math.max(0.5, likeness(left.blocks, task.result?.blocks ?? []))
-    tasks[task.key] = { ...task, withdrawn: true, leftRevisionId: isOwn ? undefined : left.revisionId }
-  }
-}
 
 function noteOf({ input: { workflow }, result = {} }: TaskRecord): string {
   if (result.topics) return '已生成选题'

@@ -8,7 +8,7 @@ import type { Call, Operations } from '../calls.ts'
 import type { ContextSources } from '../context/snapshot.ts'
 import { articleOf } from '../store/index.ts'
 import { publicArticle } from '../store/records.ts'
-import { isActive } from '../task-records.ts'
+import { isActive, type StoredTask } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
 import { applyResult, pictureBlock, replacing } from './article.ts'
 import { continued, followCover, isIllustrated, lastStopped, retryItems } from './pictures.ts'
@@ -96,9 +96,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
         const { blocks, image, ...result } = task?.result ?? {}
         if (!article || task?.articleId !== article.articleId || !(blocks || image)) throw new Failure('生成结果不存在')
         if (task.appliedRevisionId === article.revisionId) return publicArticle(article)
-        // Only the page knows whether the user's own text has taken the place of a result that was applied.
-        const isSetAside = task.status === 'succeeded' && given.setAside === true
-        if (task.status !== 'review' && !task.withdrawn && !isSetAside) throw new Failure('这份结果不能应用或已处理')
+        if (task.status !== 'review' && !task.withdrawn) throw new Failure('这份结果不能应用或已处理')
         if (article.revisionId !== given.revisionId) throw new Failure(articleMoved)
         const isCover = task.input.workflow === 'cover'
         const replaced = isCover ? {} : replacing(article)
@@ -127,6 +125,16 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
           ...(task.mediaItems && !isCorrected && { mediaBaseRevisionId: revisionId }),
         }
         return publicArticle(article)
+      }),
+
+    /** Keeps an applied result for `accept`, as the text that the user was typing is about to take its place. */
+    setAside: ({ store, given }) =>
+      store.update(data => {
+        const { replacedRevisionId, ...task } = taskOf(data, String(given.key))
+        if (task.status !== 'succeeded') return publicTask(task)
+        const kept: StoredTask = { ...task, status: 'review', message: '文章已更新，生成结果已保留' }
+        data.tasks[task.key] = kept
+        return publicTask(kept)
       }),
 
     retryMedia(call) {

@@ -100,13 +100,15 @@ test('the text that a result has replaced can be had again, and then the result'
   expect(await accept(last.key)).toMatchObject({ title: '又一题', blocks: [paragraph('乙')] })
   expect(await accept(key)).toMatchObject({ title: '新题', blocks: [paragraph('甲')] })
   await expect(accept(last.key)).rejects.toThrow('这份结果不能应用或已处理')
-  expect(await ask('accept', { key: last.key, setAside: true })).toMatchObject({ title: '又一题' })
+  expect(await run('setAside', { key: last.key })).toMatchObject({ status: 'review' })
+  expect(await accept(last.key)).toMatchObject({ title: '又一题' })
 })
 
 test('what was written before and after a result comes back with each of the two texts', async () => {
-  const own = '可颂要折叠二十七层。'
-  const generated = '清晨六点，面包房的灯亮了。可颂只要19.9元。'
-  const corrected = generated.replace('19.9', '22.9')
+  const own = '可颂要折叠二十七层。一个只要19.9元。'
+  const generated = '可颂要折叠二十七层，口感酥脆。每天清晨六点出炉。一个只要19.9元。'
+  // More like the own text than like the generated one.
+  const corrected = '可颂要折叠二十七层。每天出炉。一个只要22.9元。'
   const host = fakeHost([written('新题', [paragraph(generated)])])
   const { made, run, ask, store } = await setUpTasks(host, { blocks: [paragraph(own)] })
   const { key } = await made()
@@ -125,10 +127,15 @@ test('what was written before and after a result comes back with each of the two
   await store.update(({ articles }) => void Object.assign(articles[0] ?? {}, { history: [] }))
   expect(await use()).toBe(generated)
 
-  // An undo in the editor brings the user's own text back, too.
-  await write(`${own}周末半价。欢迎。`)
-  await restore()
+  // An undo in the editor takes the result out, too, and what is written after it isn't lost.
+  await write(`${own}周末半价。`)
+  for (let n = 0; n < 25; n++) await write(`欢迎${n}`)
   expect(await use()).toBe(generated)
+  expect(await restore()).toBe('欢迎24')
+
+  // An undo of that brings the result in again, and the own text can still be had.
+  await write(generated)
+  expect(await restore()).toBe('欢迎24')
 })
 
 test('an article has one generation at a time, and a key one task', async () => {

@@ -9,7 +9,6 @@ type Input = {
   accountId: string | null
   historyId: string
   key: string
-  setAside?: true
   kind: GrowthArticle['kind']
   patch: Partial<GrowthArticle>
   task: GrowthTaskRequest
@@ -97,14 +96,19 @@ export function createFakeGrowth() {
       return task
     },
     task: ({ key }) => tasks.get(key),
+    setAside({ key }) {
+      const task = { ...tasks.get(key), status: 'review', message: '文章已更新，生成结果已保留' } as PublicTask
+      tasks.set(key, task)
+      return task
+    },
     restore({ articleId, historyId }) {
       const { title, blocks, theme } = versions.get(historyId) ?? {}
       if (!blocks) throw new Error(versionGone)
       return revise(articleId, { title, blocks, theme })
     },
-    accept({ articleId, revisionId, key, setAside }) {
+    accept({ articleId, revisionId, key }) {
       const task = tasks.get(key)
-      if (!task || (task.status !== 'review' && !setAside)) throw new Error('这份结果不能应用或已处理')
+      if (task?.status !== 'review') throw new Error('这份结果不能应用或已处理')
       if (articleOf(articleId).revisionId !== revisionId) throw new Error(articleMoved)
       tasks.set(key, { ...task, status: 'succeeded', message: '', replacedRevisionId: revisionId })
       const { title, blocks } = task.result ?? {}

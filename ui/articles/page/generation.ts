@@ -6,7 +6,7 @@ import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
 import { requestWechatGrowth } from '../request.ts'
 import { buildGrowthTask, isCompletedRequest, topicWith, writerSettings } from './brief.ts'
 import type { GrowthPage } from './page.ts'
-import { hasOwnText, isActiveTask, isBusy, tasksOf, topicsOf, withSetAside } from './tasks.ts'
+import { hasOwnText, isActiveTask, isBusy, tasksOf, topicsOf } from './tasks.ts'
 
 export type Generation = ReturnType<typeof createGeneration>
 
@@ -114,13 +114,12 @@ export function createGeneration(page: GrowthPage) {
     // The next poll takes it once the user has finished the word, which then counts as his own text.
     if (!isStill() || saving.store.read().composing) return null
     if (task.status === 'succeeded' && result?.blocks && hasOwnText(saving.store.read())) {
+      const kept = await requestWechatGrowth('setAside', { key: task.key })
       saving.keepOwnText(now)
       clearComposer()
       // A failure is reported by the autosave that follows.
       await saving.flushArticle().catch(() => {})
-      const setAside = [...store.read().setAside, task.key]
-      set({ setAside })
-      return withSetAside(task, setAside)
+      return kept
     }
     saving.updateArticle(now)
     clearComposer()
@@ -148,13 +147,6 @@ export function createGeneration(page: GrowthPage) {
     // The task is updated first: the buttons depend on it.
     set({ task: ended })
     await page.reload()
-  }
-
-  /** Reloads the lists and with them the followed task, which `page.reload` leaves as it is. */
-  async function reloadTask() {
-    const { tasks } = await page.reload()
-    const followed = tasks.find(({ key }) => key === store.read().task?.key)
-    if (followed) set({ task: followed })
   }
 
   /** Polls the running task once; an error stays above the page until a poll succeeds. */
@@ -208,14 +200,11 @@ export function createGeneration(page: GrowthPage) {
       const article = openArticle()
       if (!article) return
       const { articleId, revisionId } = article
-      const isSetAside = store.read().setAside.includes(key)
-      const wish = { articleId, revisionId, key, ...(isSetAside && { setAside: true as const }) }
-      const accepted = await requestWechatGrowth('accept', wish)
+      const accepted = await requestWechatGrowth('accept', { articleId, revisionId, key })
       if (!page.isShown()) return
       saving.updateArticle(accepted, result?.blocks ? ['writing'] : undefined)
       clearComposer()
-      set({ setAside: store.read().setAside.filter(each => each !== key) })
-      await reloadTask()
+      await page.reload()
     },
 
     /** "恢复生成前的正文": brings back what this task's result has replaced. In the editor that is one undo step. */
@@ -233,7 +222,7 @@ export function createGeneration(page: GrowthPage) {
       saving.editArticle({ theme, title: title === result?.title ? restored.title : title })
       toast.success('已恢复生成前的正文')
       // Its result can be used again, and so can those of later tasks.
-      await reloadTask()
+      await page.reload()
     },
 
     /** Generates the missing pictures of a finished article. */

@@ -10,7 +10,7 @@ import { createArticleSaving } from '../editor/saving.ts'
 import { type GrowthState, growthChange, requestWechatGrowth } from '../request.ts'
 import { isCompletedRequest, writerSettings } from './brief.ts'
 import { emptyGrowth, firstState, type GrowthPageState, type GrowthPlace } from './state.ts'
-import { isActiveTask, newestTask, withSetAside } from './tasks.ts'
+import { isActiveTask, newestTask } from './tasks.ts'
 
 export type GrowthPage = ReturnType<typeof createGrowthPage>
 
@@ -20,15 +20,9 @@ const SAVE_AGAIN_MS = 10_000
 /** The final saves of pages that were left. Loading waits for them, so that it doesn't read an outdated article. */
 let leaving: Promise<unknown> = Promise.resolve()
 
-/**
- * The results that pages have set aside. They outlive their page, since leaving it mustn't cost a paid text. No other
- * account has tasks with these keys.
- */
-let setAside: GrowthPageState['setAside'] = []
-
 /** State and operations of one view of the articles, as long as it is mounted. */
 export function createGrowthPage(place: GrowthPlace) {
-  const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account, setAside })
+  const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account })
   /** The last save failed; a toast says so until a save succeeds. */
   let saveFailed = false
   let again: ReturnType<typeof setTimeout> | undefined
@@ -69,9 +63,7 @@ export function createGrowthPage(place: GrowthPlace) {
   let shown: object | null = null
 
   const set = (change: Partial<GrowthPageState>) => {
-    if (!shown) return
-    if (change.setAside) setAside = change.setAside
-    store.set(change)
+    if (shown) store.set(change)
   }
   const failed = (error: unknown) => {
     const sentence = sentenceOf(error)
@@ -82,20 +74,20 @@ export function createGrowthPage(place: GrowthPlace) {
   const lacksArticle = () =>
     ((place.view === 'write' && place.article !== '') || place.view === 'deai') && !saving.store.read().article
 
-  /** Stores the lists. If no task is being followed yet, the open article's newest one is from now on. */
+  /**
+   * Stores the lists. If no task is being followed yet, the open article's newest one is from now on. One that has ended
+   * changes with its result's place in the article; a running one is up to its polls.
+   */
   function adoptState(growth: GrowthState) {
     const articleId = saving.store.read().article?.articleId
     const { task } = store.read()
-    set({ growth, task: task ?? (articleId ? newestTask(growth.tasks, articleId) : null) })
-  }
-
-  async function readState(): Promise<GrowthState> {
-    const growth = await requestWechatGrowth('state')
-    return { ...growth, tasks: growth.tasks.map(task => withSetAside(task, setAside)) }
+    const listed = growth.tasks.find(({ key }) => key === task?.key)
+    const followed = listed && !isActiveTask(listed) && !isActiveTask(task) ? listed : task
+    set({ growth, task: followed ?? (articleId ? newestTask(growth.tasks, articleId) : null) })
   }
 
   async function reload() {
-    const growth = await readState()
+    const growth = await requestWechatGrowth('state')
     adoptState(growth)
     // The error that explains a missing article stays.
     if (!lacksArticle()) set({ error: '' })
@@ -193,7 +185,7 @@ export function createGrowthPage(place: GrowthPlace) {
     isShown: () => shown !== null,
     /** A background reload, which leaves the error banner unchanged. */
     async refresh(isStill: () => boolean) {
-      const growth = await readState()
+      const growth = await requestWechatGrowth('state')
       if (isStill()) adoptState(growth)
     },
     /** Loads what is missing after a failure. */

@@ -61,8 +61,6 @@ export type GrowthPageState = {
   selectedBlocks(): string[]
   /** The content of the custom length's field, also while it is invalid. */
   customLength: number
-  /** The keys of tasks whose results the user's own text has replaced at once, because he was typing. */
-  setAside: readonly string[]
 }
 
 export const emptyGrowth: GrowthState = { accounts: [], articles: [], toolDraft: null, tasks: [] }
@@ -87,7 +85,6 @@ export const firstState: GrowthPageState = {
   titles: [],
   selectedBlocks: () => [],
   customLength: DEFAULT_CUSTOM_LENGTH,
-  setAside: [],
 }
 
 type Chosen = Pick<GrowthPageState, 'growth' | 'accountId'>

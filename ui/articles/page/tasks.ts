@@ -14,10 +14,6 @@ export const newestTask = <Task extends Dated>(tasks: readonly Task[], articleId
     null,
   )
 
-/** The task as the user sees it: one whose result the page has set aside still waits for the user. */
-export const withSetAside = (task: PublicTask, setAside: GrowthPageState['setAside']): PublicTask =>
-  setAside.includes(task.key) ? { ...task, status: 'review', message: '文章已更新，生成结果已保留' } : task
-
 /** Whether the task has a result that waits for "使用生成结果". */
 export const isWaiting = ({ status, result, withdrawn }: Pick<PublicTask, 'status' | 'result' | 'withdrawn'>) =>
   (status === 'review' || withdrawn === true) && Boolean(result?.blocks || result?.image)
