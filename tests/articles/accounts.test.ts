@@ -44,10 +44,12 @@ hurriedJourney('what was typed about a published article stays until it is saved
   await press(program, '取消')
   expect(await readers.inputValue()).toBe('附近的上班族')
 
-  // The QR code takes the place of the settings until it is scanned or closed.
+  // The QR code takes the place of the settings until it is scanned or closed. Closing the window asks meanwhile, too.
   for (const end of ['scanned', 'closed']) {
     await press(program, '重新授权')
     await said(program, '请用微信扫码，选择公众号并确认授权。')
+    const closes = await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))
+    expect(closes).toBe(false)
     if (end === 'closed') await press(program, '关闭')
     await readers.waitFor()
     expect(await readers.inputValue()).toBe('附近的上班族')

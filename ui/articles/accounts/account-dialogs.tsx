@@ -7,16 +7,21 @@ import { useAct, useGrowth, useGrowthPage, usePlatform } from '../page/context.t
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { requestWechatGrowth } from '../request.ts'
 
+/** Whether the dialog that is open covers typed settings: it then guards them like their own dialog. */
+const useCoveredWork = () => useGrowth(state => state.accountDraft !== null)
+
 /** The QR code with which the owner authorises the program for an official account. */
 export function BindDialog() {
   const { bindAccount, closeBinding } = usePlatform()
   const authorization = useGrowth(state => state.authorization)
   const busy = useGrowth(state => state.platformBusy)
+  const holdsWork = useCoveredWork()
   if (!authorization) return null
   const waits = authorization.status === 'pending'
   return (
     <GrowthModal
       title="绑定公众号"
+      holdsWork={holdsWork}
       onClose={closeBinding}
       footer={
         <Button variant={waits ? 'outline' : 'default'} busy={busy} onClick={bindAccount}>
@@ -112,6 +117,7 @@ export function DetachDialog() {
   const page = useGrowthPage()
   const { refreshConnections } = usePlatform()
   const accountId = useGrowth(state => state.accountId)
+  const holdsWork = useCoveredWork()
   const back = () => page.set({ dialog: 'account-settings' })
 
   const [detach, busy] = useAct(async () => {
@@ -125,6 +131,7 @@ export function DetachDialog() {
     <GrowthModal
       title="解除公众号绑定"
       text="解除后，Morvia将停止访问该公众号。微信侧的第三方授权可在公众号后台管理。"
+      holdsWork={holdsWork}
       onClose={back}
       footer={
         <>
