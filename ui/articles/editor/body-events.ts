@@ -1,4 +1,5 @@
 import { followKeyPress, type KeyPress } from '#ui/kit/presses/held-keys.ts'
+import { selectPicture } from '#ui/kit/selected-picture.ts'
 import { handleClipboard } from './clipboard.ts'
 import {
   breakInBox,
@@ -129,6 +130,13 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected, com
       if (!command) return
       event.preventDefault()
       if (!event.isComposing) run(command)
+    },
+    { signal },
+  )
+  body.addEventListener(
+    'click',
+    ({ target }) => {
+      if ((target as Node).nodeName === 'IMG') selectPicture(target as Node)
     },
     { signal },
   )

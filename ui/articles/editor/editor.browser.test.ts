@@ -385,6 +385,34 @@ test('a line that joins the picture above keeps the caret', async () => {
   expect(await html()).toBe(`<p>一</p><p>${picture}新二</p>`)
 })
 
+test.each([
+  ['Backspace takes it away', 'Backspace', {}, '<p>新19.9元</p>'],
+  ['Delete takes it away', 'Delete', {}, '<p>新19.9元</p>'],
+  ['a rule goes behind it', '插入分割线', {}, `${picture}<hr><p>新19.9元</p>`],
+  [
+    'another picture goes behind it',
+    '插入图片',
+    { 图片地址: 'data:image/png;base64,AAAA' },
+    `${picture}${picture}<p>新19.9元</p>`,
+  ],
+  [
+    'a link goes behind it',
+    '插入链接',
+    { 链接文字: '小店', 链接地址: 'https://a.test' },
+    `<p>${picture}<a href="https://a.test/">小店</a>新</p><p>19.9元</p>`,
+  ],
+])('a click on a picture selects it: %s', async (_, way, fields, after) => {
+  await give(`<p>一</p>${picture}<p>19.9元</p>`)
+  await select('元')
+  await frame.locator('img').click()
+  await (/^\w+$/.test(way) ? key(way) : press(way))
+  for (const [label, text] of Object.entries(fields)) await page.getByLabel(label).fill(text)
+  if (Object.keys(fields).length > 0) await press('插入')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await type('新')
+  expect(await kept()).toBe(`<p>一</p>${after}`)
+})
+
 test('a copy out of the article brings its own colours along and none of the theme', async () => {
   await give('<ul><li>一</li><li>二</li></ul><p>末</p>')
   await select('一', '二')
@@ -647,6 +675,10 @@ test('a link is put in, changed and taken out where the user was', async () => {
   await press('插入链接')
   await press('移除链接')
   expect(await kept()).toBe('<p>一两个三</p>')
+  await give(`<p><a href="https://a.test/">${picture}</a></p>`)
+  await frame.locator('img').click()
+  await link('https://b.test')
+  expect(await kept()).toBe(`<p><a href="https://b.test/">${picture}</a></p>`)
 })
 
 test('a closed dialog leaves the keyboard where the user was writing', async () => {

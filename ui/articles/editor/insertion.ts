@@ -1,5 +1,6 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { safeUrl } from '#common/articles/validate.ts'
+import { leavePicture } from '#ui/kit/selected-picture.ts'
 import { requestWechatGrowth } from '../request.ts'
 import type { EditorControls } from './article-editor.ts'
 import { around, rangeIn } from './document/nodes.ts'
@@ -30,6 +31,7 @@ export function beginInsertion(controls: EditorControls, kind: InsertKind): Inse
   const body = controls.body()
   if (!body || controls.isLocked()) return null
   const range = rangeIn(body)?.cloneRange() ?? endOf(body)
+  leavePicture(range)
   const link = kind === 'link' ? around(body, range.startContainer, 'a') : null
   if (link) range.selectNodeContents(link)
   const articleId = controls.saving.store.read().article?.articleId

@@ -2,6 +2,7 @@ import { Bold, ImagePlus, Italic, Redo2, Smile, Undo2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { MaterialScope } from '#common/console/materials.ts'
 import { toast } from '#ui/kit/notices/toasts.ts'
+import { leavePicture, selectPicture } from '#ui/kit/selected-picture.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 import { EditableSurface, type SurfaceHandle } from '../shared/editors/editable-surface.tsx'
 import { pastedHtml, sanitizeRichHtml } from '../shared/rich-text.ts'
@@ -59,6 +60,8 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
   }, [value, commands, pictures])
 
   function open(next: 'emoji' | 'color' | 'picture') {
+    const range = surface.current?.selection()
+    if (range && next === 'emoji') leavePicture(range)
     surface.current?.keepPlace()
     setDialog(next)
   }
@@ -157,6 +160,7 @@ export function RichTextEditor({ value, scope, disabled, onChange, onBusy }: Ric
         }}
         onPressed={target => {
           clicked.current = target instanceof HTMLImageElement ? target : null
+          if (clicked.current) selectPicture(clicked.current)
         }}
       />
       <EmojiDialog

@@ -240,6 +240,20 @@ test('nothing is cut from a message that is full', async () => {
   await holds(`${full}。`)
 })
 
+test('a click on a picture selects it: an emoji goes behind it, and Backspace takes it away', async () => {
+  const picture = `<img data-asset-id="${id}" alt="可颂">`
+  await give(`新品${picture}19.9元`)
+  await select('元', true)
+  await surface().locator('img').click()
+  await press('Emojis')
+  await page.getByLabel('搜索表情').fill('HEART')
+  await page.getByRole('button', { name: 'heart', exact: true }).click()
+  await holds(`新品${picture}❤️19.9元`)
+  await surface().locator('img').click()
+  await page.keyboard.press('Backspace')
+  await holds('新品❤️19.9元')
+})
+
 test('a picture is imported once, stands where it belongs and keeps its description', async () => {
   await give(`新品<img data-asset-id="${id}" alt="旧的" width="40" height="30">来了`)
   await expect.poll(shown).toContain('src="data:image/png')

@@ -1,6 +1,7 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { safeUrl } from '#common/articles/validate.ts'
 import { keepCaret } from '#ui/kit/keep-caret.ts'
+import { leavePicture } from '#ui/kit/selected-picture.ts'
 import { leaveBox, quoteAround, touchedBoxes, unbox } from './boxes.ts'
 import { around, isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
 import { tidyBody } from './tidy.ts'
@@ -30,7 +31,7 @@ function insertLink(body: HTMLElement, { address, text }: LinkValue): void {
   const link = around(body, range.startContainer, 'a')
   if (link?.contains(range.endContainer)) {
     link.setAttribute('href', href)
-    if (link.textContent !== text) link.textContent = text
+    if (link.textContent !== text && !link.querySelector('img')) link.textContent = text
     caretToEnd(link)
   } else if (!range.collapsed && range.toString() === text) page.execCommand('createLink', false, href)
   else page.execCommand('insertHTML', false, blockHtml({ tag: 'a', href, children: [{ text }] }))
@@ -123,6 +124,8 @@ const moving = [
 const reshaping = ['insertOrderedList', 'insertUnorderedList', 'formatBlock', 'indent', 'outdent']
 
 function apply(body: HTMLElement, command: string, value?: CommandValue): void {
+  const range = rangeIn(body)
+  if (range && command === 'insertHorizontalRule') leavePicture(range)
   const quote = command === 'formatBlock' && value === 'blockquote' && quoteAround(body)
   if (typeof value === 'object') insertLink(body, value)
   else if (command === 'insertHTML') insertHtml(body, String(value ?? ''))

@@ -1,0 +1,16 @@
+/**
+ * For a click on a picture in editable text. The browser leaves the caret where it was, mostly out of view, and the next
+ * key would change the text there.
+ */
+export function selectPicture(picture: Node): void {
+  const selection = picture.ownerDocument?.getSelection()
+  const range = new Range()
+  range.selectNode(picture)
+  selection?.removeAllRanges()
+  selection?.addRange(range)
+}
+
+/** Moves a range that holds only a picture behind it: an insertion would replace the picture. */
+export function leavePicture(range: Range): void {
+  if (!range.toString() && range.cloneContents().querySelector('img')) range.collapse(false)
+}
