@@ -80,9 +80,15 @@ journey('what is written stays in hand when a colleague ends the conversation', 
 
   cloud.order({ do: 'colleague', conversation: '赶路的人', action: 'end' })
   await said(program, '对话已结束')
-  expect(await page.getByLabel('留下的文字').inputValue()).toBe('海盐卷九块一个')
+  const left = page.getByLabel('留下的文字')
+  expect(await left.inputValue()).toBe('海盐卷九块一个')
   await press(program, '复制')
   await said(program, '已复制')
+  // The window asks about it until it is deleted.
+  const asks = () => page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  expect(await asks()).toBe(true)
+  await left.fill('')
+  expect(await asks()).toBe(false)
 })
 
 journey('a text that could not be sent is told, and stands in its box again', patient, async ({ program }) => {

@@ -105,7 +105,7 @@ function createMemory(scope: string) {
   const typed = createTypedTexts()
   const sentReplies = createPendingMemory()
   const losesText = () => sentReplies.running || typed.hasUnsent()
-  // Some texts can't be deleted, such as those of an ended conversation or of another account.
+  // Those of another account can't be deleted.
   askAtEnd(losesText, '“AI客服”里还有没发出的消息，请先发送或删除', orRestart)
   /** What keeps the inbox busy, by name. Writes continue while another page is shown. */
   const holders = createStore<Record<string, boolean>>({})

@@ -72,7 +72,10 @@ export function Composer(props: ComposerProps) {
   )
 }
 
-/** A colleague may close the conversation while a long answer is being typed: its text can still be copied. */
+/**
+ * A colleague may close the conversation while a long answer is being typed: its text can still be copied, or deleted, as
+ * the window asks about it before it closes.
+ */
 function Ended({ id, memory }: { id: string; memory: InboxMemory }) {
   const text = usePicked(memory.typed.texts, texts => texts[id] ?? '')
   async function copy() {
@@ -88,7 +91,12 @@ function Ended({ id, memory }: { id: string; memory: InboxMemory }) {
       <span>对话已结束</span>
       {text.trim() && (
         <>
-          <Textarea aria-label="留下的文字" rows={3} readOnly value={text} />
+          <Textarea
+            aria-label="留下的文字"
+            rows={3}
+            value={text}
+            onChange={({ target }) => memory.typed.texts.set({ [id]: target.value })}
+          />
           <div className="beside tools">
             <span className="small">输入框里留下的文字</span>
             <Button variant="outline" size="sm" className="push" onClick={copy}>
@@ -209,8 +217,8 @@ function Writing({ inbox, detail, takeOver, ensureManual, entered, onEntered, on
         aria-label="输入消息"
         placeholder={sends.sendingText ? `正在发送：${sends.sendingText}` : '输入消息...'}
         value={text}
+        // What can't be sent can still be deleted.
         disabled={!can_send && !text}
-        readOnly={!can_send}
         onFocus={() => {
           onEntered(true)
           if (!isManual && can_send) void takeOver()
