@@ -52,8 +52,8 @@ export function CoverPage() {
   const isDone = matches && !videoStale && !making
   // Publishing needs a title, and would only lead back here.
   const titleIsNext = isDone && !pendingOriginal && state.title.trim() === ''
-  // "查询本次结果" is about an order that was made before.
-  const gone = !pendingOriginal && usesGonePicture(state, pictures) && GONE
+  // "查询本次结果" is about an order that was made before. `missing` tells of pictures without a slot.
+  const gone = !pendingOriginal && !missing && usesGonePicture(state, pictures) && GONE
   const lacking = isDone ? titleIsNext && '请先生成或填写发布标题' : missing || gone
   const reason = writing ? '标题生成后即可生成封面' : hydrated && lacking
   const source = coverSubject(state)

@@ -62,7 +62,8 @@ test('the default cover goes only to a project in which nothing was done about t
 })
 
 test('edited texts survive choosing the same template, but not another one or another revision', () => {
-  const chosen = (next = plain) => buildCoverChoices([next], []).map(choice => chooseCover(editedCover(), choice))[0]
+  const chosen = (next = plain, state = editedCover()) =>
+    buildCoverChoices([next], []).map(choice => chooseCover(state, choice))[0]
   const fresh = { coverContent: { headline: '' }, coverAutomatic: true, coverCandidateCount: 4 }
   expect(chosen()).toEqual({})
   expect(chosen(person)).toMatchObject({ ...fresh, coverRecipe: person.id })
@@ -70,6 +71,9 @@ test('edited texts survive choosing the same template, but not another one or an
   // The stored definition follows the catalogue by itself, and the order then asks to choose again.
   const renamed = { ...plain, text_slots: plain.text_slots.map(slot => ({ ...slot, key: 'title' })) }
   expect(chosen(renamed)).toMatchObject({ coverContent: { title: '' } })
+  const withPicture = editedCover(plain, { coverImageAssets: { logo: idOf('1') } })
+  expect(coverStanding(withPicture).missing).toBe('封面信息已更新，请重新选择')
+  expect(chosen(plain, withPicture)).toMatchObject({ coverImageAssets: {} })
 })
 
 test('a customised person keeps the work on its own template, and else takes one that needs no picture', () => {

@@ -1,4 +1,4 @@
-import { hasExactly } from '#common/checks.ts'
+import { hasExactly, hasOnly } from '#common/checks.ts'
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
 import type { StaticCoverTemplate } from '#common/creation/templates.ts'
 import { messageOf } from '#common/failure.ts'
@@ -51,14 +51,19 @@ function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
   } satisfies Change
 }
 
-/** Selects a cover. Selecting the current template again keeps edited texts, unless they no longer fit its slots. */
+/**
+ * Selects a cover. Selecting the current template again keeps edited texts and pictures, unless they no longer fit its
+ * slots.
+ */
 export function chooseCover(state: WorkflowState, { template, legacy }: CoverChoice): Change {
   if (!template) return { coverStyle: legacy, coverRecipe: '' }
   const isInUse =
     state.coverRecipe === template.id && state.coverInputSchema?.definition_sha256 === template.definition_sha256
-  const slots = template.text_slots.map(({ key }) => key)
-  const textsFit = state.coverAutomatic !== false || hasExactly(state.coverContent, slots)
-  return isInUse && textsFit ? {} : freshTemplate(state, template)
+  const { text_slots, image_slots = [] } = template
+  const keysOf = (slots: readonly { key: string }[]) => slots.map(({ key }) => key)
+  const textsFit = state.coverAutomatic !== false || hasExactly(state.coverContent, keysOf(text_slots))
+  const picturesFit = hasOnly(state.coverImageAssets, keysOf(image_slots))
+  return isInUse && textsFit && picturesFit ? {} : freshTemplate(state, template)
 }
 
 /** "人物定制": on the current template if it supports that, else on the first that does and needs no picture. */
