@@ -1,20 +1,20 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { pastedFiles } from '#ui/kit/pasted-files.ts'
-import { articleType, blocksFromDom, type CommandValue, pastedMarkup } from './document/index.ts'
+import { articleType, blocksFromDom, type CommandValue, pastedMarkup, rows } from './document/index.ts'
 import { isBlock, isElement, rangeIn } from './document/nodes.ts'
 import { tellFailure } from './failure.ts'
 import { pictureTypes, readPicture, wrongKind } from './pictures.ts'
 
 type Run = (command: string, value?: CommandValue) => void
 
-/** A copy of the selected nodes, wrapped in the lists and inline formats around them. */
+/** A copy of the selected nodes, wrapped in the lists, tables and inline formats around them. */
 function selectedPart(body: HTMLElement, range: Range): HTMLElement {
   const whole = body.ownerDocument.createElement('div')
   let part: Node = range.cloneContents()
   const common = range.commonAncestorContainer
   for (
     let around = isElement(common) ? common : common.parentElement;
-    around && around !== body && (!isBlock(around) || around.matches('ul,ol'));
+    around && around !== body && (!isBlock(around) || around.matches(rows));
     around = around.parentElement
   ) {
     const frame = around.cloneNode(false)

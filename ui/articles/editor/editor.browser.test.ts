@@ -421,6 +421,21 @@ test('a copy out of the article brings its own colours along and none of the the
   await key('Control+v')
   await expect.poll(kept).toContain('<ul><li>一</li><li>二</li></ul>')
 
+  const prices =
+    '<table><tbody><tr><td>可颂</td><td>19.9元</td></tr><tr><td>吐司</td><td>12元</td></tr></tbody></table>'
+  await give(`${prices}<p>中</p><p>末</p>`)
+  await select('可颂', '12元')
+  await key('Control+x')
+  await select('末', '末')
+  await key('Control+v')
+  await expect.poll(kept).toMatch(new RegExp(`<p>中</p>${prices}$`))
+  // What comes from a single cell is text.
+  await select('吐司', '吐司')
+  await key('Control+c')
+  await select('中', '中')
+  await key('Control+v')
+  await expect.poll(kept).toMatch(new RegExp(`<p>吐司</p>${prices}$`))
+
   await give('<h2>标题</h2><p>正<span style="color:rgb(255, 0, 0)">红</span></p><p>末</p>')
   await select('标题', '红')
   await key('Control+c')

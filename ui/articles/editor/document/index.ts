@@ -2,7 +2,7 @@
 export { breakInBox, edgeAtCaret, lineBetween } from './boxes.ts'
 export { type CommandValue, editorFontSizes, runEditorCommand, sizeMarked, sizeToCome } from './commands.ts'
 export { createEditorHistory, type EditorHistory, sameBlocks } from './history.ts'
-export { articleType, pastedMarkup } from './paste.ts'
+export { articleType, pastedMarkup, rows } from './paste.ts'
 export { endArticlePreview, streamArticlePreview } from './preview.ts'
 export { blocksFromDom } from './reading.ts'
 export { selectedBlockIds } from './selection.ts'

@@ -8,7 +8,8 @@ import { wrapLines } from './tidy.ts'
 /** Clipboard type that marks a copy from an article, whose formats are kept. */
 export const articleType = 'application/x-morvia-article'
 
-const rows = 'ul,ol,table,thead,tbody,tfoot,tr'
+/** Elements that hold items, rows or cells, and no text of their own. */
+export const rows = 'ul,ol,table,thead,tbody,tfoot,tr'
 const holders = `${rows},li,td,th,blockquote`
 const lines = 'p,h1,h2,h3,pre,hr'
 const inline = 'a,strong,b,em,i,u,s,strike,del,code,img,br,font'
