@@ -10,7 +10,7 @@ import { draftText, parseStoredDraft } from '../model/projects/drafts.ts'
 import { orderOf, type RecognisedStep } from '../model/projects/recovery.ts'
 import { storageKeys } from '../model/projects/storage.ts'
 import { orderErrorOf } from '../model/requests/jobs.ts'
-import { fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
+import { artifact, artifactId, fullState, idOf, projectOf } from '../model/workflow/fixture.ts'
 import type { WorkflowState } from '../model/workflow/state.ts'
 import { CloudFailure, user, workspaceWith } from './fixture.ts'
 import { recoverHeartfeltIntent } from './heartfelt.ts'
@@ -83,7 +83,6 @@ test.each<[RecognisedStep, Partial<WorkflowState>, boolean]>([
   ['effects', { colorGrade: '达芬奇模版12' }, true],
   // Its material is missing.
   ['effects', { pip: true }, true],
-  ['effects', { sourceMuted: true }, false],
   ['cover', { title: '' }, true],
   ['avatar', { trimPauses: !state.trimPauses }, false],
 ])('%s that was ordered again is awaited after the change %o: %s', async (step, change, isAwaited) => {
@@ -92,6 +91,23 @@ test.each<[RecognisedStep, Partial<WorkflowState>, boolean]>([
   for (const open of [true, false]) {
     const { workflow } = await retried({ workflow: { ...state, ...change } }, job, open)
     expect(workflow).toMatchObject({ ...change, pendingJobs: isAwaited ? { [step]: again } : {} })
+  }
+})
+
+test('a film of a clip is awaited on another computer, too, but one with sound only while that is switched on', async () => {
+  const source = artifact('source', artifactId('avatar'))
+  const clip: WorkflowState = { ...state, creationMode: 'live', artifacts: { source } }
+  const job: GenerationJob = { id: again, kind: 'effects', status: 'queued', snapshot: { ...orderOf('effects', clip) } }
+  for (const keepSound of [true, false]) {
+    const here = { workflow: { ...clip, sourceMuted: !keepSound }, keepSound }
+    for (const [draft, open] of [
+      [here, true],
+      [here, false],
+      [{ keepSound }, false],
+    ] as const) {
+      const { workflow } = await retried(draft, job, open, { mode: 'live' })
+      expect((workflow as WorkflowState | undefined)?.pendingJobs.effects).toBe(keepSound ? again : undefined)
+    }
   }
 })
 

@@ -2,6 +2,7 @@ import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { isGone } from '#common/failure.ts'
 import { withRetriedVideo } from '../model/form/retried-video.ts'
+import { mergeProjectIntoWorkflow } from '../model/projects/binding.ts'
 import { isOrderedAs, orderOf, type RecognisedStep } from '../model/projects/recovery.ts'
 import { coverSubject } from '../model/requests/bodies.ts'
 import { attachPendingJob, withOrderError } from '../model/requests/jobs.ts'
@@ -78,7 +79,9 @@ export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRe
     const isOpen = () => active()?.id === projectId
     const read = (isOpen() && active()) || (await projectOf(projectId))
     const recovered = await withHeartfeltRecovery(read, job, failedId)
-    const stored = (project: CreationProject) => normalizeWorkflowState(signedInWorkflowState, project.draft.workflow)
+    /** The workflow that the project opens with. On another computer only the project itself tells of its video. */
+    const stored = (project: CreationProject) =>
+      mergeProjectIntoWorkflow(normalizeWorkflowState(signedInWorkflowState, project.draft.workflow), project)
     const state = isOpen() ? workflow().read() : stored(recovered())
     const change = isHeartfeltEffectsJob(read, job) ? undefined : await changeFor(state, job, failedId)
     if (!still()) return
