@@ -849,7 +849,8 @@ test('what is written after the article was replaced under a composition is save
   await spell('ni')
   await page.evaluate(() => {
     const { saving } = window.articleTrial
-    saving.replaceText({ title: '二', blocks: [{ tag: 'p', children: [{ text: '二' }] }] })
+    const { article } = saving.store.read()
+    if (article) saving.updateArticle({ ...article, blocks: [{ tag: 'p', children: [{ text: '二' }] }] })
   })
   await keyboard.send('Input.insertText', { text: '你' })
   await type('12')

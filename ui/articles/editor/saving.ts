@@ -124,11 +124,6 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     },
 
     editArticle,
-    /** Replaces the text in the editor with one from elsewhere, and saves it like a change by the user. */
-    replaceText({ title, blocks }: Pick<GrowthArticle, 'title' | 'blocks'>) {
-      editArticle({ title, blocks })
-      store.set({ textVersion: store.read().textVersion + 1 })
-    },
 
     /** Called when a composition begins and ends. */
     compose(composing: boolean) {
