@@ -14,3 +14,9 @@ export function selectPicture(picture: Node): void {
 export function leavePicture(range: Range): void {
   if (!range.toString() && range.cloneContents().querySelector('img')) range.collapse(false)
 }
+
+/** For `beforeinput`: Enter begins a line behind a selected picture. By default it would replace the picture. */
+export function breakBehindPicture({ inputType, target }: InputEvent): void {
+  const selection = (target as Node).ownerDocument?.getSelection()
+  if (selection?.rangeCount && /^insert(?:Paragraph|LineBreak)$/.test(inputType)) leavePicture(selection.getRangeAt(0))
+}

@@ -1,5 +1,5 @@
 import { followKeyPress, type KeyPress } from '#ui/kit/presses/held-keys.ts'
-import { selectPicture } from '#ui/kit/selected-picture.ts'
+import { breakBehindPicture, selectPicture } from '#ui/kit/selected-picture.ts'
 import { handleClipboard } from './clipboard.ts'
 import {
   breakInBox,
@@ -86,6 +86,7 @@ export function handleBodyEvents(open: EditorBody, { changed, run, selected, com
         return
       }
       if (!event.isComposing) before()
+      breakBehindPicture(event)
       if (event.inputType === 'insertParagraph' && endedBoxLine()) {
         event.preventDefault()
         settle(press())

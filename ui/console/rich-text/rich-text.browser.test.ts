@@ -240,7 +240,7 @@ test('nothing is cut from a message that is full', async () => {
   await holds(`${full}。`)
 })
 
-test('a click on a picture selects it: an emoji goes behind it, and Backspace takes it away', async () => {
+test('a click on a picture selects it: an emoji and a new line go behind it, and Backspace takes it away', async () => {
   const picture = `<img data-asset-id="${id}" alt="可颂">`
   await give(`新品${picture}19.9元`)
   await select('元', true)
@@ -249,6 +249,10 @@ test('a click on a picture selects it: an emoji goes behind it, and Backspace ta
   await page.getByLabel('搜索表情').fill('HEART')
   await page.getByRole('button', { name: 'heart', exact: true }).click()
   await holds(`新品${picture}❤️19.9元`)
+  await surface().locator('img').click()
+  await page.keyboard.press('Enter')
+  await holds(`新品${picture}<p>❤️19.9元</p>`)
+  await page.keyboard.press('Control+z')
   await surface().locator('img').click()
   await page.keyboard.press('Backspace')
   await holds('新品❤️19.9元')

@@ -7,6 +7,7 @@ import {
   useImperativeHandle,
   useRef,
 } from 'react'
+import { breakBehindPicture } from '#ui/kit/selected-picture.ts'
 import { useLatest } from '#ui/kit/use-latest.ts'
 
 export type SurfaceHandle = {
@@ -124,6 +125,7 @@ export function EditableSurface(props: EditableSurfaceProps) {
     const surface = element.current
     // React's `onBeforeInput` is a different event, so the native one is used.
     function check(event: InputEvent) {
+      breakBehindPicture(event)
       if (!event.inputType.startsWith('insert') || event.isComposing) return
       const replaced = getSelection()?.toString().length ?? 0
       if (admitting.current?.((event.data?.length ?? 1) - replaced) === false) event.preventDefault()
