@@ -10,9 +10,12 @@ export function selectPicture(picture: Node): void {
   selection?.addRange(range)
 }
 
+export const holdsOnlyPicture = (range: Range) =>
+  !range.toString() && range.cloneContents().querySelector('img') !== null
+
 /** Moves a range that holds only a picture behind it: an insertion would replace the picture. */
 export function leavePicture(range: Range): void {
-  if (!range.toString() && range.cloneContents().querySelector('img')) range.collapse(false)
+  if (holdsOnlyPicture(range)) range.collapse(false)
 }
 
 /** For `beforeinput`: Enter begins a line behind a selected picture. By default it would replace the picture. */

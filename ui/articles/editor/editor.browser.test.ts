@@ -389,6 +389,7 @@ test.each([
   ['Backspace takes it away', 'Backspace', {}, '<p>新19.9元</p>'],
   ['Delete takes it away', 'Delete', {}, '<p>新19.9元</p>'],
   ['Enter begins a line behind it', 'Enter', {}, `${picture}<p>新</p><p>19.9元</p>`],
+  ['an alignment leaves the text below as it is', '右对齐', {}, '<p>新19.9元</p>'],
   ['a rule goes behind it', '插入分割线', {}, `${picture}<hr><p>新19.9元</p>`],
   [
     'another picture goes behind it',

@@ -1,7 +1,7 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { safeUrl } from '#common/articles/validate.ts'
 import { keepCaret } from '#ui/kit/keep-caret.ts'
-import { leavePicture } from '#ui/kit/selected-picture.ts'
+import { holdsOnlyPicture, leavePicture } from '#ui/kit/selected-picture.ts'
 import { leaveBox, quoteAround, touchedBoxes, unbox } from './boxes.ts'
 import { around, isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
 import { tidyBody } from './tidy.ts'
@@ -126,6 +126,8 @@ const reshaping = ['insertOrderedList', 'insertUnorderedList', 'formatBlock', 'i
 function apply(body: HTMLElement, command: string, value?: CommandValue): void {
   const range = rangeIn(body)
   if (range && command === 'insertHorizontalRule') leavePicture(range)
+  // Every theme centres pictures. The browser would align the text below instead.
+  if (range && command.startsWith('justify') && holdsOnlyPicture(range)) return
   const quote = command === 'formatBlock' && value === 'blockquote' && quoteAround(body)
   if (typeof value === 'object') insertLink(body, value)
   else if (command === 'insertHTML') insertHtml(body, String(value ?? ''))
