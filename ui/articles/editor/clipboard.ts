@@ -1,7 +1,7 @@
 import { blockHtml } from '#common/articles/markup.ts'
 import { pastedFiles } from '#ui/kit/pasted-files.ts'
 import { articleType, blocksFromDom, type CommandValue, pastedMarkup, rows } from './document/index.ts'
-import { isBlock, isElement, rangeIn } from './document/nodes.ts'
+import { isBlock, isElement, rangeIn, showsSomething } from './document/nodes.ts'
 import { tellFailure } from './failure.ts'
 import { pictureTypes, readPicture, wrongKind } from './pictures.ts'
 
@@ -10,10 +10,20 @@ type Run = (command: string, value?: CommandValue) => void
 /** A copy of the selected nodes, wrapped in the lists, tables and inline formats around them. */
 function selectedPart(body: HTMLElement, range: Range): HTMLElement {
   const whole = body.ownerDocument.createElement('div')
-  let part: Node = range.cloneContents()
+  const copy = range.cloneContents()
   const common = range.commonAncestorContainer
+  const holder = isElement(common) ? common : common.parentElement
+  if (holder?.matches('table,thead,tbody,tfoot,tr')) {
+    // A drag over a single cell often begins or ends at the edge of the next one.
+    const [cell, ...others] = [...copy.querySelectorAll<HTMLElement>('td,th')].filter(showsSomething)
+    if (cell && others.length === 0) {
+      whole.append(...cell.childNodes)
+      return whole
+    }
+  }
+  let part: Node = copy
   for (
-    let around = isElement(common) ? common : common.parentElement;
+    let around = holder;
     around && around !== body && (!isBlock(around) || around.matches(rows));
     around = around.parentElement
   ) {

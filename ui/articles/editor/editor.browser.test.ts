@@ -431,8 +431,9 @@ test('a copy out of the article brings its own colours along and none of the the
   await select('末', '末')
   await key('Control+v')
   await expect.poll(kept).toMatch(new RegExp(`<p>中</p>${prices}$`))
-  // What comes from a single cell is text.
+  // What comes from a single cell is text, also when the selection touches the next one.
   await select('吐司', '吐司')
+  await key('Shift+ArrowRight')
   await key('Control+c')
   await select('中', '中')
   await key('Control+v')
