@@ -104,6 +104,9 @@ export function withoutMaterial<Task extends StoredTask>(task: Task): TaskRecord
   return record
 }
 
+/** The article has another text by now, and the result waits for the user. */
+export const resultKept = '文章已更新，生成结果已保留'
+
 /** The task in a final state. A failed one keeps its draft. */
 export function ended(task: StoredTask, status: GrowthTaskStatus, change: Partial<TaskRecord> = {}): TaskRecord {
   const { preview, ...record } = withoutMaterial(task)

@@ -8,7 +8,7 @@ import type { Call, Operations } from '../calls.ts'
 import type { ContextSources } from '../context/snapshot.ts'
 import { articleOf } from '../store/index.ts'
 import { publicArticle } from '../store/records.ts'
-import { isActive, type StoredTask } from '../task-records.ts'
+import { isActive, resultKept, type StoredTask } from '../task-records.ts'
 import { fingerprintOf, newTask } from './admission.ts'
 import { applyResult, pictureBlock, replacing } from './article.ts'
 import { continued, followCover, isIllustrated, lastStopped, retryItems } from './pictures.ts'
@@ -132,7 +132,7 @@ export function createTasks({ snapshot, myContext, autoAdvance = false, ...optio
       store.update(data => {
         const { replacedRevisionId, ...task } = taskOf(data, String(given.key))
         if (task.status !== 'succeeded') return publicTask(task)
-        const kept: StoredTask = { ...task, status: 'review', message: '文章已更新，生成结果已保留' }
+        const kept: StoredTask = { ...task, status: 'review', message: resultKept }
         data.tasks[task.key] = kept
         return publicTask(kept)
       }),

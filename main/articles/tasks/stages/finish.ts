@@ -3,7 +3,15 @@ import type { GrowthResult, StageRow } from '#common/articles/tasks.ts'
 import { expressionSource, stageLabels } from '../../method/index.ts'
 import type { Capture } from '../../outside/capture.ts'
 import type { StoredArticle } from '../../store/records.ts'
-import { ended, failedBy, mergeRows, type StagedTask, type TaskRecord, withoutMaterial } from '../../task-records.ts'
+import {
+  ended,
+  failedBy,
+  mergeRows,
+  resultKept,
+  type StagedTask,
+  type TaskRecord,
+  withoutMaterial,
+} from '../../task-records.ts'
 import { applyResult, pictureBlock, recordConversation, replacing } from '../article.ts'
 import { checkedResult, checkedText, shownBlocks } from './answers.ts'
 
@@ -104,8 +112,7 @@ function applied(task: StagedTask, article: StoredArticle | undefined): TaskReco
   const { result = {}, input } = task
   const { blocks, sources = [] } = result
   if (!blocks || !article) return ended(task, 'succeeded')
-  if (article.revisionId !== input.baseRevisionId)
-    return ended(task, 'review', { message: '文章已更新，生成结果已保留' })
+  if (article.revisionId !== input.baseRevisionId) return ended(task, 'review', { message: resultKept })
   const message = noBetter(task, article)
   if (message) return ended(task, 'review', { message })
   const replaced = replacing(article)
