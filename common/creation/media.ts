@@ -68,6 +68,10 @@ export const isLocalMediaId = (value: unknown): value is string =>
 export const hasExpired = (expiresAt: number | null | undefined, now = cloudNow()) =>
   expiresAt !== null && expiresAt !== undefined && expiresAt * 1000 <= now
 
+/** Whether the cloud still has the file. Otherwise there may be a copy on this computer. */
+export const isInCloud = ({ available, expires_at }: Pick<MediaAsset, 'available' | 'expires_at'>) =>
+  available !== false && !hasExpired(expires_at)
+
 const sounds = ['audio', 'music', 'voice', 'voice_source']
 /** Whether assets of this kind are audio only. */
 export const isSound = (kind: string) => sounds.includes(kind)

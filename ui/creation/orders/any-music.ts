@@ -1,7 +1,4 @@
-import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
-
-/** Whether the cloud still has the file. */
-export const isUsable = ({ available, expires_at }: MediaAsset) => available !== false && !hasExpired(expires_at)
+import { isInCloud, type MediaAsset } from '#common/creation/media.ts'
 
 /** Background music for a video whose user leaves the choice to the program. */
 export async function anyMusic(
@@ -9,7 +6,7 @@ export async function anyMusic(
   localizeMedia: <Value>(value: Value) => Promise<Value>,
   random = Math.random,
 ): Promise<{ bgmId: string; bgmTrack: string }> {
-  const music = assets.filter(asset => asset.kind === 'music' && isUsable(asset))
+  const music = assets.filter(asset => asset.kind === 'music' && isInCloud(asset))
   // The cloud has no kind for a recording that was picked as a video's own sound. Only such ones have a local id.
   const localIds = await localizeMedia(music.map(({ id }) => id))
   const tracks = music.filter(({ id }, index) => id === localIds[index])

@@ -1,5 +1,5 @@
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
-import type { MediaAsset } from '#common/creation/media.ts'
+import { isInCloud, type MediaAsset } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '../model/default-settings.ts'
 import { coverJobBody, demand, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
@@ -8,7 +8,7 @@ import { requireUsablePackagingTemplate } from '../model/templates/standard-requ
 import type { SpeechCapabilityState } from '../model/voice/profiles.ts'
 import { invalidate } from '../model/workflow/invalidation.ts'
 import type { WorkflowArtifact, WorkflowState } from '../model/workflow/state.ts'
-import { anyMusic, isUsable } from '../orders/any-music.ts'
+import { anyMusic } from '../orders/any-music.ts'
 
 export type QuickSettingsNeeds = {
   speech(): SpeechCapabilityState
@@ -37,7 +37,7 @@ async function checkAssets(
 ): Promise<Partial<WorkflowState>> {
   const assets = await needs.assets()
   const has = (kind: string, id?: string) =>
-    assets.some(asset => asset.kind === kind && asset.id === id && isUsable(asset))
+    assets.some(asset => asset.kind === kind && asset.id === id && isInCloud(asset))
   const music = bgm && !bgmId && !packagingTemplate ? await anyMusic(assets, needs.localizeMedia) : {}
   demand(has('voice', voiceId), '请选择仍可用的音色')
   demand(has('avatar', avatarId), '请选择当前模式下仍可用的数字人形象')

@@ -1,6 +1,6 @@
 import { isHash, isRecord, type PlainRecord } from '#common/checks.ts'
 import type { GenerationJob, GenerationRequest } from '#common/creation/jobs.ts'
-import { hasExpired } from '#common/creation/media.ts'
+import { isInCloud } from '#common/creation/media.ts'
 import type { CreationProject, ProjectOutput } from '#common/creation/projects.ts'
 import { deepEqual } from '#common/deep-equal.ts'
 import { avatarJobBody, coverJobBody, effectsJobBody } from '../requests/bodies.ts'
@@ -27,8 +27,7 @@ export function isLost({ project, state, output, job }: Finished, role: 'video' 
     state.artifacts[role] === undefined &&
     output.role === role &&
     asset.kind === role &&
-    asset.available !== false &&
-    !hasExpired(asset.expires_at) &&
+    isInCloud(asset) &&
     output.job_id === job.id &&
     job.status === 'succeeded' &&
     job.artifact_id === asset.id &&

@@ -1,4 +1,4 @@
-import { hasExpired, type MediaAsset } from '#common/creation/media.ts'
+import { hasExpired, isInCloud } from '#common/creation/media.ts'
 import type { ProjectOutput } from '#common/creation/projects.ts'
 import { coverSubject } from '#ui/creation/model/requests/bodies.ts'
 import { candidateJobsOf } from '#ui/creation/model/workflow/cover-document.ts'
@@ -20,9 +20,6 @@ export type Candidate = CoverJob & {
 /** The project's covers, with the jobs that have made them. */
 export const coversIn = (outputs: readonly ProjectOutput[]) =>
   outputs.flatMap(({ role, job_id: job, asset }) => (role === 'cover' && job ? [{ job, asset }] : []))
-
-/** Whether the cloud still has a cover. Otherwise there may be a copy on this computer. */
-export const isInCloud = ({ available, expires_at }: MediaAsset) => available !== false && !hasExpired(expires_at)
 
 /**
  * All covers that were made for the present video, newest order first; those of one order stay together. `seen` are
