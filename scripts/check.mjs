@@ -1,6 +1,6 @@
 // npm run check: lints, checks the types and runs the unit tests.
-import { installPackages } from './setup.mjs'
+import { setUp } from './setup.mjs'
 
-installPackages()
+setUp('checks')
 const { all, checks } = await import('./steps.mjs')
 await all(...checks)

@@ -47,7 +47,7 @@ function oneAtATime(work) {
 }
 
 /** Installs the packages when they are missing or the lock file has changed since. */
-export function installPackages() {
+function installPackages() {
   const lock = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
@@ -85,12 +85,12 @@ const hasChromiumPart = part => {
 
 /**
  * The required Debian packages, each with a check for what it provides. `needed` lists the uses that fail without it,
- * `wanted` those that only work less well. "start" is a start with a display, "tools" everything headless.
+ * `wanted` those that only work less well. "start" is a start with a display, "tools" everything headless; "checks" need no browser.
  */
 const PACKAGES = {
   chromium: { has: findBrowser, needed: ['start', 'tests', 'tools'] },
-  fontconfig: { has: () => hasCommand('fc-list'), wanted: ['start', 'tests', 'tools'] },
-  'fonts-noto-cjk': { has: hasChineseFont, wanted: ['start', 'tests', 'tools'] },
+  fontconfig: { has: () => hasCommand('fc-list'), wanted: ['start', 'tests', 'tools', 'checks'] },
+  'fonts-noto-cjk': { has: hasChineseFont, wanted: ['start', 'tests', 'tools', 'checks'] },
   'fonts-noto-color-emoji': { has: hasEmojiFont, wanted: ['start', 'tests', 'tools'] },
   'chromium-l10n': { has: () => hasChromiumPart('locales/zh-CN.pak'), wanted: ['start', 'tests'] },
   // For kernels that don't allow ordinary users a sandbox by themselves.
@@ -131,12 +131,12 @@ function setUpLinux(use) {
   console.error(`缺少部分系统软件，中文、窗口或测试可能受影响。建议安装：\n${line}`)
 }
 
-/** Sets up a machine for "start", "tests" or "tools". The system's packages come first, as they may need the user. */
+/** Sets up a machine for "start", "tests", "tools" or "checks". The system's packages come first, as they may need the user. */
 export function setUp(use) {
   const { DISPLAY, WAYLAND_DISPLAY, MORVIA_HEADLESS } = process.env
   const isHeadless = !(DISPLAY || WAYLAND_DISPLAY) || MORVIA_HEADLESS === '1'
   if (process.platform === 'linux') setUpLinux(use === 'start' && isHeadless ? 'tools' : use)
-  process.env.SHELL_CHROMIUM = findBrowser() ?? giveUp(BROWSER_WANTED)
+  if (use !== 'checks') process.env.SHELL_CHROMIUM = findBrowser() ?? giveUp(BROWSER_WANTED)
   installPackages()
 }
 
