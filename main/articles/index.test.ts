@@ -70,3 +70,9 @@ test('a folder that refuses the file is told in words that the user understands'
   await expect(run('export')).rejects.toThrow('保存位置无写入权限，请选择其他位置')
   expect(saving.addOpenedPath).not.toHaveBeenCalled()
 })
+
+test('an engine that could not be loaded holds up neither an update nor the end of the program', async () => {
+  const broken = createArticleGrowth({ snapshot: () => null } as unknown as ArticleGrowthOptions)
+  await expect(broken.execute({ operation: 'state' })).rejects.toThrow()
+  await expect(broken.whenIdle()).resolves.toBeUndefined()
+})
