@@ -282,7 +282,14 @@ test('scripts fill the video until the user edits them, and every change asks fo
   expect(page.form().commerce.director).toBeNull()
   await soon()
   expect(page.draft()).toMatchObject({ previous: { key: first?.key, script } })
+
+  // The newer script was paid for and corrected, too: the same button brings it back.
+  const corrected = { ...script, theme: '周末新店' }
+  page.director.edit(corrected)
+  const second = page.draft()
   page.director.restorePrevious()
   expect(page.draft()).toMatchObject({ key: first?.key, status: 'succeeded', script })
+  page.director.restorePrevious()
+  expect(page.draft()).toEqual(second)
   expect(world.planned.size).toBe(2)
 })

@@ -213,10 +213,12 @@ export function createCommerceDirector(needs: DirectorNeeds) {
       withdrawConfirmation()
     },
 
+    /** Restores the script that the present one has replaced. The two change places, so that neither is lost. */
     restorePrevious(): void {
       const { draft, sending } = store.read()
       if (sending || isOpenPlan(draft) || !draft?.previous?.script) return
-      save(draft.previous)
+      const { previous, ...replaced } = draft
+      save(replaced.script ? { ...previous, previous: replaced } : previous)
       withdrawConfirmation()
     },
   }

@@ -38,7 +38,7 @@ export type CommerceDirectorDraft = {
   script?: DirectorScript
   edited?: boolean
   message: string
-  /** The last plan that had a script, without its own predecessor. */
+  /** The plan with the script that this one has replaced, without a `previous` of its own. */
   previous?: Omit<CommerceDirectorDraft, 'previous'>
 }
 
