@@ -140,6 +140,7 @@ export function boot(
       world.disk.set('workflow', JSON.stringify(state))
     }),
     assets: outside(() => [voice, avatar, music]),
+    brandAssets: async () => ({ items: [] }),
     localizeMedia: async value => value,
     defaultSettings: outside(() => defaults),
     packagingTemplates: outside(() => []),

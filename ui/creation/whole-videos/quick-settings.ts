@@ -1,5 +1,5 @@
 import type { DefaultSettings } from '#common/creation/default-settings.ts'
-import { isInCloud, type MediaAsset } from '#common/creation/media.ts'
+import { type BrandAsset, isInCloud, type MediaAsset } from '#common/creation/media.ts'
 import type { PackagingTemplate } from '#common/creation/templates.ts'
 import { applyCoverDefaults, applyEffectDefaults } from '../model/default-settings.ts'
 import { coverJobBody, demand, effectsJobBody, voiceJobBody } from '../model/requests/bodies.ts'
@@ -13,6 +13,7 @@ import { anyMusic } from '../orders/any-music.ts'
 export type QuickSettingsNeeds = {
   speech(): SpeechCapabilityState
   assets(): Promise<readonly MediaAsset[]>
+  brandAssets(): Promise<{ items: readonly BrandAsset[] }>
   localizeMedia<Value>(value: Value): Promise<Value>
   defaultSettings(): Promise<DefaultSettings>
   packagingTemplates(): Promise<readonly PackagingTemplate[]>
@@ -43,6 +44,26 @@ async function checkAssets(
   demand(has('avatar', avatarId), '请选择当前模式下仍可用的数字人形象')
   demand(!bgm || !bgmId || has('music', bgmId), '请选择仍可用的背景音乐')
   return music
+}
+
+export const PICTURE_GONE = '所选图片已不可用，请在封面设置中重新选择'
+
+/**
+ * Fails when the cover would be ordered with a picture that was deleted or replaced since it was chosen. The cloud keeps
+ * such pictures for the works that use them, so it wouldn't refuse the order.
+ */
+export async function checkCoverPictures(
+  { coverRecipe, coverImageAssets }: WorkflowState,
+  needs: Pick<QuickSettingsNeeds, 'assets' | 'brandAssets'>,
+): Promise<void> {
+  const pictures = coverRecipe ? Object.values(coverImageAssets) : []
+  if (pictures.length === 0) return
+  const [assets, { items }] = await Promise.all([needs.assets(), needs.brandAssets()])
+  const known = [...assets.map(({ id }) => id), ...items.map(({ asset_id }) => asset_id)]
+  demand(
+    pictures.every(id => known.includes(id)),
+    PICTURE_GONE,
+  )
 }
 
 /** Builds the later orders in advance, so that missing settings are found before anything is paid for. */

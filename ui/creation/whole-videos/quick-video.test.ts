@@ -602,6 +602,30 @@ test('the settings are checked before anything is paid for', async () => {
   }
 })
 
+test('a cover is paid for only with pictures that are still in the library, also after its video has waited', async () => {
+  const { coverInputSchema: schema } = automaticCover
+  const slots = ['logo', 'photo'].map(key => ({ key, label: key, optional: false }))
+  const chosen = {
+    ...automaticCover,
+    coverInputSchema: schema && { ...schema, image_slots: slots },
+    coverImageAssets: { logo: idOf('a1'), photo: voice.id },
+  }
+  const withLogo = (asset_id: string): Partial<QuickVideoNeeds> => {
+    const asset = { id: asset_id, kind: 'brand_image' }
+    const logo = { id: idOf('b1'), asset_id, name: '标志', category: 'logo', revision: 1, asset } as const
+    return { brandAssets: async () => ({ items: [logo] }) }
+  }
+  const [logo, another] = [withLogo(idOf('a1')), withLogo(idOf('a2'))]
+  const gone = ['所选图片已不可用，请在封面设置中重新选择']
+
+  const world = createWorld(readyState(chosen))
+  expect([(await make(world, another)).told, world.paid()]).toEqual([gone, []])
+  await make(world, { ...logo, ...refusing('effects', 402)(world) })
+  expect([(await make(world, another)).told, world.paid()]).toEqual([gone, ['avatar', 'voice']])
+  await make(world, logo)
+  expect([world.run().status, world.paid()]).toEqual(['completed', everything])
+})
+
 test("the user's own effects stay, and the cover page leaves the chosen cover alone", async () => {
   const world = createWorld(readyState({ bgm: true, coverStyle: 14 }))
   const { state } = await make(world)

@@ -20,7 +20,7 @@ import { resultKinds, type WorkflowState } from '../model/workflow/state.ts'
 import { type TitleDraft, titleDraftOf } from '../model/workflow/title.ts'
 import { ORDERED_MS } from '../orders/leaving.ts'
 import type { PaidOrder, SentOrder } from '../orders/ledger.ts'
-import { type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
+import { checkCoverPictures, type QuickSettingsNeeds, quickVideoSettings } from './quick-settings.ts'
 import {
   type JobStage,
   makeStage,
@@ -341,7 +341,9 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         const resumed = stored && goesOnWith(stored, mode, draft) ? withPresentCover(stored, draft) : undefined
         const isRetried = resumed?.status === 'failed'
         const first = isRetried ? await beginAgain(resumed) : resumed
-        const handle = handleOf(first ?? (await begin(mode, stored)))
+        const run = first ?? (await begin(mode, stored))
+        if (!run.requests?.cover) await checkCoverPictures(run.input, needs)
+        const handle = handleOf(run)
         await handle.keep({
           ...(mayPayForVoice(handle.run()) && { jobs: {}, requests: {} }),
           status: 'running',

@@ -6,6 +6,7 @@ import { noticeOf } from '#ui/creation/orders/results.ts'
 import { useCloudGeneration, useTitleGeneration } from '#ui/creation/orders/use-generation.ts'
 import { ArtifactPreviewPlayer, WorkflowPage, WorkflowPageHeader } from '#ui/creation/pieces/index.ts'
 import { useDefaultSettings } from '#ui/creation/settings/use-default-settings.ts'
+import { PICTURE_GONE } from '#ui/creation/whole-videos/quick-settings.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { isHeartfeltUnderWay } from '#ui/creation/workspace/heartfelt.ts'
 import { useWorkflow } from '#ui/creation/workspace/workflow.tsx'
@@ -25,8 +26,6 @@ import { currentChoiceName } from './choices.ts'
 import { useCoverChoices } from './cover-template-gallery.tsx'
 import { CoverCandidates } from './editor/cover-candidates.tsx'
 import { CoverEditor } from './editor/cover-editor.tsx'
-
-const GONE = '所选图片已不可用，请在封面设置中重新选择'
 
 /** The step "封面设计": the title that the video is published with, and its cover. */
 export function CoverPage() {
@@ -53,7 +52,7 @@ export function CoverPage() {
   // Publishing needs a title, and would only lead back here.
   const titleIsNext = isDone && !pendingOriginal && state.title.trim() === ''
   // "查询本次结果" is about an order that was made before. `missing` tells of pictures without a slot.
-  const gone = !pendingOriginal && !missing && usesGonePicture(state, pictures) && GONE
+  const gone = !pendingOriginal && !missing && usesGonePicture(state, pictures) && PICTURE_GONE
   const lacking = isDone ? titleIsNext && '请先生成或填写发布标题' : missing || gone
   const reason = writing ? '标题生成后即可生成封面' : hydrated && lacking
   const source = coverSubject(state)
