@@ -207,15 +207,25 @@ test('only up to four usable accounts with fit content come to the confirmation'
 
 test('an unclear AI request is looked up, and sent again only if it never arrived', async () => {
   const { dialog, next, log } = await setUp()
-  next.push(failure(409, 'TEXT_REQUEST_PENDING'), { status: 'pending' }, failure(404))
-  await dialog.generateMetadata()
-  expect(dialog.snapshot().metadataStatus).toBe('unknown')
+  const refusals = [401, 402, 403, 429].map(status => failure(status))
+  next.push(failure(409, 'TEXT_REQUEST_PENDING'), ...refusals, { status: 'pending' }, failure(404))
+  for (const _ of ['ordered', ...refusals]) {
+    await dialog.generateMetadata()
+    expect(dialog.snapshot().metadataStatus).toBe('unknown')
+  }
   await dialog.generateMetadata()
   expect(dialog.snapshot().metadataError).toContain('AI 请求已受理')
   await dialog.generateMetadata()
   expect(dialog.snapshot()).toMatchObject({ metadataStatus: 'ready', description: 'AI 摘要' })
-  const lookUp = 'GET /v1/text/requests/key1'
-  expect(log()).toEqual(['POST /metadata key1', lookUp, lookUp, 'POST /metadata key1'])
+  const lookUps = Array(6).fill('GET /v1/text/requests/key1')
+  expect(log()).toEqual(['POST /metadata key1', ...lookUps, 'POST /metadata key1'])
+
+  next.push(failure(503), failure(409, 'TEXT_REQUEST_FAILED'))
+  for (const status of ['unknown', 'failed', 'ready']) {
+    await dialog.generateMetadata()
+    expect(dialog.snapshot().metadataStatus).toBe(status)
+  }
+  expect(log()).toEqual(['POST /metadata key2', 'GET /v1/text/requests/key2', 'POST /metadata key3'])
 })
 
 test.each([written('太短'), { ...written(), items: written().items.slice(1) }, {}, failure(402)])(

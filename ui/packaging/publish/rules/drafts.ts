@@ -5,7 +5,7 @@ import {
   type PlatformMetadata,
   socialPlatforms,
 } from '#common/cloud/answers/social.ts'
-import { cleanBridgeError, codeOf, Failure, statusOf } from '#common/failure.ts'
+import { cleanBridgeError, codeOf, Failure, messageOf, statusOf } from '#common/failure.ts'
 import { checkPlatformMetadata, joinKeywords, titleFaults } from '../platforms.ts'
 import { type Core, definiteSocialFailure } from './core.ts'
 import { type DraftField, isLocked, type MetadataDraft, type MetadataRecord, type PublishSnapshot } from './state.ts'
@@ -262,7 +262,9 @@ export async function generateMetadata(core: Core, drafts: Drafts): Promise<void
 
   async function lookUp(key: string): Promise<Partial<MetadataRecord>> {
     const found = await client.metadataRequest(key).catch(error => {
-      if (statusOf(error) !== 404) throw error
+      if (codeOf(error) === 'TEXT_REQUEST_FAILED') throw error
+      // Without its status: a refused look-up says nothing about the request itself.
+      if (statusOf(error) !== 404) throw new Failure(messageOf(error))
     })
     if (!isWanted()) return {}
     if (!found) return filledWith(await client.metadata(record.input ?? body, key))
