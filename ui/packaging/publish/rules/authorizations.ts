@@ -48,6 +48,11 @@ export function createAuthorizations(core: Core) {
     handle = timer.set(() => void poll(), ms)
   }
 
+  function resumePoll(): void {
+    const { authorization, refreshing } = read()
+    if (authorization && !refreshing) show(authorization)
+  }
+
   async function sendAdd() {
     const { platform, label } = read().adding ?? { platform: read().platform, label: read().label.trim() }
     if (!label) throw new Failure('请填写账号备注')
@@ -81,8 +86,7 @@ export function createAuthorizations(core: Core) {
    * Cancels the authorization in the cloud. Requests with an unknown outcome are sent again first, to find what they
    * may have started.
    */
-  async function end(isCurrent: IsCurrent): Promise<void> {
-    stopPoll()
+  async function cancel(isCurrent: IsCurrent): Promise<void> {
     const { adding, reauthorizing, refreshing } = read()
     const outstanding = [
       adding && sendAdd,
@@ -105,16 +109,23 @@ export function createAuthorizations(core: Core) {
     if (isCurrent()) set({ authorization: null, refreshing: null })
   }
 
+  /** While it can't be cancelled, its QR code stays on the screen, and the user may still scan it. */
+  async function end(isCurrent: IsCurrent): Promise<void> {
+    stopPoll()
+    try {
+      await cancel(isCurrent)
+    } catch (error) {
+      if (isCurrent()) resumePoll()
+      throw error
+    }
+  }
+
   const showAnswer = (authorization?: SocialAuthorization) => authorization && show(authorization)
 
   return {
     stopPoll,
     end,
-
-    resumePoll(): void {
-      const { authorization, refreshing } = read()
-      if (authorization && !refreshing) show(authorization)
-    },
+    resumePoll,
 
     async add(): Promise<void> {
       const { pending, reauthorizing, authorization } = read()

@@ -339,6 +339,20 @@ test('the dialog closes only when no authorisation can be running behind it', as
   expect(dialog.snapshot()).toMatchObject({ open: false, adding: null, authorization: null })
 })
 
+test.each(['closeAuthorization', 'close'] as const)(
+  'a code that a failed "%s" leaves on the screen can be scanned',
+  async end => {
+    const { dialog, next } = await setUp()
+    dialog.draft({ label: '小满' })
+    await dialog.add()
+    next.push(failure(0), { ...code, status: 'succeeded' })
+    await dialog[end]()
+    expect(dialog.snapshot()).toMatchObject({ open: true, error: '失败 0', authorization: code })
+    await vi.advanceTimersByTimeAsync(1500)
+    expect(dialog.snapshot()).toMatchObject({ open: true, authorization: null })
+  },
+)
+
 test('an unclear new code is asked for again under its key, and not polled meanwhile', async () => {
   const { dialog, next, log } = await setUp()
   await dialog.reauthorize('ref0')
