@@ -561,12 +561,15 @@ test('a size that is chosen at the caret is that of the next letters', async () 
   expect(await kept()).toBe('<p>一<span style="font-size:18px">大a</span>二</p>')
 })
 
-test('a selection names the blocks that it really touches', async () => {
-  await give('<p>一</p><p>二</p><hr><p>三</p>')
+test('a selection names the blocks that it really touches, and a picture alone none: it has no text to work on', async () => {
+  await give(`<p>一</p><p>二</p><hr><p>三</p><p>${picture}</p>`)
   await select('二', '三')
   // The end of the selection lies right before the last letter.
   await key('Shift+ArrowLeft')
-  await expect.poll(() => page.evaluate(() => window.articleTrial.selectedIds())).toEqual(['block-1', 'block-2'])
+  const selected = () => page.evaluate(() => window.articleTrial.selectedIds())
+  await expect.poll(selected).toEqual(['block-1', 'block-2'])
+  await frame.locator('img').click()
+  await expect.poll(selected).toEqual([])
 })
 
 test('a preview locks the editor, redraws only what changed and gives the article back', async () => {

@@ -1,3 +1,4 @@
+import { holdsOnlyPicture } from '#ui/kit/selected-picture.ts'
 import { isBlock, isElement, isTextNode, rangeIn, showsSomething } from './nodes.ts'
 
 /**
@@ -61,9 +62,12 @@ export function selectSteps(body: HTMLElement, start: number, end: number): void
   body.ownerDocument.getSelection()?.setBaseAndExtent(...from, ...to)
 }
 
-/** The ids (`block-<index>`) of the top-level blocks of which something visible is selected. */
+/**
+ * The ids (`block-<index>`) of the top-level blocks of which something visible is selected. None for a picture alone:
+ * every click on one selects it, and "这段" then means the text.
+ */
 export function selectedBlockIds(body: HTMLElement, range: Range | null): string[] {
-  if (!range || range.collapsed || !body.contains(range.commonAncestorContainer)) return []
+  if (!range || range.collapsed || !body.contains(range.commonAncestorContainer) || holdsOnlyPicture(range)) return []
   return [...body.childNodes].flatMap((node, index) => {
     if (!range.intersectsNode(node)) return []
     const part = body.ownerDocument.createRange()
