@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startProgram } from '../support/program.ts'
 
-test('a new user is walked through the program, also when a menu gets in between', async () => {
+test('a new user is walked through the program, also when a menu or another page gets in between', async () => {
   const program = await startProgram({ tour: true })
   try {
     await program.signIn()
@@ -9,7 +9,22 @@ test('a new user is walked through the program, also when a menu gets in between
     const tip = page.locator('#morvia-onboarding [role=dialog]')
     const next = tip.getByRole('button', { name: /下一步|完成引导/ })
     const heading = async (title: string) => tip.getByRole('heading', { name: title }).waitFor()
+    /** The user has gone to another page: the window obeys him, and its menu leads back into the tour. */
+    async function resume() {
+      await page.getByRole('button', { name: /^我的/ }).click()
+      await page.getByRole('menuitem', { name: '新手引导' }).click()
+    }
 
+    await heading('欢迎使用Morvia AI')
+    let arrive = () => {}
+    await page.route('**/my-context-page*.js', route => {
+      arrive = () => void route.fallback()
+    })
+    await next.click()
+    await page.getByRole('link', { name: '我的作品' }).click()
+    arrive()
+    await page.getByRole('main').getByRole('heading', { name: '我的作品' }).waitFor()
+    await resume()
     await heading('欢迎使用Morvia AI')
     await next.click()
     await heading('完善我的资料')
@@ -31,6 +46,8 @@ test('a new user is walked through the program, also when a menu gets in between
     await page.keyboard.press('Alt')
     await expect.poll(() => inside.count()).toBe(0)
     await page.keyboard.press('Escape')
+    await page.goBack()
+    await resume()
     await inside.getByRole('button', { name: '下一步' }).click()
 
     await heading('IP 导师')

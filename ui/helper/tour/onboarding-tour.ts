@@ -58,11 +58,13 @@ export function useOnboardingTour(flags: { busy: boolean; loading: boolean; init
     return () => clearTimeout(timer)
   }, [key, busy, loading, initializing, path, phase])
 
+  const isThere = path === onboardingSteps[step]?.path
   useEffect(() => {
-    if (busy && phase === 'tour') tour.interrupt()
-  }, [busy, phase, tour])
+    // A step that can't be shown, as the user has gone to another page, would block the window without a tip.
+    if (phase === 'tour' && (busy || !isThere)) tour.interrupt()
+  }, [busy, isThere, phase, tour])
 
-  const isShown = phase === 'tour' && path === onboardingSteps[step]?.path
+  const isShown = phase === 'tour' && isThere
   // biome-ignore lint/correctness/useExhaustiveDependencies: ends the step when the session changes
   useEffect(() => {
     if (!isShown) return
