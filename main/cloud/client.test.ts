@@ -131,11 +131,12 @@ test.each([
   expect(await client.request(jobs)).toEqual({ cloudError: code ? { status, message, code } : { status, message } })
 })
 
-test('each send has the whole time of its path', async () => {
+test('each send has the whole time of its path, and that of its body on a slow line', async () => {
   const limit = vi.spyOn(AbortSignal, 'timeout')
   const { client, sent } = setUp([json({}, 401), json({ id })])
-  await client.request({ method: 'POST', path: '/v1/posters/plans', body: {}, idempotencyKey: 'key-12345' })
-  expect(limit.mock.calls).toEqual([[300_000], [300_000]])
+  const body = { brief: 'x'.repeat(64_000) }
+  await client.request({ method: 'POST', path: '/v1/posters/plans', body, idempotencyKey: 'key-12345' })
+  expect(limit.mock.calls).toEqual([[300_500], [300_500]])
   expect(sent.map(({ init }) => init.signal)).toEqual(limit.mock.results.map(({ value }) => value))
   limit.mockRestore()
 })
@@ -153,7 +154,8 @@ test('the program’s end waits for the last changes, but neither for long work 
   void client.request({ method: 'POST', path: '/v1/copy/generate', body: {}, idempotencyKey: 'key-12345' })
   await client.whenIdle()
 
-  const rename = { method: 'PUT', path: `/v1/creation/projects/${id}`, body: { expected_version: 1, name: '周末' } }
+  const name = '周末'.repeat(100)
+  const rename = { method: 'PUT', path: `/v1/creation/projects/${id}`, body: { expected_version: 1, name } }
   void client.request(rename)
   const idle = vi.fn()
   const resting = client.whenIdle().then(idle)
