@@ -197,6 +197,8 @@ test('time limits hang on the whole path', () => {
     [`/v1/copy/history/${id}/fission`]: 115_000,
     '/v1/copy/history': 30_000,
     [`/v1/private-customer/previews/${id}/messages`]: 60_000,
+    [`/v1/private-customer/conversations/${id}/attachments/${id}`]: 300_000,
+    [`/v1/private-customer/outreach/media/${id}`]: 300_000,
     '/v1/private-customer/summary': 30_000,
   }
   expect(Object.fromEntries(Object.keys(limits).map(path => [path, requestTimeLimit(path)]))).toEqual(limits)
