@@ -178,6 +178,7 @@ journey(
     const templates = covers.map(cover => ({ ...cover, preview_url }))
     const catalogue = { path: '/v1/cover-templates/static', body: { schema_version: 1, templates } }
     cloud.order({ do: 'answer', when: 'before', status: 200, times: 'all', ...catalogue })
+    const defaults = cloud.order({ do: 'delay', method: 'GET', path: '/v1/me/default-settings', times: 'all' })
     await program.signIn()
     await goTo(program, '数字人视频')
     await goTo(program, '封面设计')
@@ -190,7 +191,12 @@ journey(
     }
     await button(program, '选择品牌门店').getByText('图片暂不可用').waitFor()
 
-    await press(program, '选择杂志封面')
+    await press(program, '查看全部模板')
+    await page.getByRole('dialog').getByRole('button', { name: '选择杂志封面' }).click()
+    defaults.end()
+    await page.locator('[aria-label="将当前封面设为默认"]:enabled').waitFor({ state: 'attached' })
+    await press(program, '确认选择')
+    await said(program, '当前选择：杂志封面')
     await press(program, '查看全部模板')
     await page.getByRole('dialog').getByRole('button', { name: '选择四角海报' }).click()
     await page.getByText('已选择：四角海报').waitFor()

@@ -30,12 +30,12 @@ import './gallery.css'
 export function CoverTemplateGallery({ open, onOpenChange }: { open: boolean; onOpenChange(open: boolean): void }) {
   const { state, update } = useWorkflow()
   const { choices, loading, error, refresh } = useCoverChoices()
-  const current = currentChoiceKey(state)
-  const [draft, setDraft] = useState(current)
-  const [seen, setSeen] = useState({ open, current })
-  if (seen.open !== open || seen.current !== current) {
-    setSeen({ open, current })
-    if (open) setDraft(current)
+  const [draft, setDraft] = useState('')
+  const [wasOpen, setWasOpen] = useState(false)
+  if (open !== wasOpen) {
+    setWasOpen(open)
+    // Only now: a default cover that arrives later mustn't replace what is selected here.
+    if (open) setDraft(currentChoiceKey(state))
   }
   const choice = choices.find(({ key }) => key === draft)
 

@@ -4,7 +4,7 @@ import type { ProjectOutput } from '#common/creation/projects.ts'
 import { coverJobBody } from '#ui/creation/model/requests/bodies.ts'
 import { artifact, artifactId, fullState, idOf } from '#ui/creation/model/workflow/fixture.ts'
 import { signedInWorkflowState, type WorkflowArtifact, type WorkflowState } from '#ui/creation/model/workflow/state.ts'
-import { buildCoverChoices, filterChoices, gridWindow } from './choices.ts'
+import { buildCoverChoices, currentChoiceKey, filterChoices, gridWindow } from './choices.ts'
 import { type CoverJob, candidatesOf } from './editor/candidates.ts'
 import { chooseCandidate } from './editor/document.ts'
 import { editedCover, plain, template } from './fixture.ts'
@@ -56,7 +56,11 @@ test('the default cover goes only to a project in which nothing was done about t
   const applied = (more: Partial<WorkflowState>, issues = {}) =>
     defaultCover({ ...signedInWorkflowState, ...more }, { ...settings, issues } as unknown as DefaultSettings)
   expect(applied({})).toMatchObject({ coverRecipe: plain.id, coverDefaultsApplied: true })
-  for (const more of [{ title: '标题' }, { coverDefaultsApplied: true }, { pendingJobs: { cover: 'job' } }])
+  const chosen = buildCoverChoices([])
+    .filter(choice => choice.key === currentChoiceKey(signedInWorkflowState))
+    .map(choice => chooseCover(signedInWorkflowState, choice))
+  expect(chosen).toHaveLength(1)
+  for (const more of [{ title: '标题' }, ...chosen, { pendingJobs: { cover: 'job' } }])
     expect(applied(more)).toBeUndefined()
   expect(applied({}, { cover: '已下架' })).toBeUndefined()
 })

@@ -56,7 +56,8 @@ function freshTemplate(state: WorkflowState, template: StaticCoverTemplate) {
  * slots.
  */
 export function chooseCover(state: WorkflowState, { template, legacy }: CoverChoice): Change {
-  if (!template) return { coverStyle: legacy, coverRecipe: '' }
+  // Choosing the current style changes nothing else that would tell that it was chosen.
+  if (!template) return { coverStyle: legacy, coverRecipe: '', coverDefaultsApplied: true }
   const isInUse =
     state.coverRecipe === template.id && state.coverInputSchema?.definition_sha256 === template.definition_sha256
   const { text_slots, image_slots = [] } = template
