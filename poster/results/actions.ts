@@ -9,7 +9,7 @@ import { current, currentItem, draft, isMissing, key, planState, selectedIndex, 
 import { markCopied } from '../state/unsaved.ts'
 import { type Actions, type Entries, html, pictureAddress, render, showImage, toast } from '../view/index.ts'
 import { canRestore } from './adjustments.ts'
-import { drawSelected } from './page.ts'
+import { drawNote, drawSelected } from './page.ts'
 import { downloadWith, goStep, selectFirst } from './steps.ts'
 
 /** "恢复上一版": also leads back to the newer versions. */
@@ -116,8 +116,10 @@ export const resultEntries: Entries = {
   rewrite: {
     input: ({ value }) => {
       planState().rewriteText = value
-      Object.assign(currentItem() ?? {}, { heldWish: undefined })
-      document.getElementById('held-wish')?.remove()
+      const item = currentItem()
+      if (!item) return
+      item.heldWish = undefined
+      drawNote(item)
     },
   },
   'moments-copy': {

@@ -1,4 +1,5 @@
 import { displayLabel, isUntraceable, wordsOf } from '../protocol/index.ts'
+import { readWish } from '../setup/wishes.ts'
 import type { Item, Result, Words } from '../state/records.ts'
 import { limits } from '../state/scenes.ts'
 import { current, currentItem, draft, isMissing, planState, selectedIndex, state } from '../state/state.ts'
@@ -40,15 +41,25 @@ const copyFields = (item: Item): Markup => {
 const textsApart =
   '海报上的文字请单独改，例如“价格改成99元”；其他文字可在附加信息中添加。要改画面，请再点一次“修改这张”。'
 
-function rewriting({ heldWish }: Item, disabled: Markup | false): Markup {
-  const { rewriteText = '' } = planState()
-  const isHeld = heldWish !== undefined && heldWish === rewriteText.trim()
+const priceAlone = '标题、卖点和配文里写到的价格不会跟着改，请核对。'
+
+const isHeld = ({ heldWish }: Item) => heldWish !== undefined && heldWish === planState().rewriteText?.trim()
+
+/** What the user should know about the request in the box. */
+export function wishNote(item: Item): Markup {
+  if (isHeld(item)) return html`${textsApart}`
+  const wish = isTextOurs(item) && readWish(planState().rewriteText ?? '', '')
+  const isPrinted = typeof wish === 'object' && wish.name === 'price' && wish.text === item.fields.price
+  return html`${isPrinted && html`<span class="quiet">${priceAlone}</span>`}`
+}
+
+function rewriting(item: Item, disabled: Markup | false): Markup {
   // With a label of its own it is another button to `dropSecondPresses`: a double click doesn't order.
-  const again = isHeld && html`aria-label="修改这张"`
+  const again = isHeld(item) && html`aria-label="修改这张"`
   return html`<label class="field"><span>调整要求</span><textarea class="input" rows="3" data-input="rewrite" placeholder="商品放大一点，背景换成庭院">
-${rewriteText}</textarea></label>
+${planState().rewriteText}</textarea></label>
   <button type="button" class="button outline sm" data-action="rewrite" ${again} ${disabled}>修改这张</button>
-  ${isHeld && html`<p id="held-wish" role="status">${textsApart}</p>`}`
+  <p id="wish-note" role="status">${wishNote(item)}</p>`
 }
 
 /** Another button for each version: the second press of a double click would lead back to the first one. */

@@ -3,7 +3,7 @@ import type { Item, Result } from '../state/records.ts'
 import { modeLabels } from '../state/scenes.ts'
 import { current, currentItem, planState, selectedIndex, state } from '../state/state.ts'
 import { draw, html, type Markup } from '../view/index.ts'
-import { activityFacts, previewBottom } from './adjustments.ts'
+import { activityFacts, previewBottom, wishNote } from './adjustments.ts'
 import { itemPicture, pictureButton, singleFrame, stateBox, thumbnail } from './item-pictures.ts'
 import { remakeResultPage } from './remake.ts'
 import './results.css'
@@ -110,4 +110,11 @@ export function drawSelected(item: Item): void {
   for (const place of places) draw(place, itemPicture(item))
   const facts = document.getElementById('activity-facts')
   if (facts) draw(facts, activityFacts(item))
+  drawNote(item)
+}
+
+/** Redraws only the note on the request, while the user is typing that. */
+export function drawNote(item: Item): void {
+  const note = document.getElementById('wish-note')
+  if (note) draw(note, wishNote(item))
 }

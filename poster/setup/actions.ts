@@ -1,22 +1,12 @@
 import { upload } from '../pictures/upload.ts'
-import {
-  correct,
-  generate,
-  mayClear,
-  refreshCapabilities,
-  saveHistory,
-  stopPolling,
-  wordsOf,
-} from '../protocol/index.ts'
+import { correct, generate, mayClear, refreshCapabilities, saveHistory, stopPolling } from '../protocol/index.ts'
 import { nextRevision } from '../protocol/versions.ts'
 import { isTextOurs } from '../results/adjustments.ts'
-import type { Item } from '../state/records.ts'
 import { type DraftField, isMaterialRole, limits, posterRatios, sceneDefaults } from '../state/scenes.ts'
 import {
   current,
   currentItem,
   draft,
-  hasOwnCaption,
   markInputsChanged,
   planState,
   replacementAssets,
@@ -39,7 +29,7 @@ import { clearError } from './controls.ts'
 import { openExtraMaterials } from './materials.ts'
 import { insertImageReference } from './remake/form.ts'
 import { remakeReferencePrompt, syncReplacementPrompt } from './remake/guidance.ts'
-import { readWish, withPrice } from './wishes.ts'
+import { readWish } from './wishes.ts'
 
 const segmentValues: Partial<Record<DraftField, readonly string[]>> = { ratio: posterRatios, count: ['1', '3', '5'] }
 
@@ -128,21 +118,10 @@ export const setupActions: Actions = {
   },
 }
 
-/** Prints a new price, also where the poster's other words and the program's own caption say the former one. */
-function correctPrice(item: Item, price: string): void {
-  const words = wordsOf(item)
-  const renewed = (text: string) => withPrice(text, words.price, price)
-  // The name may be printed, too.
-  item.fields.name = renewed(item.fields.name)
-  for (const name of ['headline', 'benefits'] as const) {
-    const text = renewed(words[name])
-    if (text !== words[name]) correct(item, name, text)
-  }
-  correct(item, 'price', price)
-  const [form, scope] = [draft(), planState()]
-  if (hasOwnCaption(form, scope)) return
-  form.copy = renewed(form.copy)
-  scope.caption = form.copy
+/** Renders, and shows the note on the request, which may stand below the panel's edge. */
+function renderNote(): void {
+  render()
+  document.getElementById('wish-note')?.scrollIntoView({ block: 'center' })
 }
 
 /**
@@ -158,10 +137,9 @@ export async function rewrite(): Promise<void> {
 
   const wish = isTextOurs(item) ? readWish(request, item.baseLayers.map(({ text }) => text).join('\n')) : 'picture'
   if (typeof wish === 'object') {
-    if (wish.name === 'price') correctPrice(item, wish.text)
-    else correct(item, wish.name, wish.text)
+    correct(item, wish.name, wish.text)
     item.revision = nextRevision(item)
-    render()
+    renderNote()
     saveHistory(result, state.route, state.mode)
     return toast('文字已更新，没有调用生成模型。')
   }
@@ -169,11 +147,7 @@ export async function rewrite(): Promise<void> {
   if (scope.preparing || scope.confirming) return
   const isHeld = wish === 'texts' && item.heldWish !== request
   item.heldWish = isHeld ? request : undefined
-  if (isHeld) {
-    render()
-    document.getElementById('held-wish')?.scrollIntoView({ block: 'center' })
-    return
-  }
+  if (isHeld) return renderNote()
   scope.revisionPrompt = request
   await generate(true)
   // Cleared if nothing was ordered, as it would otherwise be sent with the next order.

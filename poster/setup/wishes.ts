@@ -1,5 +1,3 @@
-import { placesOf } from '#common/posters/texts.ts'
-
 /** Reads the requests for a change of a poster, which are in the user's own words. */
 
 type Correction = { name: 'headline' | 'price'; text: string }
@@ -35,25 +33,4 @@ export function readWish(request: string, printed: string): Correction | 'texts'
   const text = name === 'price' ? rest.replace(/[吧！!]+$/, '') : rest
   const isClear = !description.test(text) && !furtherWish.test(text) && (name !== 'price' || price.test(text))
   return isClear ? { name, text } : 'texts'
-}
-
-const isNumber = (fact: string) => /^[\p{Nd}.,]+$/u.test(fact)
-const amount = /^[¥￥]?([\p{Nd}.,]+)[元块]?$/u
-/** Stands before an amount that isn't the price: "满99元包邮", "立减10元", "原价99元". "小满" is a name. */
-const otherAmount = /(?:(?<!小)满|[减降省抵送返]|原价)[¥￥]?$/u
-
-/** The text with a new price in place of the former one, which may have another sign there: "¥99" or "99元". */
-export function withPrice(text: string, former: string, price: string): string {
-  const [, number] = amount.exec(former) ?? []
-  const sought = number ?? former
-  return placesOf(sought, text).reduceRight((made, at) => {
-    const [before, after] = [made.slice(0, at), made.slice(at + sought.length)]
-    // A mere number may be something else, as in "9月", "买9送1" or "9块9".
-    const hasSign = /[¥￥]$/.test(before) || /^[元块](?!\p{Nd})/u.test(after)
-    const isPrice = hasSign || (number === former && /^(?:[起，。！,!\s]|$)/.test(after))
-    if (number && (!isPrice || otherAmount.test(before))) return made
-    return isNumber(price)
-      ? before + price + after
-      : before.replace(/[¥￥]$/, '') + price + after.replace(/^[元块]/, '')
-  }, text)
 }

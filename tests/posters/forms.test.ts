@@ -100,21 +100,21 @@ hurriedJourney(
     await frame.getByLabel('价格 / 优惠').fill('9元')
     await pressPoster(program, '生成 1 张海报')
 
-    // A new price leaves the former one nowhere, except in the user's own caption.
+    // Only the price itself is corrected, and the user is told so for as long as his request stands there.
     const [title, caption] = [frame.getByLabel('海报标题'), frame.getByLabel('朋友圈配文')]
-    await title.fill('两只19.9元，一只9元')
+    await title.fill('原价：9元，进店赠9元券')
+    const written = await caption.inputValue()
+    expect(written).toContain('现在只要9元')
     await ask('价格改成8元')
-    await posterButton(program, /^查看.*大图$/)
-      .getByText('两只19.9元，一只8元')
-      .waitFor()
-    expect(await title.inputValue()).toBe('两只19.9元，一只8元')
-    expect(await caption.inputValue()).toContain('现在只要8元')
-    await caption.fill('昨天8元')
-    await ask('价格改成7元')
-    await expect.poll(() => title.inputValue()).toBe('两只19.9元，一只7元')
-    expect(await caption.inputValue()).toBe('昨天8元')
+    const picture = posterButton(program, /^查看.*大图$/)
+    await picture.getByText('8元').waitFor()
+    await picture.getByText('原价：9元，进店赠9元券').waitFor()
+    expect([await title.inputValue(), await caption.inputValue()]).toEqual(['原价：9元，进店赠9元券', written])
+    const priceAlone = frame.getByText('标题、卖点和配文里写到的价格不会跟着改，请核对。')
+    await priceAlone.waitFor()
 
     await ask('标题改成：周末第二只半价')
+    await priceAlone.waitFor({ state: 'hidden' })
     await frame.getByText('文字已更新，没有调用生成模型。').waitFor()
     await posterButton(program, /^查看.*大图$/)
       .getByText('周末第二只半价')
@@ -122,7 +122,7 @@ hurriedJourney(
     expect(orders()).toHaveLength(1)
 
     await ask('背景换成庭院')
-    await frame.getByText('版本 6').waitFor()
+    await frame.getByText('版本 5').waitFor()
     await posterButton(program, /^查看.*大图$/).waitFor()
     expect(orders().map(({ body }) => body?.revision)).toEqual(['', '背景换成庭院'])
 
@@ -130,10 +130,10 @@ hurriedJourney(
     await frame.getByLabel('调整要求').fill('把文字放大一点')
     await posterButton(program, '修改这张').dblclick()
     await frame.getByText('海报上的文字请单独改').waitFor()
-    await frame.getByText('版本 6').waitFor()
+    await frame.getByText('版本 5').waitFor()
     expect(orders()).toHaveLength(2)
     await pressPoster(program, '修改这张')
-    await frame.getByText('版本 7').waitFor()
+    await frame.getByText('版本 6').waitFor()
     await posterButton(program, /^查看.*大图$/).waitFor()
     expect(orders().map(({ body }) => body?.revision)).toEqual(['', '背景换成庭院', '把文字放大一点'])
   },
