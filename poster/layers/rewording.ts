@@ -30,22 +30,29 @@ function replaced(text: string, { at, end }: Place, words: string): string {
   return before ? before.replace(/[\s·]+$/, '') + after : after.replace(/^[\s·]+/, '')
 }
 
-/** The texts with the words of `now` in the places of those of `before`. */
+const namesPrice = ({ headline, benefits, price }: Words) =>
+  [headline, benefits].some(text => placesOf(price, text).length > 0)
+
+/**
+ * The texts with the words of `now` in the places of those of `before`. Each of the words has its own place, changed or
+ * not; a changed one without a place is added. So is a price that the title or the selling points named until now, but
+ * never one that they name.
+ */
 function rewordTexts(texts: readonly string[], before: Words, now: Words): readonly string[] {
   const made = [...texts]
-  const changes: (Place & { words: string })[] = []
+  const places: (Place & { words: string })[] = []
   const added: (keyof Words)[] = []
-  const isPriceTold = [now.headline, now.benefits].some(text => placesOf(now.price, text).length > 0)
-  // Longer words first, as they may contain shorter ones.
-  const names = (['price', 'benefits', 'headline'] as const).toSorted((a, b) => before[b].length - before[a].length)
-  for (const name of names.filter(name => before[name] !== now[name])) {
-    const place = placeOf(before[name], texts, changes)
-    if (place) changes.push({ ...place, words: now[name] })
-    else if (name !== 'price' || !isPriceTold) added.push(name)
+  // Longer words first, as they may contain shorter ones, and the price last, as it may also be a title.
+  const names = (['benefits', 'headline', 'price'] as const).toSorted((a, b) => before[b].length - before[a].length)
+  for (const name of names) {
+    const place = placeOf(before[name], texts, places)
+    const isLacking = before[name] !== now[name] || (name === 'price' && namesPrice(before))
+    if (place) places.push({ ...place, words: now[name] })
+    else if (isLacking && !(name === 'price' && namesPrice(now))) added.push(name)
   }
   // From the end, so that the other positions stay valid.
-  for (const change of changes.toSorted((a, b) => b.at - a.at))
-    made[change.layer] = replaced(made[change.layer] ?? '', change, change.words)
+  for (const place of places.toSorted((a, b) => b.at - a.at))
+    made[place.layer] = replaced(made[place.layer] ?? '', place, place.words)
   // Price and benefits belong together, below the headline.
   for (const name of added) {
     const beside =

@@ -115,13 +115,28 @@ test('the words to correct are those that are printed, and new ones join them', 
   expect(wordsOf(item)).toEqual({ headline: '小满周年请', benefits: '', price: '99元' })
   correctWords(item, 'benefits', '买一送一', fonts)
   expect(item.baseLayers[1]).toMatchObject({ text: '99元 · 买一送一' })
-  const told = offer('', '一件99元')
-  told.fields.price = '99元'
-  correctWords(told, 'benefits', '一件89元', fonts)
-  correctWords(told, 'price', '89元', fonts)
-  expect(told.baseLayers[1], 'the price is told once').toMatchObject({ text: '一件89元' })
   const drawn = itemOf({ name: '小满周年请', benefits: '现烤现卖' }, { panel: { ...panel, headline: '小满周年请' } })
   expect(wordsOf(drawn).benefits).toBe('现烤现卖')
   correctWords(drawn, 'headline', '小满周年庆', fonts)
   expect(drawn.baseLayers.map(({ text }) => text)).toEqual(['小满周年庆', '现烤现卖\n八折\n到店可用'])
+})
+
+test.each<[benefits: string, price: string, corrections: [name: keyof Words, text: string][], printed: string]>([
+  ['一件99元', '99元', [['benefits', '买一送一']], '99元 · 买一送一'],
+  [
+    '一件99元',
+    '99元',
+    [
+      ['benefits', '一件89元'],
+      ['price', '89元'],
+    ],
+    '一件89元',
+  ],
+  ['满20元减5元', '5元', [['price', '买一送一']], '买一送一 · 满20元减5元'],
+  ['99元', '99元', [['benefits', '两件99元']], '两件99元'],
+])('"%s" names the price %s, which is told once after %j', (benefits, price, corrections, printed) => {
+  const item = offer('', benefits)
+  item.fields.price = price
+  for (const [name, text] of corrections) correctWords(item, name, text, fonts)
+  expect(item.baseLayers[1]).toMatchObject({ text: printed })
 })
