@@ -27,9 +27,10 @@ function firstRows(text: string): string[] {
 
 /** The sign between cells, by the first row. A "，" may also belong to a sentence, so any other sign goes first. */
 function separatorOf(text: string): string {
-  const [head = '', next = '，'] = firstRows(text)
+  const [head = '', next = ''] = firstRows(text)
   const signs = [',', '\t', ';']
-  const isTitle = head.includes('，') && !next.includes('，') && !signs.some(sign => head.includes(sign))
+  const hasSign = (row: string) => signs.some(sign => row.includes(sign))
+  const isTitle = head.includes('，') && !hasSign(head) && hasSign(next) && !next.includes('，')
   const row = isTitle ? next : head
   const count = (sign: string) => row.split(sign).length - 1
   const [best = ','] = signs.filter(count).sort((one, other) => count(other) - count(one))
