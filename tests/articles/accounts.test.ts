@@ -54,4 +54,12 @@ hurriedJourney('what was typed about a published article stays until it is saved
     await readers.waitFor()
     expect(await readers.inputValue()).toBe('附近的上班族')
   }
+  await press(program, '重新授权')
+  await said(program, '请用微信扫码，选择公众号并确认授权。')
+  await expireSession(program)
+  await program.signIn()
+  await press(program, '复制已写内容')
+  await press(program, '更多')
+  await readers.press('ControlOrMeta+V')
+  expect(await readers.inputValue()).toBe('附近的上班族')
 })

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { accountFields } from '#common/articles/records.ts'
+import type { accountFields, GrowthAccount } from '#common/articles/records.ts'
 import { Button, classes, Field, Input } from '#ui/kit/parts/index.ts'
 import { useTextsBeyondSession } from '#ui/kit/session/left-texts.ts'
 import { bindingEnd } from '../page/accounts.ts'
@@ -7,8 +7,23 @@ import { useAct, useGrowth, useGrowthPage, usePlatform } from '../page/context.t
 import { GrowthModal } from '../pieces/growth-modal.tsx'
 import { requestWechatGrowth } from '../request.ts'
 
+const fields: readonly [field: (typeof accountFields)[number], label: string][] = [
+  ['name', '公众号名称'],
+  ['positioning', '内容定位'],
+  ['audience', '目标读者'],
+  ['category', '内容分类'],
+  ['style', '写作风格'],
+]
+
+const textsOf = (settings?: Partial<GrowthAccount>) => fields.map(([field]) => settings?.[field] ?? '')
+
 /** Whether the dialog that is open covers typed settings: it then guards them like their own dialog. */
-const useCoveredWork = () => useGrowth(state => state.accountDraft !== null)
+function useCoveredWork(): boolean {
+  const draft = useGrowth(state => state.accountDraft)
+  const account = useGrowth(({ growth }) => growth.accounts.find(each => each.accountId === draft?.accountId))
+  useTextsBeyondSession(textsOf(draft?.form), textsOf(account))
+  return draft !== null
+}
 
 /** The QR code with which the owner authorises the program for an official account. */
 export function BindDialog() {
@@ -44,14 +59,6 @@ export function BindDialog() {
   )
 }
 
-const fields: readonly [field: (typeof accountFields)[number], label: string][] = [
-  ['name', '公众号名称'],
-  ['positioning', '内容定位'],
-  ['audience', '目标读者'],
-  ['category', '内容分类'],
-  ['style', '写作风格'],
-]
-
 /** The user's own description of an official account, which the writing follows. */
 export function AccountSettingsDialog() {
   const page = useGrowthPage()
@@ -70,8 +77,7 @@ export function AccountSettingsDialog() {
     await page.reload()
   })
 
-  const typed = fields.map(([field]) => form[field] ?? '')
-  useTextsBeyondSession(typed, Object.values(stored), busy)
+  useTextsBeyondSession(textsOf(form), textsOf(stored), busy)
 
   return (
     <GrowthModal
