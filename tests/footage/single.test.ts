@@ -1,8 +1,9 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
+import type { WorksPage } from '#common/creation/works.ts'
 import { mediaFacts } from '#platform/cloud/facts/index.ts'
 import { generateFilm, toCover } from '../packaging/moves.ts'
-import { samples } from '../support/program.ts'
+import { type RunningProgram, samples } from '../support/program.ts'
 import {
   addMaterials,
   colourAt,
@@ -16,6 +17,22 @@ import {
   said,
   savedFilm,
 } from './moves.ts'
+
+async function chooseGrade(program: RunningProgram, name: RegExp) {
+  await press(program, '更换模板')
+  await press(program, name)
+  await press(program, '确认选择')
+}
+
+async function retryInWorks(program: RunningProgram) {
+  await program.page.getByRole('link', { name: '我的作品' }).click()
+  await press(program, '重试')
+}
+
+async function filmsOf(program: RunningProgram) {
+  const { items } = (await program.call('cloudRequest', { method: 'GET', path: '/v1/works' })) as WorksPage
+  return items[0]?.files.filter(({ kind }) => kind === 'video') ?? []
+}
 
 hurriedJourney('a filmed video goes on to packaging as it is, without its sound', patient, async ({ program }) => {
   const name = () => program.page.getByRole('textbox', { name: '实拍作品名称' })
@@ -48,11 +65,8 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await press(program, '生成成片')
   await said(program, '本次生成失败：')
   await openTab(program, '达芬奇调色')
-  await press(program, '更换模板')
-  await press(program, /美食暖调食欲款/)
-  await press(program, '确认选择')
-  await page.getByRole('link', { name: '我的作品' }).click()
-  await press(program, '重试')
+  await chooseGrade(program, /美食暖调食欲款/)
+  await retryInWorks(program)
   await toCover(program).waitFor()
   const film = await savedFilm(program)
   expect(await colourAt(film, 1)).toBe('red')
@@ -68,6 +82,23 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await press(program, '生成标题')
   await expect.poll(() => title.inputValue()).toMatch(/^周末见 #/)
   const written = await title.inputValue()
+
+  // The next film fails, and is ordered again after its user has gone back to this one, which stays with its title.
+  await goTo(program, '实拍剪辑')
+  await press(program, '确认视频，前往特效包装')
+  await chooseGrade(program, /达芬奇模版14/)
+  cloud.order({ do: 'fail-job', kind: 'effects' })
+  await page.getByRole('button', { name: '生成成片' }).last().click()
+  await press(program, '确定')
+  await said(program, '本次生成失败：')
+  await chooseGrade(program, /美食暖调食欲款/)
+  await toCover(program).waitFor()
+  await retryInWorks(program)
+  await expect.poll(async () => (await filmsOf(program)).length, patient).toBe(2)
+  await goTo(program, '实拍剪辑')
+  await press(program, '确认视频，前往特效包装')
+  await toCover(program).click()
+  expect(await title.inputValue()).toBe(written)
   await goTo(program, '实拍剪辑')
   await openTab(program, '智能混剪')
   await page.getByLabel('选择口播视频').setInputFiles(join(samples, 'talk.mp4'))
@@ -84,7 +115,7 @@ hurriedJourney('a filmed video goes on to packaging as it is, without its sound'
   await press(program, '确认视频，前往特效包装')
   await toCover(program).click()
   await expect.poll(() => title.inputValue()).toBe(written)
-  expect(cloud.counts.chargesByKind).toEqual({ effects: 2, title: 1, remix: 1 })
+  expect(cloud.counts.chargesByKind).toEqual({ effects: 4, title: 1, remix: 1 })
 })
 
 hurriedJourney('every film has the sound that was asked for, and is paid for once', patient, async ({ program }) => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { PlainRecord } from '#common/checks.ts'
 import type { GenerationJob } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
@@ -6,6 +6,7 @@ import { defaultHeartfeltOptions, heartfeltJobOptions } from '#common/heartfelt/
 import { catalog, formWith } from '../model/form/fixture.ts'
 import { creationJobBody, voiceOverBody } from '../model/form/intents.ts'
 import { basePrompt } from '../model/form/prompts.ts'
+import { replaceMediaIds } from '../model/media/local-media.ts'
 import { draftText, parseStoredDraft } from '../model/projects/drafts.ts'
 import { orderOf, type RecognisedStep } from '../model/projects/recovery.ts'
 import { storageKeys } from '../model/projects/storage.ts'
@@ -15,8 +16,10 @@ import type { WorkflowState } from '../model/workflow/state.ts'
 import { CloudFailure, user, workspaceWith } from './fixture.ts'
 import { recoverHeartfeltIntent } from './heartfelt.ts'
 
-const [failed, again, other] = [idOf('b'), idOf('b1'), idOf('d7')]
+const [failed, again, other, inCloud] = [idOf('b'), idOf('b1'), idOf('d7'), idOf('ac')]
 const project = projectOf()
+
+afterEach(() => void vi.useRealTimers())
 
 /**
  * The project's draft after its failed job was ordered again, while the project is open or closed. `trouble`: the cloud's
@@ -39,7 +42,10 @@ async function retried(
   const projects = [{ ...project, ...more }, projectOf({ id: other })]
   const { workspace, operations, read, map, fails } = workspaceWith(projects, {
     records,
-    api: { catalog: async () => catalog },
+    api: {
+      catalog: async () => catalog,
+      localizeMedia: async value => replaceMediaIds(value, new Map([[inCloud, artifactId('avatar')]])),
+    },
     needs: {
       recoverHeartfeltIntent,
       workflow: () => ({
@@ -79,36 +85,60 @@ test.each([
   }
 })
 
-test.each<[RecognisedStep, Partial<WorkflowState>, boolean]>([
-  ['effects', { colorGrade: '达芬奇模版12' }, true],
-  // Its material is missing.
-  ['effects', { pip: true }, true],
-  ['cover', { title: '' }, true],
-  ['avatar', { trimPauses: !state.trimPauses }, false],
-])('%s that was ordered again is awaited after the change %o: %s', async (step, change, isAwaited) => {
-  const snapshot = { ...orderOf(step, state) }
+const film = { ...made, video: artifact('video', artifactId('video')) }
+const changed = { colorGrade: '达芬奇模版12' }
+
+test.each<[string, RecognisedStep, Partial<WorkflowState>, isAwaited: boolean]>([
+  ['a film, and would order the same again', 'effects', { artifacts: film }, true],
+  ['a film that fits its settings', 'effects', { artifacts: film, ...changed }, false],
+  ['an outdated film', 'effects', { artifacts: film, ...changed, videoStale: true }, true],
+  ['an outdated film, and no sound', 'effects', { artifacts: film, videoStale: true, sourceMuted: true }, false],
+  ['no film, and other settings', 'effects', changed, true],
+  ['no film, and a setting that lacks its material', 'effects', { pip: true }, true],
+  ['no film, and no sound', 'effects', { sourceMuted: true }, false],
+  ['another clip', 'effects', { artifacts: { ...made, avatar: artifact('avatar', other) } }, false],
+  ['the same cover settings', 'cover', {}, true],
+  ['another title', 'cover', { title: '' }, false],
+  ['other settings', 'avatar', { trimPauses: !state.trimPauses }, false],
+])('a project with %s: its %s that was ordered again is awaited', async (_, step, now, isAwaited) => {
+  // The clip was picked here, and has another id in the cloud.
+  const snapshot = { ...orderOf(step, state), ...(step !== 'avatar' && { reference_id: inCloud }) }
   const job: GenerationJob = { id: again, kind: step, status: 'queued', snapshot }
   for (const open of [true, false]) {
-    const { workflow } = await retried({ workflow: { ...state, ...change } }, job, open)
-    expect(workflow).toMatchObject({ ...change, pendingJobs: isAwaited ? { [step]: again } : {} })
+    const { workflow } = await retried({ workflow: { ...state, ...now } }, job, open)
+    const { title, pendingJobs } = workflow as WorkflowState
+    expect([title, pendingJobs]).toEqual([now.title ?? state.title, isAwaited ? { [step]: again } : {}])
   }
 })
 
-test('a film of a clip is awaited on another computer, too, but one with sound only while that is switched on', async () => {
-  const source = artifact('source', artifactId('avatar'))
-  const clip: WorkflowState = { ...state, creationMode: 'live', artifacts: { source } }
-  const job: GenerationJob = { id: again, kind: 'effects', status: 'queued', snapshot: { ...orderOf('effects', clip) } }
-  for (const keepSound of [true, false]) {
-    const here = { workflow: { ...clip, sourceMuted: !keepSound }, keepSound }
-    for (const [draft, open] of [
-      [here, true],
-      [here, false],
-      [{ keepSound }, false],
-    ] as const) {
-      const { workflow } = await retried(draft, job, open, { mode: 'live' })
-      expect((workflow as WorkflowState | undefined)?.pendingJobs.effects).toBe(keepSound ? again : undefined)
-    }
+test('a project that does not wait for its job is read again once that has ended', async () => {
+  vi.useFakeTimers()
+  const job: GenerationJob = {
+    id: again,
+    kind: 'effects',
+    status: 'running',
+    snapshot: { ...orderOf('effects', state) },
   }
+  const jobs = vi.fn(async () => job)
+  const { workspace, operations, read, cloud } = workspaceWith([project, projectOf({ id: other })], {
+    records: { [storageKeys.selectedProject(user)]: other, [storageKeys.projectDraft(user, other)]: draftText({}) },
+    api: { job: jobs },
+  })
+  await workspace.open()
+  await operations.trackRetriedJob(project.id, job, failed)
+  await operations.selectProject(project.id)
+  expect(read().active?.draft.workflow).toBeUndefined()
+
+  const asset = { id: artifactId('video'), kind: 'video', name: '成片', created_at: 1 }
+  cloud.set(project.id, { ...project, outputs: [{ role: 'video', source_revision: 2, job_id: again, asset }] })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(read().active?.outputs).toEqual([])
+  job.status = 'succeeded'
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(read().active?.outputs).toMatchObject([{ job_id: again }])
+  jobs.mockClear()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(jobs).not.toHaveBeenCalled()
 })
 
 test("a project that can't be read at the moment waits for its job all the same", async () => {

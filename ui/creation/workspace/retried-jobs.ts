@@ -1,13 +1,12 @@
-import type { GenerationJob } from '#common/creation/jobs.ts'
+import { type GenerationJob, hasEnded } from '#common/creation/jobs.ts'
 import type { CreationProject } from '#common/creation/projects.ts'
 import { isGone } from '#common/failure.ts'
+import { follow } from '#common/waiting.ts'
 import { withRetriedVideo } from '../model/form/retried-video.ts'
-import { mergeProjectIntoWorkflow } from '../model/projects/binding.ts'
 import { isOrderedAs, orderOf, type RecognisedStep } from '../model/projects/recovery.ts'
-import { coverSubject } from '../model/requests/bodies.ts'
 import { attachPendingJob, withOrderError } from '../model/requests/jobs.ts'
+import { isSilent } from '../model/workflow/effects.ts'
 import { normalizeWorkflowState } from '../model/workflow/normalize.ts'
-import { hasAskedSound } from '../model/workflow/source-sound.ts'
 import { signedInWorkflowState, sourceVideoArtifact, type WorkflowState } from '../model/workflow/state.ts'
 import { type heartfeltRecovery, isHeartfeltEffectsJob } from './heartfelt.ts'
 import type { ProjectStore, ProjectsApi } from './projects/project-store.ts'
@@ -21,11 +20,13 @@ const steps = new Map<string, RecognisedStep>([
   ['cover', 'cover'],
 ])
 
+const POLL_MS = 5000
+
 type Change = (state: WorkflowState) => WorkflowState
 
 export type RetriedJobsNeeds = {
   projectStore: ProjectStore
-  api: Pick<ProjectsApi, 'project' | 'localizeMedia'>
+  api: Pick<ProjectsApi, 'project' | 'job' | 'localizeMedia'>
   /** The workflow of the open project. */
   workflow(): Pick<WorkflowOperations, 'read' | 'update'>
   withHeartfeltRecovery: ReturnType<typeof heartfeltRecovery>
@@ -33,10 +34,11 @@ export type RetriedJobsNeeds = {
 
 /**
  * Tells a project that its failed job `failedId` was ordered again as `job`, whether it is open or not: it waits for
- * the result, and no longer offers to pay for it once more. A project that has gone on with another video stays as it is.
+ * the result, and no longer offers to pay for it once more. A project that has gone on with something else stays as it is,
+ * and the result joins those that it has in the cloud.
  */
 export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRecovery }: RetriedJobsNeeds) {
-  const { store, drafts, active, known, patchDraft, withDraft } = projectStore
+  const { store, drafts, active, known, patchDraft, renew, withDraft } = projectStore
 
   /** The project as the cloud has it, or else as it was read last: what decides is its draft, which is here. */
   async function projectOf(id: string): Promise<CreationProject> {
@@ -50,28 +52,43 @@ export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRe
   }
 
   /**
-   * Whether the result of the job belongs to this workflow: a film or cover of its present video, with whatever settings, or
-   * the digital human that it would order now.
+   * Whether a workflow waits for the job: it would order the same now, or it has no film that fits its settings, and this
+   * one has its video and its sound.
    */
-  async function belongs(step: RecognisedStep, state: WorkflowState, job: GenerationJob): Promise<boolean> {
-    if (step === 'avatar') {
-      const [request, snapshot] = await api.localizeMedia([orderOf(step, state), job.snapshot] as const)
-      return request !== undefined && isOrderedAs(request, { ...job, snapshot })
-    }
-    const isRemix = job.snapshot.remix === true
-    const source = isRemix ? state.artifacts.video : sourceVideoArtifact(state)
-    const subject = step === 'cover' ? coverSubject(state) : source
-    const [wanted, made] = await api.localizeMedia([subject?.id, job.snapshot.reference_id] as const)
-    const isOfVideo = wanted !== undefined && wanted === made && job.snapshot.project_id === state.projectId
-    return isOfVideo && (step === 'cover' || isRemix || hasAskedSound(state, job.snapshot))
+  async function waitsFor(step: RecognisedStep, state: WorkflowState, job: GenerationJob): Promise<boolean> {
+    const order = orderOf(step, state, job.snapshot.remix === true)
+    const source = sourceVideoArtifact(state)?.id
+    // Picked files have an id here and another one in the cloud.
+    const [request, sourceId, snapshot] = await api.localizeMedia([order, source, job.snapshot] as const)
+    if (request && isOrderedAs(request, { ...job, snapshot })) return true
+    const lacksFilm = step === 'effects' && (!state.artifacts.video || state.videoStale)
+    const isOfSource = sourceId !== undefined && snapshot.reference_id === sourceId
+    return lacksFilm && isOfSource && isSilent(state) === (snapshot.mute_source === true)
   }
 
-  /** The change that makes a workflow wait for the job; undefined when its result doesn't belong there. */
+  /** The change that makes a workflow wait for the job; undefined when it doesn't. */
   async function changeFor(state: WorkflowState, job: GenerationJob, failedId: string): Promise<Change | undefined> {
     const step = steps.get(job.kind)
     const awaited = step && state.pendingJobs[step]
-    if (!step || (awaited && awaited !== failedId) || !(await belongs(step, state, job))) return undefined
+    if (!step || (awaited && awaited !== failedId) || !(await waitsFor(step, state, job))) return undefined
     return current => withOrderError(attachPendingJob(current, current, step, job.id), step)
+  }
+
+  /** Reads a project again once the job has ended: if it is open by then, it finds the result by itself. */
+  async function readOnceEnded(projectId: string, jobId: string, still: () => boolean): Promise<void> {
+    const isHere = () => still() && active()?.id === projectId
+    async function hasRead(): Promise<boolean> {
+      if (still() && !hasEnded(await api.job(jobId))) return false
+      const project = isHere() ? await api.project(projectId) : undefined
+      if (project && isHere()) renew(project)
+      return true
+    }
+    const read = () =>
+      hasRead().catch(error => {
+        if (isGone(error)) return true
+        throw error
+      })
+    await follow({ read, ended: Boolean, everyMs: POLL_MS, patience: Number.POSITIVE_INFINITY })
   }
 
   return async (projectId: string, job: GenerationJob, failedId: string): Promise<void> => {
@@ -79,20 +96,22 @@ export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRe
     const isOpen = () => active()?.id === projectId
     const read = (isOpen() && active()) || (await projectOf(projectId))
     const recovered = await withHeartfeltRecovery(read, job, failedId)
-    /** The workflow that the project opens with. On another computer only the project itself tells of its video. */
-    const stored = (project: CreationProject) =>
-      mergeProjectIntoWorkflow(normalizeWorkflowState(signedInWorkflowState, project.draft.workflow), project)
+    const stored = (project: CreationProject) => normalizeWorkflowState(signedInWorkflowState, project.draft.workflow)
     const state = isOpen() ? workflow().read() : stored(recovered())
     const change = isHeartfeltEffectsJob(read, job) ? undefined : await changeFor(state, job, failedId)
     if (!still()) return
 
     const project = withRetriedVideo(recovered(), store.read().catalog, failedId, job.id)
+    if (!change && drafts.areSame(project.draft, withDraft(read).draft)) {
+      // A new digital human would become the project's source.
+      if (job.kind !== 'avatar') void readOnceEnded(projectId, job.id, still)
+      return
+    }
     if (isOpen()) {
       patchDraft(project.draft, projectId)
       if (change) workflow().update(change)
       return
     }
-    const draft = change ? { ...project.draft, workflow: change(stored(project)) } : project.draft
-    if (!drafts.areSame(draft, withDraft(read).draft)) drafts.save({ ...project, draft })
+    drafts.save(change ? { ...project, draft: { ...project.draft, workflow: change(stored(project)) } } : project)
   }
 }

@@ -3,7 +3,6 @@ import { artifact, fullState, idOf, jobId, photoId } from '../workflow/fixture.t
 import { rebuildPhotoEditChain } from '../workflow/photo-edits.ts'
 import type { WorkflowState } from '../workflow/state.ts'
 import { createTaskLock } from '../workflow/task-lock.ts'
-import { coverJobBody } from './bodies.ts'
 import { attachPendingJob, bindSubmittedJob, generationFingerprint, settleJob } from './jobs.ts'
 
 const state = fullState({
@@ -52,17 +51,12 @@ test('the end of a job counts only while it is waited for', () => {
   const avatar = artifact('avatar', idOf('e'), { confirmed_source_revision: 3 })
   expect(settleJob(waiting, 'avatar', jobId('avatar'), avatar).sourceRevision).toBe(3)
   const request = { cover_content: { headline: '写好的' }, cover_photo_job_id: idOf('7') }
-  const order = { ...coverJobBody(waiting), cover_smart: true, cover_result_request: request }
-  const cover = artifact('cover', idOf('e'), order)
+  const cover = artifact('cover', idOf('e'), { cover_smart: true, cover_result_request: request })
   expect(settleJob(waiting, 'cover', jobId('cover'), cover)).toMatchObject({
     coverContent: { headline: '写好的' },
     coverAutomatic: false,
     coverPhotoJobId: idOf('7'),
   })
-  // One that was ordered again in "我的作品" leaves the settings alone that were chosen since.
-  const { coverContent } = waiting
-  const changed = settleJob({ ...waiting, title: '新题' }, 'cover', jobId('cover'), cover)
-  expect(changed).toMatchObject({ coverContent, artifacts: { cover: { id: cover.id } } })
 })
 
 test('eight edits of a photo are followed back, nine or a circle are not', () => {

@@ -1,7 +1,6 @@
 import type { CaptionRecipe } from '#common/creation/effects.ts'
 import type { GenerationKind } from '#common/creation/jobs.ts'
 import { restorePortraitConfig } from '#common/creation/portrait.ts'
-import { orderOf } from '../projects/recovery.ts'
 import { isCoverAutomatic, sameCoverRequest } from '../templates/cover-requests.ts'
 import { packagingInputsFingerprint } from '../templates/inputs.ts'
 import { normalizeVoiceDesign } from '../voice/design.ts'
@@ -173,8 +172,7 @@ export function attachPendingJob(
   jobId: string,
   remix = false,
 ): WorkflowState {
-  // The same state isn't compared: a cover that lacks a setting equals none.
-  if (current !== submitted && !ordersSame[kind](current, submitted, remix)) return current
+  if (!ordersSame[kind](current, submitted, remix)) return current
   const event = staleAfterOrder[kind]
   const next = event ? invalidate(current, event) : current
   return { ...next, pendingJobs: { ...next.pendingJobs, [kind]: jobId } }
@@ -240,11 +238,7 @@ export function settleJob(
     return withResult(invalidate(ended, snapshot.remix === true ? 'remixFinished' : 'effectsFinished'))
   if (kind === 'cover' && state.creationMode === 'heartfelt' && snapshot.reference_id !== coverSubject(state)?.id)
     return withOtherCover(ended, result)
-  if (kind === 'cover') {
-    // One that was ordered again in "我的作品" may have other settings than are chosen by now.
-    const isAsked = sameCoverRequest(orderOf(kind, state), snapshot)
-    return withResult({ ...ended, ...(isAsked && coverResultFields(snapshot)) })
-  }
+  if (kind === 'cover') return withResult({ ...ended, ...coverResultFields(snapshot) })
   if (kind !== 'avatar') return withResult(ended)
   const revision = snapshot.confirmed_source_revision
   return withResult({

@@ -1,4 +1,3 @@
-import type { PlainRecord } from '#common/checks.ts'
 import { applyDefaultsPatch, invalidateEffects, isSilent } from './effects.ts'
 import { invalidate } from './invalidation.ts'
 import { packagingOf, soundKey } from './other-videos.ts'
@@ -12,13 +11,6 @@ export const separateSounds = (state: WorkflowState, sourceMuted: boolean): Work
   state.automaticDefaultsApplied && state.defaultsMuted === undefined
     ? applyDefaultsPatch(state, { ...state, sourceMuted, defaultsMuted: !sourceMuted && state.sourceMuted })
     : state
-
-/**
- * Whether a film of the source has the sound that the project's own switch asks for: none, once that is off. The defaults'
- * wish doesn't count, as a film from another computer may have been made with others.
- */
-export const hasAskedSound = ({ sourceMuted }: WorkflowState, { mute_source: isSilent }: PlainRecord): boolean =>
-  !sourceMuted || isSilent === true
 
 /** Whether a field was chosen for the effects; the others go with the results. */
 const isOfEffects = ([name]: [string, unknown]) =>

@@ -6,7 +6,6 @@ import { isGone } from '#common/failure.ts'
 import { isLost } from '../../model/projects/recovery.ts'
 import { candidateJobsOf, coverOrderFields } from '../../model/workflow/cover-document.ts'
 import { musicOfFilm } from '../../model/workflow/film-music.ts'
-import { hasAskedSound } from '../../model/workflow/source-sound.ts'
 import { artifactFromMedia, type WorkflowArtifact, type WorkflowState } from '../../model/workflow/state.ts'
 
 type Role = 'video' | 'cover'
@@ -61,14 +60,14 @@ export async function newestOutput(
   const outputs = read().project?.outputs ?? []
 
   /**
-   * Whether a job made its film or cover from the source, the film with the sound that is asked for. One with other music
-   * was made from an earlier film.
+   * Whether a job made its film or cover from the source; a film only without sound where the project has that switched
+   * off. One with other music was made from an earlier film.
    */
   async function isOfSource({ snapshot }: GenerationJob): Promise<boolean> {
-    const { remix, reference_id: id } = snapshot
+    const { remix, reference_id: id, mute_source: isSilent } = snapshot
     const earlier = remix === true && outputs.find(({ asset }) => asset.id === id)
     if (earlier) return isOfSource(await jobOf(earlier))
-    return id === sourceId && (role === 'cover' || hasAskedSound(began, snapshot))
+    return id === sourceId && (role === 'cover' || !began.sourceMuted || isSilent === true)
   }
 
   async function taken(output: ProjectOutput): Promise<WorkflowArtifact | undefined> {
