@@ -204,10 +204,14 @@ hurriedJourney('what is paid for is what the screen shows, and it arrives', pati
   await press(program, '重新生成')
   await press(program, '确定')
   await said(program, '本次生成失败：')
+  expect(lastOrder(program)?.body).toMatchObject({ kind: 'effects', grade: 25 })
   await toCover(program).waitFor()
-  await press(program, '重新生成')
-  await press(program, '确定')
-  await expect.poll(() => lastOrder(program)?.body).toMatchObject({ kind: 'effects', grade: 25 })
+  // And when the former defaults are set again.
+  await press(program, '恢复系统默认')
+  await page.getByRole('alertdialog').getByRole('button', { name: '恢复系统默认' }).click()
+  await page.getByText('美食暖调食欲款').waitFor({ state: 'detached' })
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+  expect(await toCover(program).count()).toBe(1)
 })
 
 hurriedJourney('a custom style whose answer was lost is made and paid once', patient, async ({ program }) => {

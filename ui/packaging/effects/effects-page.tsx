@@ -76,7 +76,7 @@ function Effects() {
     if (mode === 'auto' && !pendingOriginal) {
       applyDefaults(orderedState(read(), defaults.data))
       // The finished video stays usable: the order may be refused or fail.
-      if (!videoStale) update({ videoStale, videoSettings: undefined })
+      if (!videoStale) update({ videoStale })
     }
     void generate()
   }

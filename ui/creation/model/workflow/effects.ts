@@ -70,10 +70,11 @@ const shownSettings = (state: WorkflowState) =>
 
 /** Marks a finished video as stale while the settings differ from those that it was made with. */
 function judgeVideo(previous: WorkflowState, next: WorkflowState): WorkflowState {
-  const hasVideo = next.artifacts.video !== undefined
-  const videoSettings = previous.videoStale ? previous.videoSettings : shownSettings(previous)
-  if (hasVideo && videoSettings === shownSettings(next)) return { ...next, videoStale: false, videoSettings: undefined }
-  return { ...next, videoStale: next.videoStale || hasVideo, videoSettings }
+  if (!next.artifacts.video) return next
+  const videoSettings = previous.videoSettings ?? (previous.videoStale ? undefined : shownSettings(previous))
+  return videoSettings === shownSettings(next)
+    ? { ...next, videoStale: false, videoSettings: undefined }
+    : { ...next, videoStale: true, videoSettings }
 }
 
 /** Invalidates results after a change of effects settings, source or project. */

@@ -168,10 +168,10 @@ test.each<Row>([
   ],
   [
     'digital human ordered',
-    full,
+    stale,
     attach('avatar'),
     { artifacts: 'audio avatar outfit source', jobs: 'voice avatar outfit' },
-    { title: '', coverBrief: undefined },
+    { videoStale: false, title: '', coverBrief: undefined },
   ],
   ['effects ordered', full, attach('effects'), {}, { effectsError: undefined }],
   ['photo edit ordered', full, attach('outfit'), {}, {}],

@@ -104,7 +104,7 @@ export const consequences = {
   avatarOrdered: {
     artifacts: { without: finished },
     jobs: { without: ['effects', 'cover'] },
-    reset: { title: '', coverBrief: undefined },
+    reset: { ...fitting, title: '', coverBrief: undefined },
   },
   /** A whole video of the copy: everything is made anew, with the settings that there are. */
   quickVideoOrdered: {
