@@ -42,6 +42,18 @@ test('a change of account ends the work of the old one, and its child', async ()
   await expect(harness.wechatGrowth(request)).resolves.toMatchObject({ received: [{ requestId: 1 }] })
 })
 
+test('a page that hangs holds up the end only for a moment', async () => {
+  setting = startHarness()
+  const { harness, page } = setting
+  await harness.showHelper(area)
+  page.run = () => new Promise(() => {})
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const ended = harness.reset()
+  await vi.advanceTimersByTimeAsync(1000)
+  vi.useRealTimers()
+  await ended
+})
+
 test('the last of several shows and hides wins', async () => {
   setting = startHarness()
   const { harness, screen, seen } = setting

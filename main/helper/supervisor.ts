@@ -2,14 +2,16 @@ import { spawn } from 'node:child_process'
 import { createWriteStream } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { Failure } from '#common/failure.ts'
+import { Failure, messageOf } from '#common/failure.ts'
 import { pendingTable, serialQueue } from '#common/queues.ts'
+import { within } from '#common/waiting.ts'
 import { accountHome, checkRuntime, launchEnvironment, ownerKey, partitionName, runtimeExecutable } from './runtime.ts'
 import { type AgentHostOptions, type HostState, sendTo } from './state.ts'
 import { createStartupWatchdog } from './watchdog.ts'
 
 /** The time limit of a graceful shutdown. */
 const LAST_WORK_MS = 6000
+const DRAFTS_MS = 1000
 
 export type Supervisor = {
   readonly active: HostState | null
@@ -183,6 +185,7 @@ export function createSupervisor(
   }
 
   async function dispose(state: HostState): Promise<void> {
+    await saveDrafts(state)
     state.watchdog?.stop()
     parts.removeView(state)
     state.requests.failAll(new Failure('账号已切换，请重新进入生意帮手'))
@@ -206,6 +209,15 @@ export function createSupervisor(
 }
 
 export type Settle = { resolve(): void; reject(error: Error): void }
+
+/** Has the page save the last typed words, which only a running child can take. */
+async function saveDrafts({ view }: HostState): Promise<void> {
+  if (!view || view.page.closed) return
+  const saved = view.page.run('globalThis.morviaSaveDrafts?.()')
+  await within(DRAFTS_MS, saved, () => new Error('the page has not answered')).catch(error =>
+    console.warn('生意帮手的草稿未能保存', messageOf(error)),
+  )
+}
 
 /** The page is closed last: its browser process holds the cookies and would have to be started again for them. */
 async function signOut({ partition, view }: HostState): Promise<void> {

@@ -1,5 +1,4 @@
 import { readdirSync } from 'node:fs'
-import type { Response } from 'playwright-core'
 import { expect } from 'vitest'
 import { journey, patient } from '../support/journey-shared.ts'
 import { samples } from '../support/program.ts'
@@ -40,12 +39,9 @@ journey('the helper knows the shop, hands over a workbook, and is the same tomor
   await helper.getByText('已保存到下载文件夹').first().waitFor()
   expect(readdirSync(program.downloads).filter(name => name.endsWith('.xlsx'))).toHaveLength(1)
 
-  const isDraft = (answer: Response) =>
-    answer.url().endsWith('/api/session/draft') && !!answer.request().postData()?.includes('明天再说')
-  const kept = helper.waitForResponse(isDraft)
+  // The window closes with the last words.
   await composer().fill('明天再说：')
-  await kept
-  await program.restart()
+  await program.restart(program.closeWindow)
   helper = await open()
   await expect.poll(() => composer().inputValue()).toBe('明天再说：')
   await button(/汇总\.xlsx/)

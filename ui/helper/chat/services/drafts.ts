@@ -153,10 +153,10 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
     // On a slow connection this draft may have arrived after a later one.
     if (draft !== writeDraft(uploadedOf(store.read()))) saveLater(sessionId, retryAfterMs)
   }
-  const saveNow = (keepalive: boolean) => {
-    for (const sessionId of [...unsaved.keys()]) void save(sessionId, keepalive)
+  async function saveNow(keepalive = false): Promise<void> {
+    await Promise.all([...unsaved.keys()].map(sessionId => save(sessionId, keepalive)))
   }
-  addEventListener('pagehide', () => saveNow(true))
+  addEventListener('pagehide', () => void saveNow(true))
 
   /** Resolves when the input method has finished: its letters would stay in a text that is changed meanwhile. */
   let composed = Promise.resolve()
@@ -280,10 +280,12 @@ export function createDrafts(remote: Remote, unsent: Unsent) {
       if (isSent(uploadedOf(draft))) change(sessionId, leftOf(draft))
       else if (left && isSent(left)) change(sessionId, withoutLater(draft, left))
     },
+    /** Saves at once what waits to be saved. */
+    saveNow: () => saveNow(),
     /** Saves at once what has waited for the connection. */
     connected() {
       lost = 0
-      saveNow(false)
+      void saveNow()
     },
     isEmpty(sessionId: string) {
       const draft = drafts.get(sessionId)?.read()

@@ -102,12 +102,18 @@ const workspacesOf = ({ phase, workspaces }: ConversationsState): WorkspacesStat
   items: workspaces,
 })
 
+declare global {
+  /** Called by the main process before it ends the host: what is typed is saved with a short delay. */
+  var morviaSaveDrafts: (() => Promise<void>) | undefined
+}
+
 /** Creates the page's state, and the services for its components and modules. */
 export function createPage() {
   const remote = createRemote()
   // The origin of the program's window changes at each start.
   const unsent = createUnsent('morviaContext' in globalThis ? undefined : pageStorage)
   const drafts = createDrafts(remote, unsent)
+  globalThis.morviaSaveDrafts = drafts.saveNow
   const conversations = createConversations(remote, unsent, drafts)
   const { store } = conversations
   const sessions = derived(store, sessionsOf, state => [state.phase, state.rows, state.activeId])
