@@ -76,7 +76,7 @@ export function ResultsView(view: View) {
                 isExpanded={expanded === card.id}
                 isFetching={fetching === card.id}
                 error={cardErrors[card.id]}
-                canOpen={fetching === null}
+                canOpen={fetching === null && !busy}
                 canUse={fetching === null && !handingOver && !busy}
                 canPlan={fetching === null && !busy}
                 onAct={screen.actOnTopic}

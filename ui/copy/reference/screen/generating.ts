@@ -108,9 +108,9 @@ export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
       const isCurrent = screen.watch()
       try {
         const { copy, source } = await sourceOf(card)
-        if (!isCurrent()) return
         if (!card.libraryId) receipts.set(card.id, source.id)
         screen.keepSourceCopy(card, copy)
+        if (!isCurrent()) return
         if (action === 'original')
           await takeOriginal(copy, card.title, card.libraryId ? undefined : '该作品暂无可使用的原文案，请重新提取')
         else if (action) await generateFromReference(source, action)
@@ -120,7 +120,8 @@ export function createGenerating(screen: Screen, { takeOriginal }: HandOver) {
         set({ cardErrors: { ...read().cardErrors, [card.id]: error } })
         if (action) toast.error(error)
       } finally {
-        set({ fetching: null, ...(action === 'rewrite' && { rewriteWait: null }) })
+        // Otherwise the user has moved on, and may be waiting for another card.
+        if (read().fetching === card.id) set({ fetching: null, rewriteWait: null })
       }
     },
 

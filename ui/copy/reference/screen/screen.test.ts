@@ -116,8 +116,9 @@ test('only a search that may have begun can be continued', async () => {
   cloud.searchTopics.mockRejectedValueOnce(refusal(500)).mockRejectedValueOnce(refusal(402))
   await screen.searchFor('花')
   expect(read()).toMatchObject({ error: '云端 500', pending: '花' })
+  screen.openLibrary('')
   await screen.searchFor(read().pending)
-  expect(read()).toMatchObject({ error: '云端 402', pending: '' })
+  expect(read()).toMatchObject({ error: '云端 402', pending: '', libraryOpen: false })
 })
 
 test.each(['search', 'append'])('writing from a card leaves no %s waiting for ever', async what => {
@@ -186,6 +187,40 @@ test('a video is transcribed once, also after a failure, and its structure is as
   expect(cloud.fromSource.mock.calls).toEqual([[body]])
   await screen.confirmGeneratedCopy()
   expect(project.state).toMatchObject({ copyTitle: '标题1', copyLabel: 'ORIGINAL · 揭秘型', copyIntent: { body } })
+})
+
+test('a text that is slow to come blocks no card that was found since, and is kept', async () => {
+  const { screen, read, cloud, card } = setUp()
+  const slowly = <Answer>(answer: Answer) => pause(5000).then(() => answer)
+  await screen.submitSearch('花')
+  cloud.extractWithReceipt.mockImplementationOnce(() => slowly({ id: 't', transcript: '慢慢来' }))
+  void screen.actOnTopic(card(), 'rewrite')
+  screen.changeIndustry()
+  expect(read()).toMatchObject({ fetching: null, rewriteWait: null })
+
+  cloud.searchTopics.mockResolvedValueOnce(pageOf(video('2')))
+  await screen.submitSearch('草')
+  cloud.extractWithReceipt.mockImplementation(never)
+  void screen.actOnTopic(card(), 'rewrite')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(read()).toMatchObject({ fetching: '2', rewriteWait: 'expanded' })
+
+  // The next results come while a card of the last ones is being read.
+  screen.stopWaiting()
+  cloud.searchTopics.mockImplementationOnce(() => slowly(pageOf(video('3'))))
+  void screen.submitSearch('树')
+  void screen.actOnTopic(card(), 'rewrite')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(read()).toMatchObject({ fetching: null, rewriteWait: null, results: { keyword: '树' } })
+
+  await screen.chooseHistoryEntry('花')
+  expect(read().results).toMatchObject({ receiptId: 'r', hasMore: true, items: [{ sourceCopy: '慢慢来' }] })
+  expect(cloud.fromSource).not.toHaveBeenCalled()
+  cloud.extractWithReceipt.mockResolvedValue({ id: 't', transcript: '慢慢来' })
+  cloud.fromSource.mockImplementation(never)
+  void screen.actOnTopic(card(), 'rewrite')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(read()).toMatchObject({ generating: true, rewriteWait: 'expanded' })
 })
 
 test('a copy of the library is used by its transcript where nothing was edited, and only where it may be', async () => {

@@ -79,7 +79,7 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
       if (!isCurrent()) return
       screen.receipts.clear()
       screen.showResults({ keyword, ...found })
-      set({ expanded: null, cardErrors: {}, pending: '' })
+      set({ expanded: null, fetching: null, rewriteWait: null, cardErrors: {}, pending: '' })
       workflow.update({ industryStatus: 'done' })
       if (isPreview) toast.info('已载入演示选题')
     } catch (error) {
@@ -107,7 +107,7 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
 
   /** Searches as if the user had typed the text. */
   function searchFor(text: string) {
-    set({ typed: text })
+    set({ typed: text, libraryOpen: false })
     return submitSearch(text)
   }
 

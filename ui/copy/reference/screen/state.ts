@@ -152,7 +152,15 @@ export function createScreen(needs: ReferenceNeeds) {
     moveOn(statusAfterSearch: 'idle' | 'done' = 'idle'): () => boolean {
       operation++
       handle?.abort()
-      set({ appending: false, transcribing: false })
+      const { generating, expanded, fetching } = read()
+      set({
+        appending: false,
+        transcribing: false,
+        fetching: null,
+        // A rewrite that begins comes here, too. An open card closes if its text is still to come: it would say that there
+        // is none.
+        ...(!generating && { rewriteWait: null, expanded: expanded === fetching ? null : expanded }),
+      })
       if (isSearching()) workflow.update({ industryStatus: statusAfterSearch })
       return watch()
     },
@@ -169,9 +177,15 @@ export function createScreen(needs: ReferenceNeeds) {
       void needs.moveHistory()
     },
 
+    /** Puts a card's text wherever the card is, since the user may have moved on to other results. */
     keepSourceCopy({ id }: ReferenceTopic, sourceCopy: string) {
-      const { results } = read()
-      showResults({ ...results, items: results.items.map(card => (card.id === id ? { ...card, sourceCopy } : card)) })
+      const withCopy = (results: Results): Results => ({
+        ...results,
+        items: results.items.map(card => (card.id === id ? { ...card, sourceCopy } : card)),
+      })
+      // Not one for the other: the results that are shown may lack the next page by now.
+      for (const [keyword, results] of cache) cache.set(keyword, withCopy(results))
+      set({ results: withCopy(read().results) })
     },
   }
 }
