@@ -105,6 +105,21 @@ test('the sound is switched for the films: the settings of the next one stay', (
   expect(again).toMatchObject({ copy: '新茶', pendingJobs: making.pendingJobs })
 })
 
+test.each([false, true])(
+  'a film made by the defaults is outdated only by silent ones (%s) once its sound is back',
+  defaultsMuted => {
+    const sounding = projectOf({ mode: 'live', source: clip('a') })
+    const silent = { ...sounding, draft: { keepSound: false } }
+    const automatic = { effectsMode: 'auto', automaticDefaultsApplied: true, defaultsMuted: false } as const
+    const blank = fullState({ ...automatic, creationMode: 'live', artifacts: {}, pendingJobs: {} })
+    const begun = mergeProjectIntoWorkflow(blank, sounding)
+    const made = { ...begun, artifacts: { ...begun.artifacts, video: artifact('video', idOf('c')) } }
+    const muted = mergeProjectIntoWorkflow(made, silent)
+    const back = mergeProjectIntoWorkflow({ ...muted, effectStyle: '积木风格', defaultsMuted }, sounding)
+    expect(back).toMatchObject({ effectStyle: '积木风格', videoStale: defaultsMuted, artifacts: made.artifacts })
+  },
+)
+
 test('only filmed footage is silenced by its project, and not once a remix is confirmed', () => {
   const muted = (more: Partial<CreationProject>) => mergeProjectIntoWorkflow(fullState(), projectOf(more)).sourceMuted
   const source = projectOf().source

@@ -43,8 +43,12 @@ export function switchSound(state: WorkflowState, sourceMuted: boolean): Workflo
   }
   // A film that is being made keeps the settings that it was ordered with: others would drop its job.
   if (back.pendingJobs.effects) return back
-  return invalidateEffects(back, {
+  const switched = invalidateEffects(back, {
     ...back,
     ...Object.fromEntries(Object.entries(packagingOf(next)).filter(isOfEffects)),
   })
+  // Defaults that were changed meanwhile don't outdate a film that was made with the defaults, unless they change its sound.
+  const isAutomatic = back.effectsMode === 'auto' && switched.effectsMode === 'auto'
+  const isUsable = isAutomatic && !back.videoStale && isSilent(back) === isSilent(switched)
+  return isUsable ? { ...switched, videoStale: false } : switched
 }
