@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { open, readFile, rm, stat } from 'node:fs/promises'
+import { uptime } from 'node:os'
 import { isRecord, isWhole } from '#common/checks.ts'
 import { codeOf } from '#common/failure.ts'
 import { pause } from '#common/waiting.ts'
@@ -20,12 +21,18 @@ function mayLive(pid: number): boolean {
   }
 }
 
+function hasEnded(text: string): boolean {
+  const holder: unknown = JSON.parse(text)
+  return isRecord(holder) && isWhole(holder.pid, 1) && !mayLive(holder.pid)
+}
+
 /** Removes a stale lock, whose process has ended. In doubt the lock stays. */
 async function removeIfAbandoned(path: string): Promise<void> {
   const text = await readFile(path, 'utf8')
-  const holder: unknown = JSON.parse(text)
-  if (!isRecord(holder) || !isWhole(holder.pid, 1)) return
-  if (Date.now() - (await stat(path)).mtimeMs <= STALE_MS || mayLive(holder.pid)) return
+  const age = Date.now() - (await stat(path)).mtimeMs
+  // A power cut may leave the file empty, and its process id may belong to another process since.
+  const isOfEarlierStart = age > uptime() * 1000
+  if (!isOfEarlierStart && (age <= STALE_MS || !hasEnded(text))) return
   if ((await readFile(path, 'utf8')) === text) await rm(path)
 }
 

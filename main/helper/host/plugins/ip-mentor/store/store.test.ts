@@ -1,5 +1,5 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { tmpdir, uptime } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createCompanionStore } from '../store.ts'
@@ -237,21 +237,30 @@ test('of writes from two sides none is lost', async () => {
   )
 })
 
-test('a lock goes with its process; one that may still be held stays', async () => {
+test('a lock goes with its process or with the computer’s power; one that may still be held stays', async () => {
   const { run, folder, lock } = await setUp()
   await mkdir(folder)
-  const leave = async (text: string) => {
+  const leave = async (text: string, ageMs: number) => {
+    const time = new Date(Date.now() - ageMs)
     await writeFile(lock, text)
-    await utimes(lock, new Date(0), new Date(0))
+    await utimes(lock, time, time)
   }
+  const sinceStart = 3000
+  const beforeStart = (uptime() + 60) * 1000
+  const own = JSON.stringify({ pid: process.pid })
   // No system assigns this process id.
-  await leave(JSON.stringify({ pid: 2 ** 31 - 2, nonce: 'gone' }))
+  await leave(JSON.stringify({ pid: 2 ** 31 - 2, nonce: 'gone' }), sinceStart)
   await run('save_topic', { topic: topic('a') })
+  // A power cut leaves an empty file, or the id of a process that is another one by now.
+  for (const text of ['', own]) {
+    await leave(text, beforeStart)
+    await run('save_topic', { topic: topic(`after${text.length}`) })
+  }
 
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  for (const held of [JSON.stringify({ pid: process.pid }), 'no record']) {
-    await leave(held)
+  for (const held of [own, '']) {
+    await leave(held, sinceStart)
     const refused = vi.fn()
     run('save_topic', { topic: topic('b') }).catch(refused)
     while (!refused.mock.calls.length) {
