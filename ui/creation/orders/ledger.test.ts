@@ -103,22 +103,27 @@ test.each([
   expect(stored()).toHaveLength(left)
 })
 
-test.each<[string, Partial<GenerationJob> | null, orders: number]>([
-  ['is still running', { status: 'running' }, 1],
-  ['has a result that nobody has taken over', { status: 'succeeded', artifact_id: idOf('a') }, 1],
-  ['may have made something', { status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' }, 1],
-  ['has failed', { status: 'failed', error: 'NO_TIMED_SPEECH' }, 2],
-  ['was cancelled', { status: 'cancelled' }, 2],
-  ['is gone', null, 2],
-])('asked for again, an order whose job %s', async (_, change, orders) => {
+test.each<[string, Partial<GenerationJob> | null, hasEnded: boolean]>([
+  ['is still running', { status: 'running' }, false],
+  ['has a result that nobody has taken over', { status: 'succeeded', artifact_id: idOf('a') }, false],
+  ['may have made something', { status: 'failed', error: 'PROVIDER_SUBMISSION_UNKNOWN' }, false],
+  ['has failed', { status: 'failed', error: 'NO_TIMED_SPEECH' }, true],
+  ['was cancelled', { status: 'cancelled' }, true],
+  ['is gone', null, true],
+])('asked for again, an order whose job %s is never followed by another one', async (_, change, hasEnded) => {
   const { start, sent, jobs, stored } = setUp()
   await order(start())
   const [key = '', job] = [...jobs][0] ?? []
   if (job && change) jobs.set(key, { ...job, ...change })
   else jobs.clear()
-  const again = await order(start(), true)
-  expect(new Set(sent.map(([key]) => key)).size).toBe(orders)
-  expect(stored()).toMatchObject([{ key: sent.at(-1)?.[0], jobId: again?.jobId }])
+  const again = order(start(), true)
+  if (hasEnded) await expect(again).rejects.toThrow('生成失败，请重试')
+  else expect(await again).toMatchObject({ jobId: job?.id })
+  expect([sent.length, stored().length]).toEqual([1, hasEnded ? 0 : 1])
+
+  // The next press is about what is shown by then.
+  await order(start(), true)
+  expect(new Set(sent.map(([key]) => key)).size).toBe(hasEnded ? 2 : 1)
 })
 
 test('asked for again, an order that never arrived goes out under its own key', async () => {

@@ -267,13 +267,12 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     })
   }
 
-  /** Sends the order stored under `fingerprint`, or stores a new one first. `over`: the key of a settled one to drop. */
+  /** Sends the order stored under `fingerprint`, or stores a new one first. */
   async function order(
     kind: GenerationKind,
     state: WorkflowState,
     fingerprint: string,
     body: GenerationRequest,
-    over?: string,
   ): Promise<FoundJob | undefined> {
     const list = listOf(kind)
     let key = ''
@@ -281,12 +280,12 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     let failure: unknown
     const store: PendingStore = {
       async read() {
-        const entry = list.read().find(entry => entry.fingerprint === fingerprint && entry.key !== over)
+        const entry = list.read().find(entry => entry.fingerprint === fingerprint)
         return entry ? { key: entry.key, body: entry.serialized, at: 0 } : null
       },
       write(_, { key, body: serialized }) {
         isNew = true
-        return add(kind, { key, fingerprint, body: JSON.parse(serialized), serialized }, over)
+        return add(kind, { key, fingerprint, body: JSON.parse(serialized), serialized })
       },
       // An order that has a job stays until the job has ended.
       remove: () => list.change(entries => entries.filter(entry => entry.key !== key || entry.jobId)),
@@ -343,22 +342,24 @@ export function createPendingGenerationLedger(needs: LedgerNeeds) {
     buildBody: () => GenerationRequest,
     retry: boolean,
   ): Promise<FoundJob | undefined> {
-    const build = () => checkedRequest(kind, buildBody())
-    const fingerprint = orderFingerprint(state, kind, remix)
     const entries = listOf(kind).read()
     const [found, another] = ordersOf(entries, kind, state, remix)
     if (another) throw new Error('有多个待确认包装请求，请先确认原请求')
     let entry = found
     if (!entry) {
-      const body = build()
+      const body = checkedRequest(kind, buildBody())
       // A one-click video writes the members of its requests in another order.
       entry = entries.find(entry => deepEqual(entry.body, body))
-      if (!entry) return order(kind, state, fingerprint, body)
+      if (!entry) return order(kind, state, orderFingerprint(state, kind, remix), body)
     }
     if (retry && checkableKinds.some(checkable => checkable === kind)) {
       const earlier = await lookUp(kind, entry)
       if (disposed) return undefined
-      if (earlier === 'over') return order(kind, state, fingerprint, build(), entry.key)
+      if (earlier === 'over') {
+        // The next press orders what is shown by then, which may be other defaults than those of this order.
+        await drop(kind, ({ key }) => key === entry.key)
+        throw new Error('生成失败，请重试')
+      }
       if (earlier !== 'never arrived') {
         await bind(kind, entry, earlier.id)
         return { jobId: earlier.id }
