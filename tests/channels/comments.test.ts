@@ -70,8 +70,10 @@ journey(
     await row.getByRole('button', { name: '小桃', exact: true }).click()
     await page.getByText('暂无可查看的聊天记录').waitFor()
     await page.keyboard.press('Escape')
+    await page.getByLabel('每页显示').selectOption('50')
     await page.getByRole('tab', { name: '视频号' }).click()
     await page.getByText('评论区回复、私信回复').waitFor()
+    expect(await page.getByLabel('每页显示').inputValue()).toBe('50')
     await page.getByRole('row').nth(1).getByRole('cell').nth(4).getByRole('button').click()
     await page.getByRole('dialog', { name: '客户详情' }).getByRole('list').first().waitFor()
   },

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { CommentPlatform } from '#common/channels/comments.ts'
 import { useEditorGuard } from '#ui/console/shared/editors/editor-guard.tsx'
+import { usePageSize } from '#ui/console/shared/lists/record-table.tsx'
 import { PageHead, Tab, TabList, TabPanel, Tabs } from '#ui/kit/parts/index.ts'
 import { PlatformComments } from './platform-comments.tsx'
 import { commentPlatforms } from './rules.ts'
@@ -9,6 +10,7 @@ import './comments.css'
 /** Comments on the shop's notes and videos, with a tab for each platform that the member may see. */
 export function CommentsPage({ menus }: { menus: readonly string[] }) {
   const { navigate } = useEditorGuard()
+  const pageSize = usePageSize()
   const tabs = commentPlatforms.filter(({ menu }) => menus.includes(menu))
   const first = tabs[0]?.platform ?? 'xiaohongshu'
   const [chosen, setChosen] = useState<CommentPlatform>(first)
@@ -31,7 +33,7 @@ export function CommentsPage({ menus }: { menus: readonly string[] }) {
         </TabList>
         {/* `key` resets filter, page and dialogs for each platform. */}
         <TabPanel key={platform} value={platform} className="stack" tabIndex={-1}>
-          <PlatformComments platform={platform} />
+          <PlatformComments platform={platform} pageSize={pageSize} />
         </TabPanel>
       </Tabs>
     </section>

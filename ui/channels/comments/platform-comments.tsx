@@ -3,7 +3,7 @@ import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import type { CommentItem, CommentPage, CommentPlatform, CommentReceipt } from '#common/channels/comments.ts'
 import { cleanBridgeError } from '#common/failure.ts'
-import { type Column, RecordTable, SizedFoot, usePageSize } from '#ui/console/shared/lists/record-table.tsx'
+import { type Column, RecordTable, SizedFoot, type usePageSize } from '#ui/console/shared/lists/record-table.tsx'
 import { useFilter, usePagedList } from '#ui/console/shared/lists/use-paged-list.ts'
 import { consoleKey, useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { customerRequest, isOutdated, newRequestKey } from '#ui/console/shared/requests/request.ts'
@@ -34,9 +34,14 @@ import { defaultCommentFilter, isRejected, receiptText, replyStateLabel, searchO
 
 type Shown = { comment: CommentItem; what: 'comment' | 'customer' }
 
-export function PlatformComments({ platform }: { platform: CommentPlatform }) {
+type PlatformCommentsProps = {
+  platform: CommentPlatform
+  /** Shared by all platforms. */
+  pageSize: ReturnType<typeof usePageSize>
+}
+
+export function PlatformComments({ platform, pageSize: [size, setSize] }: PlatformCommentsProps) {
   const filter = useFilter(defaultCommentFilter(platform))
-  const [size, setSize] = usePageSize()
   const list = usePagedList<CommentItem>({
     key: ['comments', filter.applied, size],
     read: (offset): Promise<CommentPage> =>
