@@ -62,4 +62,13 @@ hurriedJourney('what was typed about a published article stays until it is saved
   await press(program, '更多')
   await readers.press('ControlOrMeta+V')
   expect(await readers.inputValue()).toBe('附近的上班族')
+
+  await press(program, '解除绑定')
+  await said(program, '解除公众号绑定')
+  const detaching = program.cloud.order({ do: 'delay', method: 'DELETE', path: '/v1/wechat-platform/accounts/*' })
+  await press(program, '解除绑定')
+  await detaching.met
+  for (const way of ['取消', '关闭']) expect(await button(program, way).isDisabled()).toBe(true)
+  detaching.end()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 })

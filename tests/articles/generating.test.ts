@@ -3,7 +3,7 @@ import { picturesOf } from '#common/articles/stored-pictures.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { button, goTo, press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { articleBody, bindAndSync, receivedDrafts, storedArticle } from './moves.ts'
+import { articleBody, bindAndSync, receivedDrafts, storedArticle, whileProgramHangs } from './moves.ts'
 
 const wish = ({ page }: RunningProgram) => page.getByRole('textbox', { name: '写作指令' })
 const inDialog = ({ page }: RunningProgram, name: string) =>
@@ -28,7 +28,13 @@ hurriedJourney('an article from its topic to the draft box', patient, async ({ p
   await said(program, '请先选择一个选题，或在下方输入写作要求。')
   await topics.first().getByRole('button').first().click()
   await press(program, '开始写作')
-  await inDialog(program, '开始写作')
+  // Once it has begun, a closed dialog wouldn't stop it.
+  await whileProgramHangs(program, async () => {
+    await inDialog(program, '开始写作')
+    await expect.poll(() => button(program, '取消').isDisabled()).toBe(true)
+    await page.keyboard.press('Escape')
+    await said(program, '选择文章篇幅')
+  })
 
   await expect.poll(() => isLocked(program)).toBe(true)
   const begun = (await articleBody(program).textContent())?.length ?? 0

@@ -2,6 +2,12 @@ import type { GrowthArticle } from '#common/articles/records.ts'
 import { press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
 
+/** Runs this while the program answers nothing, as on a busy computer. */
+export async function whileProgramHangs({ pid }: RunningProgram, work: () => Promise<unknown>): Promise<void> {
+  process.kill(Number(pid), 'SIGSTOP')
+  await work().finally(() => process.kill(Number(pid), 'SIGCONT'))
+}
+
 export const openArticle = ({ page }: RunningProgram, articleId: string) =>
   page.evaluate(id => location.assign(`#/wechat-growth/write?article=${id}`), articleId)
 

@@ -138,10 +138,11 @@ export function DeleteDialog() {
     <GrowthModal
       title="删除文章"
       text="确定删除这篇文章吗？"
+      busy={busy}
       onClose={close}
       footer={
         <>
-          <Button variant="outline" onClick={close}>
+          <Button variant="outline" disabled={busy} onClick={close}>
             取消
           </Button>
           <Button variant="destructive" busy={busy} onClick={remove}>

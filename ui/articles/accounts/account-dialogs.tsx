@@ -83,6 +83,7 @@ export function AccountSettingsDialog() {
     <GrowthModal
       title="公众号设置"
       holdsWork={form !== stored}
+      busy={busy}
       onClose={close}
       footer={
         <>
@@ -94,7 +95,7 @@ export function AccountSettingsDialog() {
               解除绑定
             </Button>
           </div>
-          <Button variant="outline" onClick={close}>
+          <Button variant="outline" disabled={busy} onClick={close}>
             取消
           </Button>
           <Button busy={busy} onClick={save}>
@@ -138,10 +139,11 @@ export function DetachDialog() {
       title="解除公众号绑定"
       text="解除后，Morvia将停止访问该公众号。微信侧的第三方授权可在公众号后台管理。"
       holdsWork={holdsWork}
+      busy={busy}
       onClose={back}
       footer={
         <>
-          <Button variant="outline" onClick={back}>
+          <Button variant="outline" disabled={busy} onClick={back}>
             取消
           </Button>
           <Button variant="destructive" busy={busy} onClick={detach}>

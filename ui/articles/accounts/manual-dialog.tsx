@@ -47,6 +47,7 @@ export function ManualDialog() {
       wide
       title="手动录入文章"
       holdsWork={entries !== recorded}
+      busy={busy}
       onClose={close}
       footer={
         <>
@@ -55,7 +56,7 @@ export function ManualDialog() {
               添加一篇
             </Button>
           </div>
-          <Button variant="outline" onClick={close}>
+          <Button variant="outline" disabled={busy} onClick={close}>
             取消
           </Button>
           <Button busy={busy} onClick={save}>

@@ -24,6 +24,8 @@ type GrowthModalProps = {
   className?: string
   /** The dialog holds unsaved input: only its buttons close it, not Escape or a click outside. */
   holdsWork?: boolean
+  /** Something runs that closing wouldn't stop: the dialog stays until it has ended. Its "取消" is disabled meanwhile. */
+  busy?: boolean
   /** The dialog may open by itself while the user types, so none of its controls gets the focus. */
   opensItself?: boolean
   /** The scrolling body. */
@@ -55,13 +57,14 @@ export function GrowthModal({
   wide,
   className,
   holdsWork,
+  busy = false,
   opensItself,
   children,
   footer,
 }: GrowthModalProps) {
   // Runs before the first render, since a control with `autoFocus` takes the focus at once.
   useState(rememberOpener)
-  const close = useLatest(onClose)
+  const close = useLatest(() => busy || onClose())
   const dialog = useRef<HTMLDivElement>(null)
 
   function pressInFrame(event: KeyboardEvent) {
@@ -83,11 +86,12 @@ export function GrowthModal({
   }
 
   return (
-    <Dialog open onOpenChange={open => !open && onClose()}>
+    <Dialog open onOpenChange={open => !open && close.current()}>
       <DialogContent
         ref={dialog}
         className={classes('growth-modal', wide && 'wide', className)}
         closeLabel="关闭"
+        closeDisabled={busy}
         onLoadCapture={hearFrame}
         holdsWork={holdsWork}
         onOpenAutoFocus={opensItself ? focusWhole : undefined}

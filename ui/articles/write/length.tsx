@@ -44,10 +44,11 @@ export function LengthDialog() {
   return (
     <GrowthModal
       title="选择文章篇幅"
+      busy={starting}
       onClose={close}
       footer={
         <>
-          <Button variant="outline" onClick={close}>
+          <Button variant="outline" disabled={starting} onClick={close}>
             取消
           </Button>
           <Button busy={starting} disabled={(busy && !starting) || !writerReady(settings) || isMissing} onClick={begin}>
