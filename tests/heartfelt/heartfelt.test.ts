@@ -268,6 +268,24 @@ hurriedJourney(
     look.end()
     await program.page.getByText('走心视频正在准备').waitFor({ state: 'hidden' })
     expect(await notice.count()).toBe(0)
+
+    // It is ordered again in the list of works after its text was changed, and is there once that is back.
+    const text = program.page.getByLabel('走心文案正文')
+    const confirm = async (words: string) => {
+      await goTo(program, '文案')
+      await text.fill(words)
+      await press(program, '确认文案，开始制作')
+      await program.page.waitForURL(/heartfelt-make/)
+    }
+    await goTo(program, '文案')
+    const ordered = await text.inputValue()
+    await confirm('慢一点\n面包才会香')
+    await program.page.getByRole('link', { name: '我的作品' }).click()
+    await press(program, '重试')
+    await expect.poll(() => cloud.counts.chargesByKind.effects).toBe(4)
+    await goTo(program, '走心视频')
+    await confirm(ordered)
+    await button(program, '重新生成').waitFor()
   },
 )
 

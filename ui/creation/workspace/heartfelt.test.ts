@@ -79,6 +79,19 @@ test.each<[string, HeartfeltOptions, Partial<GenerationJob>]>([
   expect(recoverHeartfeltIntent(project, { ...job, ...change })).toBe(project)
 })
 
+test('a job that was ordered again is followed whatever was written since, but not for another clip', () => {
+  const again = { ...job, id: idOf('b1') }
+  const retried = (change: Partial<HeartfeltOptions>) => {
+    const project = projectWith({ ...ordered, ...change })
+    return [recoverHeartfeltIntent(project, again, clip, job.id), project] as const
+  }
+  const [written] = retried({ text: '别的' })
+  const intent = { ...ordered.intent, jobId: again.id, terminal: false }
+  expect(heartfeltDraftOf(written)).toEqual({ ...ordered, text: '别的', intent })
+  const [replaced, before] = retried({ asset: { ...clip, id: idOf('ac') } })
+  expect(replaced).toBe(before)
+})
+
 test('a finished video counts for the clip and the settings that it was made of, whatever was ordered since', () => {
   const fingerprint = heartfeltFingerprint(options)
   const output = { jobId: job.id, assetId: idOf('f1'), fingerprint, snapshot: { ...body } }

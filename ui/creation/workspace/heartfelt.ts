@@ -53,12 +53,14 @@ function isDraftsJob(
   const { intent } = stored
   if (!intent) return heartfeltBodyFingerprint(orderOf(draft)) === made
   const isSame = intent.jobId === knownAs && heartfeltBodyFingerprint(intent.body ?? {}) === made
-  return isSame && (!intent.fingerprint || intent.fingerprint === heartfeltFingerprint(draft))
+  // Whatever was changed since: the film of a job that was ordered again is there once its text is back.
+  const isRetried = job.id !== knownAs && job.snapshot.reference_id === draft.asset?.id
+  return isSame && (isRetried || !intent.fingerprint || intent.fingerprint === heartfeltFingerprint(draft))
 }
 
 /**
- * The project with a heartfelt draft that resumes the job. A draft that was changed since stays as it is. `failedId`:
- * the job that this one was ordered again for.
+ * The project with a heartfelt draft that resumes the job; its settings stay. `failedId`: the job that this one was ordered
+ * again for.
  */
 export function recoverHeartfeltIntent(
   project: CreationProject,
