@@ -145,6 +145,7 @@ journey('staff are copied once, switched on what is newest, and let go', patient
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/staff` })
   await choose('小麦', '复制')
   await page.locator('.toast.danger').waitFor()
+  await button(program, '查看 小麦_副本 详情').waitFor()
   await choose('小麦', '复制')
   await said(program, '复制成功')
   await button(program, '查看 小麦_副本 详情').waitFor()

@@ -28,6 +28,8 @@ journey('a price list goes into a space once, and comes out as it was', patient,
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/knowledge_space` })
   await press(program, '确定')
   await page.getByRole('dialog').getByRole('alert').waitFor()
+  // Somebody who gives up here sees in the list that it was created.
+  await page.getByRole('button', { name: '打开价目与问答', includeHidden: true }).waitFor()
   await press(program, '确定')
   await button(program, '打开价目与问答').waitFor()
   expect(await button(program, '打开价目与问答').count()).toBe(1)

@@ -41,9 +41,11 @@ export function useStaffOperations({ onBlank }: { onBlank(record: AiStaff): void
       // It may have been stored all the same: the switch must not show "off" while the AI answers.
       if (!isSaved) await refreshOf('catalog', 'staff')
     },
-    copy(record: AiStaff) {
+    async copy(record: AiStaff) {
       const { name, data } = copyOf(record)
-      return operate(() => saveOnce('staff', name, data), '复制成功')
+      const isCopied = await operate(() => saveOnce('staff', name, data), '复制成功')
+      // It may have been stored all the same, and would be copied once more.
+      if (!isCopied) await refreshOf('catalog', 'staff')
     },
     remove: (record: AiStaff) =>
       operate(async () => {

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
 import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
 import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
-import { isOutdated, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
+import { isOutdated, isUnclear, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { Button, Dialog, DialogContent, DialogFooter } from '#ui/kit/parts/index.ts'
 import { useAlone } from '#ui/kit/use-alone.ts'
 
@@ -29,8 +29,9 @@ export function useFormSave(otherwise = '保存失败') {
           return scope === workspaceScopeKey()
         } catch (failure) {
           setError(cleanBridgeError(failure, otherwise))
-          // After a conflict, reopening the form shows the newest version.
-          if (isOutdated(failure)) void refresh()
+          // After a conflict, reopening the form shows the newest version; after a lost answer, the list shows what was
+          // stored, so that a user who gives up doesn't create it again.
+          if (isOutdated(failure) || isUnclear('standard', failure)) void refresh()
           offerWritten(failure, form, before)
           return false
         }
