@@ -103,7 +103,7 @@ export function retriedJobTracker({ projectStore, api, workflow, withHeartfeltRe
 
     const project = withRetriedVideo(recovered(), store.read().catalog, failedId, job.id)
     if (!change && drafts.areSame(project.draft, withDraft(read).draft)) {
-      // A new digital human would become the project's source.
+      // Reading the project would take a new digital human over as its source, and put away the film of the present one.
       if (job.kind !== 'avatar') void readOnceEnded(projectId, job.id, still)
       return
     }
