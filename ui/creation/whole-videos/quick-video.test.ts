@@ -624,6 +624,15 @@ test('a cover is paid for only with pictures that are still in the library, also
   expect([(await make(world, another)).told, world.paid()]).toEqual([gone, ['avatar', 'voice']])
   await make(world, logo)
   expect([world.run().status, world.paid()]).toEqual(['completed', everything])
+
+  // One that waits without an order takes the picture that is chosen meanwhile.
+  const waiting = createWorld(readyState(chosen))
+  await make(waiting, { ...logo, findPaid: rejecting(503) })
+  const { told, change, runner } = await make(waiting, another)
+  change({ coverImageAssets: { logo: idOf('a2'), photo: voice.id } })
+  void runner.start('custom')
+  await soon()
+  expect([told, waiting.run().status, waiting.paid()]).toEqual([gone, 'completed', everything])
 })
 
 test("the user's own effects stay, and the cover page leaves the chosen cover alone", async () => {

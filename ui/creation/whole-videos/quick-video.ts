@@ -338,7 +338,9 @@ export function createQuickVideoRunner(given: QuickVideoNeeds) {
         if (hasPendingJob(needs.draft())) throw new Error('请等待当前生成任务完成')
         const stored = await needs.load()
         const draft = needs.draft()
-        const resumed = stored && goesOnWith(stored, mode, draft) ? withPresentCover(stored, draft) : undefined
+        // A run that has ordered nothing begins anew: the user may have chosen another cover since.
+        const ordered = stored?.requests?.voice || stored?.jobs.voice ? stored : undefined
+        const resumed = ordered && goesOnWith(ordered, mode, draft) ? withPresentCover(ordered, draft) : undefined
         const isRetried = resumed?.status === 'failed'
         const first = isRetried ? await beginAgain(resumed) : resumed
         const run = first ?? (await begin(mode, stored))
