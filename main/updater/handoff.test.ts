@@ -26,6 +26,8 @@ test.each([
   input.write(bytes.subarray(0, 9))
   input.end(bytes.subarray(9))
   expect(await received).toEqual(expected)
+  // The sign-in doesn't stay in memory.
+  expect(bytes.every(byte => byte === 0)).toBe(true)
 })
 
 test('a hand-over that never ends is given up, and an ordinary launch reads none', async () => {

@@ -1,5 +1,6 @@
 import { closeSync, writeSync } from 'node:fs'
 import type { Readable } from 'node:stream'
+import { finished } from 'node:stream/promises'
 import { isRecord } from '#common/checks.ts'
 import { codeOf, statusOf } from '#common/failure.ts'
 import { pause, within } from '#common/waiting.ts'
@@ -27,11 +28,13 @@ export async function receiveHandoff(
   const parts: Buffer[] = []
   const read = async () => {
     let size = 0
-    for await (const part of input) {
-      parts.push(Buffer.from(part))
+    // Unlike an iteration, which may join them, these events bring the received parts themselves, to be zeroed later.
+    input.on('data', (part: Buffer) => {
+      parts.push(part)
       size += part.length
-      if (size > MOST_HANDOFF) throw invalid()
-    }
+      if (size > MOST_HANDOFF) input.destroy(invalid())
+    })
+    await finished(input)
     const whole = Buffer.concat(parts)
     try {
       return parseHandoff(whole.toString('utf8'), version)

@@ -42,6 +42,7 @@ test('a new user is walked through the program, also when a menu or another page
     const inside = helper.locator('#morvia-onboarding [role=dialog]')
     await inside.getByRole('heading', { name: '生意帮手' }).waitFor()
     expect(await tip.count()).toBe(0)
+    expect(await helper.evaluate(changesAtRest)).toBe(0)
     // The program's menu covers the view; afterwards the tip is shown again.
     await page.keyboard.press('Alt')
     await expect.poll(() => inside.count()).toBe(0)
@@ -66,3 +67,15 @@ test('a new user is walked through the program, also when a menu or another page
     await program.stop()
   }
 })
+
+/** How often the page's background is made inert again during a few frames. */
+async function changesAtRest(): Promise<number> {
+  let changes = 0
+  const observer = new MutationObserver(records => {
+    changes += records.length
+  })
+  observer.observe(document.body, { subtree: true, attributeFilter: ['inert'] })
+  for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame)
+  observer.disconnect()
+  return changes
+}

@@ -64,7 +64,8 @@ export function createOnboardingOverlay(first: OverlayOptions, onAction: (action
     for (const element of document.body.children) {
       if (!(element instanceof HTMLElement) || element === root || element.matches('script, style')) continue
       if (!made.has(element)) made.set(element, element.inert)
-      element.inert = true
+      // Setting it again would count as a change of the page, which is answered by a new layout.
+      if (!element.inert) element.inert = true
     }
   }
 
