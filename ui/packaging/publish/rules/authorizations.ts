@@ -35,7 +35,7 @@ export function createAuthorizations(core: Core) {
         if (read().errorAbout === 'poll') set({ error: '' })
         if (authorization.status !== 'succeeded') return show(authorization)
         stopPoll()
-        set({ authorization: null })
+        set({ authorization: null, error: '' })
         await core.reload(isCurrent, 'bound')
       } catch (error) {
         if (!isWanted()) return

@@ -349,7 +349,7 @@ test.each(['closeAuthorization', 'close'] as const)(
     await dialog[end]()
     expect(dialog.snapshot()).toMatchObject({ open: true, error: '失败 0', authorization: code })
     await vi.advanceTimersByTimeAsync(1500)
-    expect(dialog.snapshot()).toMatchObject({ open: true, authorization: null })
+    expect(dialog.snapshot()).toMatchObject({ open: true, authorization: null, error: '' })
   },
 )
 
