@@ -95,6 +95,10 @@ test('a person whose answer was lost is asked for again, not made again', async 
   await first.library.addPerson()
   expect(first.library.store.read()).toMatchObject({ error: '网络连接中断', busy: false })
   expect(shownGroup(first.library.store.read())?.status).toBe('submitting')
+  // The cloud has the person all the same: the code to scan is shown by itself.
+  await vi.advanceTimersByTimeAsync(3500)
+  expect(first.library.store.read().error).toBe('')
+  expect(shownGroup(first.library.store.read())?.status).toBe('awaiting_authorization')
 
   first.library.close()
   first.library.open()

@@ -53,6 +53,9 @@ export type PortraitLibraryNeeds = {
 
 const POLL_MS = 3500
 
+/** Whether the record of a person is about to change: the request may have arrived, or the code was not scanned yet. */
+const isAwaited = ({ status }: PortraitGroup) => status === 'submitting' || status === 'awaiting_authorization'
+
 export const FIRST_READ_FAILED = '人物库读取失败'
 
 /** Whether the opening and the project for which an operation began are still the present ones. */
@@ -202,9 +205,13 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
     const still = scope()
     const { current, catalog } = state()
     try {
-      if (current?.status === 'awaiting_authorization') {
+      if (current && isAwaited(current)) {
         const group = await api.portraitGroup(current.id).catch(() => undefined)
-        if (still() && group && group.id === awaitedId) change({ current: stampPortraitReceipt(group, now()) })
+        if (still() && group && group.id === awaitedId) {
+          // The record settles a request whose answer was lost.
+          const settled = current.status === 'submitting' && { error: '' }
+          change({ ...settled, current: stampPortraitReceipt(group, now()) })
+        }
       }
       for (const { id, status } of catalog?.items ?? []) if (status === 'processing' && still()) await api.portrait(id)
       if (still()) await readCatalog(still)
@@ -222,8 +229,9 @@ export function createPortraitLibrary(needs: PortraitLibraryNeeds) {
     clearInterval(polling?.timer)
     polling = undefined
     // An authorised person is shown as waiting until the catalogue was reloaded, and that may fail once.
-    const isAwaited = [current, shown].some(group => group?.status === 'awaiting_authorization')
-    const waits = isAwaited || catalog?.items.some(({ status }) => status === 'processing')
+    const waits =
+      [current, shown].some(group => group && isAwaited(group)) ||
+      catalog?.items.some(({ status }) => status === 'processing')
     if (isOpen && waits) polling = { timer: setInterval(tick, POLL_MS), watched }
   }
 
