@@ -36,6 +36,8 @@ hurriedJourney(
     await press(program, '粘贴链接替换')
     await press(program, '获取视频')
     await reading.met
+    // The film of before could be paid for meanwhile.
+    expect(await button(program, '正在读取素材…').isDisabled()).toBe(true)
     await page.getByLabel('上传动作参考视频').setInputFiles(join(samples, 'shop.mp4'))
     await said(program, 'shop.mp4')
     reading.end()

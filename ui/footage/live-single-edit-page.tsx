@@ -6,8 +6,10 @@ import {
   CreationHeading,
   EditModeTabs,
   LabelledSwitch,
+  READING,
   ReferenceVideoInput,
   shownAsset,
+  useReading,
   useWork,
   WorkflowPage,
 } from '#ui/creation/pieces/index.ts'
@@ -28,6 +30,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
   const { active, busy, loading, selectMode, patchDraft, setBusy } = useCreationWorkspace()
   const { form, update, upload } = useCreationGeneration()
   const work = useWork()
+  const { reading, beginReading } = useReading()
   const [confirming, setConfirming] = useState(false)
   const { video } = form
   const keepSound = active?.draft.keepSound !== false
@@ -73,6 +76,7 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
             // The video plays in the preview beside it, as large as there is room.
             value={video && { ...video, url: undefined }}
             upload={file => upload('live_video', file)}
+            beginReading={beginReading}
             onChange={next => update({ video: next })}
           />
           <WorkName fieldName="实拍作品名称" />
@@ -93,10 +97,10 @@ export function LiveSingleEditPage({ onRemix }: { onRemix(): void }) {
           size="lg"
           variant={video ? 'default' : 'outline'}
           busy={confirming}
-          disabled={busy || !active}
+          disabled={busy || !active || reading}
           onClick={() => void confirm()}
         >
-          确认视频，前往特效包装
+          {reading ? READING : '确认视频，前往特效包装'}
         </Button>
       </StepFooter>
     </WorkflowPage>

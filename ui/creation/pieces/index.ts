@@ -12,6 +12,7 @@ export { CreationHeading, WorkflowPage, WorkflowPageHeader } from './layout/page
 export { DropPlace } from './pictures/drop-place.tsx'
 export { photoMaxBytes } from './pictures/normalize-photo.ts'
 export { PicturePicker } from './pictures/picture-picker.tsx'
+export { type BeginReading, READING, useReading, useReportReading } from './reading.ts'
 export { ReferenceVideoInput, ReferenceVideoPlayer } from './reference-video/reference-video-input.tsx'
 export { useVoiceSample } from './sound/use-voice-sample.ts'
 export { SourceAudioPreview, VoiceReferencePlayer, WaveformPlayer } from './sound/waveform-player.tsx'

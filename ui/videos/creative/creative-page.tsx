@@ -4,7 +4,7 @@ import type { LibraryAsset } from '#common/creation/media.ts'
 import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import { useAssetMedia } from '#ui/creation/media/media-url.ts'
 import { hasFrameMaterial, ratioLabel } from '#ui/creation/model/form/models.ts'
-import { CreationHeading, shownAsset, WorkflowPage } from '#ui/creation/pieces/index.ts'
+import { CreationHeading, shownAsset, useReading, WorkflowPage } from '#ui/creation/pieces/index.ts'
 import { type CreationGeneration, useCreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useCreationWorkspace } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, Checkbox, Field, Input } from '#ui/kit/parts/index.ts'
@@ -24,6 +24,7 @@ export function CreativePage() {
   const generation = useCreationGeneration()
   const { form, update, model, running, optimizing, pending } = generation
   const { active } = useCreationWorkspace()
+  const { reading, beginReading } = useReading()
   const held = running || optimizing
   const latest = active?.outputs.find(({ role }) => role === 'source')?.asset
   const issues = validateCreation('creative', form, model)
@@ -46,14 +47,14 @@ export function CreativePage() {
               <IdeaPart {...generation} isAsked={Boolean(active?.draft.promptIntent)} hasProject={active !== null} />
             </div>
             <div className="form-parts">
-              <GuidancePart {...generation} disabled={held} />
+              <GuidancePart {...generation} disabled={held} beginReading={beginReading} />
               <SettingsPart {...generation} />
             </div>
           </fieldset>
         </div>
         <section className="sheet composer-result" aria-label="创意视频预览">
           <CreativePreview asset={latest} />
-          <OrderFooter generation={generation} issues={issues} label={order} disabled={optimizing}>
+          <OrderFooter generation={generation} issues={issues} label={order} reading={reading} disabled={optimizing}>
             <p className="small quiet">
               {ratio} · {form.duration} 秒 · {form.resolution}
             </p>

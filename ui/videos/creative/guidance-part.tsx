@@ -6,6 +6,7 @@ import { BrandImageFileInput } from '#ui/creation/media/brand-image-file-input.t
 import { useFreshUrl } from '#ui/creation/media/media-url.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { removeMaterial } from '#ui/creation/model/form/prompts.ts'
+import { type BeginReading, useReportReading } from '#ui/creation/pieces/index.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWork } from '#ui/creation/workspace/workflow.tsx'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -14,14 +15,16 @@ import { PlatformPortraitPicker } from '../persons/index.ts'
 
 type GuidancePartProps = Pick<CreationGeneration, 'form' | 'readForm' | 'update' | 'upload' | 'model'> & {
   disabled: boolean
+  beginReading: BeginReading
 }
 
 /**
  * The pictures that guide the video: its first and last frame, or a person of the platform. They exclude each other.
  */
-export function GuidancePart({ form, readForm, update, upload, model, disabled }: GuidancePartProps) {
+export function GuidancePart(props: GuidancePartProps) {
+  const { form, readForm, update, upload, model, disabled, beginReading } = props
   const [open, setOpen] = useState(form.refs.length > 0)
-  const slot = { form, readForm, update, upload: (file: File) => upload('reference_image', file) }
+  const slot = { form, readForm, update, beginReading, upload: (file: File) => upload('reference_image', file) }
   const choosePerson = (platformPortraitId: string) => {
     const others = readForm().refs.filter(({ role }) => !role.includes('frame'))
     update(platformPortraitId ? { platformPortraitId, refs: others } : { platformPortraitId })
@@ -61,15 +64,18 @@ type FrameSlotProps = {
   readForm(): CreationForm
   update(change: Partial<CreationForm>): void
   upload(file: File): Promise<LibraryAsset>
+  beginReading: BeginReading
   /** Whether the model can use such a picture. */
   supported?: boolean
 }
 
 /** The picture that the video begins or ends with. */
-function CreativeFrameSlot({ frame, form, readForm, update, upload, supported = true }: FrameSlotProps) {
+function CreativeFrameSlot(props: FrameSlotProps) {
+  const { frame, form, readForm, update, upload, beginReading, supported = true } = props
   const work = useWork()
   const input = useRef<HTMLInputElement>(null)
   const [reading, setReading] = useState(false)
+  useReportReading(reading, beginReading)
   const label = materialRoleLabels[frame]
   const picture = form.refs.find(each => each.role === frame)
 

@@ -3,6 +3,7 @@ import { ChevronUp } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { isRecord } from '#common/checks.ts'
 import { generationFailureMessage, isPortraitAuthorizationRequired } from '#ui/creation/model/requests/settling.ts'
+import { READING } from '#ui/creation/pieces/index.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWorkspaceValue } from '#ui/creation/workspace/creation-workspace.tsx'
 import { Button, Popover, PopoverContent, PopoverTrigger, StepFooter } from '#ui/kit/parts/index.ts'
@@ -13,16 +14,19 @@ type Props = {
   issues: readonly string[]
   /** The text of the button. */
   label: string
+  /** Media that belong to the next order are still being read. */
+  reading: boolean
   disabled?: boolean
   /** A line above the order's status. */
   children?: ReactNode
 }
 
 /** The footer of a form that orders a video: the status of the order, and the next step. */
-export function OrderFooter({ generation, issues, label, disabled = false, children }: Props) {
+export function OrderFooter({ generation, issues, label, reading, disabled = false, children }: Props) {
   const { status, running, pending, generate } = generation
   const project = useWorkspaceValue('active')
   const lacks = issues.length > 0 && !pending
+  const waits = reading && !running && !pending
   const isMade = project?.outputs.some(({ role }) => role === 'source') ?? false
   /** The video is ready: the next step is to look at it, and not to pay for another. */
   const goesOn = isMade && !running && !pending
@@ -35,10 +39,10 @@ export function OrderFooter({ generation, issues, label, disabled = false, child
           size="lg"
           variant={goesOn ? 'outline' : 'default'}
           busy={running}
-          disabled={disabled || !project || lacks}
+          disabled={disabled || !project || lacks || waits}
           onClick={() => void generate()}
         >
-          {label}
+          {waits ? READING : label}
         </Button>
         {isMade && (
           <Button size="lg" variant={goesOn ? 'default' : 'outline'} asChild>

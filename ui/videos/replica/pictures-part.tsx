@@ -9,6 +9,7 @@ import { useBrandAssets } from '#ui/creation/media/queries.ts'
 import type { CreationForm, Material } from '#ui/creation/model/form/form.ts'
 import { allowedMaterialRoles, hasExtraPortrait } from '#ui/creation/model/form/models.ts'
 import { withMaterials } from '#ui/creation/model/form/prompts.ts'
+import { type BeginReading, useReportReading } from '#ui/creation/pieces/index.ts'
 import type { CreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
 import { useWork } from '#ui/creation/workspace/workflow.tsx'
 import { toast, toastFailure } from '#ui/kit/notices/toasts.ts'
@@ -25,6 +26,7 @@ type PicturesPartProps = Pick<CreationGeneration, 'readForm' | 'update' | 'uploa
   used: number
   limit: number
   disabled: boolean
+  beginReading: BeginReading
   /** Inserts "@图片" and the number at the caret of the request. */
   onInsert(number: number): void
 }
@@ -34,8 +36,8 @@ type PicturesPartProps = Pick<CreationGeneration, 'readForm' | 'update' | 'uploa
  * them again.
  */
 export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps) {
-  const { mode, refs, platformPortraitId, capabilities, used, limit, disabled, readForm, update, upload, onInsert } =
-    props
+  const { mode, refs, platformPortraitId, capabilities, used, limit, disabled, beginReading, onInsert } = props
+  const { readForm, update, upload } = props
   const isMotion = mode === 'motion'
   const isSingle = isMotion && limit === 1
   const allowed = capabilities ? allowedMaterialRoles(mode, capabilities) : []
@@ -57,6 +59,7 @@ export const PicturesPart = memo(function PicturesPart(props: PicturesPartProps)
     change,
     upload: file => upload('reference_image', file),
   })
+  useReportReading(adding, beginReading)
 
   const setRole = useCallback(
     (id: string, role: MaterialRole) =>

@@ -5,10 +5,12 @@ import { AspectFitFrame } from '#ui/creation/media/aspect-fit-frame.tsx'
 import type { CreationForm, ReferenceVideo } from '#ui/creation/model/form/form.ts'
 import { hasVideoPurpose } from '#ui/creation/model/form/models.ts'
 import {
+  type BeginReading,
   ChoiceRow,
   CreationHeading,
   ReferenceVideoInput,
   ReferenceVideoPlayer,
+  useReading,
   WorkflowPage,
 } from '#ui/creation/pieces/index.ts'
 import { type CreationGeneration, useCreationGeneration } from '#ui/creation/whole-videos/use-creation-generation.ts'
@@ -41,6 +43,7 @@ export function ReplicaPage() {
   const writer = useRef<RequestWriter>(null)
   const insert = useCallback((number: number) => writer.current?.insert(`@图片${number}`), [])
   const uploadSound = useCallback((file: File) => upload('music', file), [upload])
+  const { reading, beginReading } = useReading()
   const [mixing, setMixing] = useState(form.voiceMode !== 'original')
 
   const wanted = isMotion ? '生成动作迁移视频' : '生成全能复刻视频'
@@ -77,6 +80,7 @@ export function ReplicaPage() {
                 capabilities={capabilities}
                 update={update}
                 upload={upload}
+                beginReading={beginReading}
                 video={form.video}
                 videoPurpose={form.videoPurpose}
               />
@@ -86,6 +90,7 @@ export function ReplicaPage() {
                 readForm={readForm}
                 update={update}
                 upload={upload}
+                beginReading={beginReading}
                 refs={form.refs}
                 platformPortraitId={form.platformPortraitId ?? ''}
                 used={usedPictures(form, capabilities)}
@@ -104,7 +109,12 @@ export function ReplicaPage() {
                 </summary>
                 {mixing && (
                   <div className="form-part mixing">
-                    <ReplicaVoiceSettings form={form} update={update} upload={uploadSound} />
+                    <ReplicaVoiceSettings
+                      form={form}
+                      update={update}
+                      upload={uploadSound}
+                      beginReading={beginReading}
+                    />
                   </div>
                 )}
               </details>
@@ -122,7 +132,7 @@ export function ReplicaPage() {
         </div>
         <section className="sheet composer-result" aria-label="参考视频预览">
           <ReferencePreview video={form.video} />
-          <OrderFooter generation={generation} issues={issues} label={order} />
+          <OrderFooter generation={generation} issues={issues} label={order} reading={reading} />
         </section>
       </div>
     </WorkflowPage>
@@ -195,11 +205,12 @@ type VideoPartProps = Pick<CreationGeneration, 'update' | 'upload'> &
   Pick<CreationForm, 'video' | 'videoPurpose'> & {
     mode: ReplicaMode
     capabilities: ModelCapabilities | undefined
+    beginReading: BeginReading
   }
 
 /** The reference video, and how it is used. */
 const VideoPart = memo(function VideoPart(props: VideoPartProps) {
-  const { mode, video, videoPurpose, capabilities, update, upload } = props
+  const { mode, video, videoPurpose, capabilities, update, upload, beginReading } = props
   const isMotion = mode === 'motion'
   const read = useCallback((file: File) => upload('reference_video', file), [upload])
   return (
@@ -212,6 +223,7 @@ const VideoPart = memo(function VideoPart(props: VideoPartProps) {
         formats={capabilities?.videoFormats?.join(' / ').toUpperCase()}
         value={video}
         upload={read}
+        beginReading={beginReading}
         onChange={(next: ReferenceVideo) => update({ video: next })}
       />
       {video && (

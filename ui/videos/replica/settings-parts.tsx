@@ -6,7 +6,13 @@ import { useCloudAssets } from '#ui/creation/media/queries.ts'
 import type { CreationForm } from '#ui/creation/model/form/form.ts'
 import { followsReferenceVideo, hasFrameMaterial, ratioLabel } from '#ui/creation/model/form/models.ts'
 import { basePrompt } from '#ui/creation/model/form/prompts.ts'
-import { ChoiceRow, LabelledSwitch, WaveformPlayer } from '#ui/creation/pieces/index.ts'
+import {
+  type BeginReading,
+  ChoiceRow,
+  LabelledSwitch,
+  useReportReading,
+  WaveformPlayer,
+} from '#ui/creation/pieces/index.ts'
 import { useWork } from '#ui/creation/workspace/workflow.tsx'
 import { toastFailure } from '#ui/kit/notices/toasts.ts'
 import { Button, Field, NativeSelect, Slider, Textarea } from '#ui/kit/parts/index.ts'
@@ -153,10 +159,11 @@ type ReplicaVoiceSettingsProps = {
   form: CreationForm
   update(change: Partial<CreationForm>): void
   upload(file: File): Promise<LibraryAsset>
+  beginReading: BeginReading
 }
 
 /** The voice of the finished video, and its mix with the recorded sound. */
-export function ReplicaVoiceSettings({ form, update, upload }: ReplicaVoiceSettingsProps) {
+export function ReplicaVoiceSettings({ form, update, upload, beginReading }: ReplicaVoiceSettingsProps) {
   const { voiceMode, preserveAmbient, ambientVolume, voiceVolume } = form
   return (
     <>
@@ -172,7 +179,9 @@ export function ReplicaVoiceSettings({ form, update, upload }: ReplicaVoiceSetti
         onChange={next => update({ voiceMode: next })}
       />
       {voiceMode === 'template' && <SpokenText {...form} update={update} />}
-      {voiceMode === 'upload' && <OwnSound audio={form.audioAsset} update={update} upload={upload} />}
+      {voiceMode === 'upload' && (
+        <OwnSound audio={form.audioAsset} update={update} upload={upload} beginReading={beginReading} />
+      )}
       {(voiceMode === 'template' || voiceMode === 'upload') && (
         <>
           <LabelledSwitch
@@ -243,12 +252,13 @@ function SpokenText({ voiceId, speechText, update }: SpokenTextProps) {
   )
 }
 
-type OwnSoundProps = { audio: CreationForm['audioAsset'] } & Pick<ReplicaVoiceSettingsProps, 'update' | 'upload'>
+type OwnSoundProps = { audio: CreationForm['audioAsset'] } & Omit<ReplicaVoiceSettingsProps, 'form'>
 
-const OwnSound = memo(function OwnSound({ audio, update, upload }: OwnSoundProps) {
+const OwnSound = memo(function OwnSound({ audio, update, upload, beginReading }: OwnSoundProps) {
   const work = useWork()
   const input = useRef<HTMLInputElement>(null)
   const [reading, setReading] = useState(false)
+  useReportReading(reading, beginReading)
 
   async function take(file: File | undefined) {
     if (!file || reading) return

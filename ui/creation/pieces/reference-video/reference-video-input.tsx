@@ -7,6 +7,7 @@ import { useFreshUrl } from '../../media/media-url.ts'
 import type { ReferenceVideo } from '../../model/form/form.ts'
 import { useWork } from '../../workspace/workflow.tsx'
 import { DropPlace } from '../pictures/drop-place.tsx'
+import { type BeginReading, useReportReading } from '../reading.ts'
 import { LinkDialog, LinkFailureDialog, useLinkImport } from './link-import.tsx'
 import { extensionOf, extensionsOf, videoFileTrouble } from './video-files.ts'
 import './reference-video.css'
@@ -15,6 +16,7 @@ type ReferenceVideoInputProps = {
   value: ReferenceVideo | null | undefined
   onChange(video: ReferenceVideo): void
   upload(file: File): Promise<ReferenceVideo>
+  beginReading: BeginReading
   title: string
   /** The user may also paste a share link of a published video. */
   enableLink?: boolean
@@ -26,13 +28,14 @@ type ReferenceVideoInputProps = {
 
 /** The input for a reference video. The current one stays until the next one is completely loaded. */
 export function ReferenceVideoInput(props: ReferenceVideoInputProps) {
-  const { value, onChange, upload, title, enableLink = false, required = true } = props
+  const { value, onChange, upload, beginReading, title, enableLink = false, required = true } = props
   const { maxMB = 256, formats = 'MP4 / MOV / WEBM / AVI' } = props
   const work = useWork()
   const chooser = useRef<HTMLInputElement>(null)
   const [uploading, setUploading] = useState(false)
   const link = useLinkImport(value, onChange)
   const busy = uploading || link.importing
+  useReportReading(busy, beginReading)
 
   async function take(file: File | undefined) {
     if (!file || uploading) return
