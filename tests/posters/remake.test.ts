@@ -4,21 +4,9 @@ import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { unzipSync } from 'fflate'
 import { expect } from 'vitest'
 import { fineJourney, patient } from '../support/journey.ts'
-import { goTo } from '../support/moves.ts'
-import { type RunningProgram, samples } from '../support/program.ts'
+import { addBrandImage, goTo } from '../support/moves.ts'
+import type { RunningProgram } from '../support/program.ts'
 import { choosePicture, poster, posterButton, pressPoster } from './moves.ts'
-
-const codeInLibrary = (program: RunningProgram) =>
-  program.page.evaluate(
-    async text => {
-      const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
-      const { user, generation = 0 } = (await window.dovrelDesktop?.getSession()) ?? {}
-      const expectedSession = { ownerId: user?.id ?? '', generation }
-      const picture = { kind: 'brand_image', name: '微信二维码', category: 'qr', bytes } as const
-      await window.dovrelDesktop?.cloudUpload({ ...picture, expectedSession })
-    },
-    readFileSync(join(samples, 'cover.png'), 'base64'),
-  )
 
 /** A picture as large as the smallest preview, in which a text in another typeface still differs. */
 async function lookOf(file: Uint8Array) {
@@ -58,7 +46,7 @@ fineJourney(
     const { page, dialogs, downloads } = program
     const frame = poster(program)
     const press = (name: string | RegExp) => pressPoster(program, name)
-    await codeInLibrary(program)
+    await addBrandImage(program, '微信二维码', 'qr', 'cover.png')
     await goTo(program, '海报获客')
     await choosePicture(program, /^选择参考海报/, 'shop.jpg')
     await press('添加替换素材')

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
-import type { UploadKind } from '#common/bridge/records.ts'
+import type { BrandImageCategory, UploadKind } from '#common/bridge/records.ts'
 import { type ProgramOptions, type RunningProgram, samples, startProgram } from './program.ts'
 
 /** A user's actions on any screen. Independent of the test runner, since the bench and the tools use them, too. */
@@ -51,6 +51,18 @@ export const addSample = (program: RunningProgram, kind: UploadKind, sample: str
       return (asset as { id: string }).id
     },
     [kind, name, readFileSync(join(samples, sample), 'base64')] as const,
+  )
+
+/** Uploads a sample picture to the user's "图片资料". */
+export const addBrandImage = (program: RunningProgram, name: string, category: BrandImageCategory, sample: string) =>
+  program.page.evaluate(
+    async ([name, category, text]) => {
+      const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
+      const { user, generation = 0 } = (await window.dovrelDesktop?.getSession()) ?? {}
+      const expectedSession = { ownerId: user?.id ?? '', generation }
+      await window.dovrelDesktop?.cloudUpload({ kind: 'brand_image', name, category, bytes, expectedSession })
+    },
+    [name, category, readFileSync(join(samples, sample), 'base64')] as const,
   )
 
 /** Chooses an item of the menu "我的", and waits until the menu has closed. */

@@ -19,6 +19,7 @@ import {
   SearchInput,
 } from '#ui/kit/parts/index.ts'
 import { useSession } from '#ui/kit/session/session-context.ts'
+import { useLatest } from '#ui/kit/use-latest.ts'
 import { useShown } from '#ui/kit/use-shown.ts'
 import { cloudApi } from '../cloud/cloud-api.ts'
 import { BRAND_IMAGE_CATEGORIES, foundBrandImages } from '../model/media/brand-images.ts'
@@ -40,11 +41,17 @@ export function BrandImageFileInput({ ref, ...rest }: Omit<ComponentProps<'input
   const { accept = '', multiple = false, disabled = false } = rest
   const input = useRef<HTMLInputElement>(null)
   const [open, setOpen] = useState(false)
+  const [openings, setOpenings] = useState(0)
+  const isOpen = open && !disabled
 
   const take = (element: HTMLInputElement | null) => {
     input.current = element
     if (typeof ref === 'function') return ref(element)
     if (ref) ref.current = element
+  }
+  const show = () => {
+    setOpenings(openings + 1)
+    setOpen(true)
   }
   const use = (files: File[]) => {
     setOpen(false)
@@ -54,21 +61,22 @@ export function BrandImageFileInput({ ref, ...rest }: Omit<ComponentProps<'input
   return (
     <>
       <input {...rest} type="file" ref={take} />
-      <Button variant="outline" size="sm" disabled={disabled} onClick={() => setOpen(true)}>
+      <Button variant="outline" size="sm" disabled={disabled} onClick={show}>
         <Images className="icon" />
         从图片资料选择
       </Button>
-      <Dialog open={open && !disabled} onOpenChange={setOpen}>
-        <BrandImageChooser accept={accept} multiple={multiple} onFiles={use} />
+      <Dialog open={isOpen} onOpenChange={setOpen}>
+        {/* It is rendered while the dialog is closed, too: the key lets each opening begin anew. */}
+        <BrandImageChooser key={openings} open={isOpen} accept={accept} multiple={multiple} onFiles={use} />
       </Dialog>
     </>
   )
 }
 
-type ChooserProps = { accept: string; multiple: boolean; onFiles(files: File[]): void }
+type ChooserProps = { open: boolean; accept: string; multiple: boolean; onFiles(files: File[]): void }
 
 /** The user's brand images to choose from, for the inside of a dialog. */
-function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
+function BrandImageChooser({ open, accept, multiple, onFiles }: ChooserProps) {
   const { user, generation } = useSession()
   const { items, error, loading, refresh } = useBrandAssets()
   const [ids, setIds] = useState<readonly string[]>([])
@@ -76,7 +84,8 @@ function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
   const [text, setText] = useState('')
   const [fetching, setFetching] = useState(false)
   const [trouble, setTrouble] = useState('')
-  const open = useShown()
+  const shown = useShown()
+  const isOpen = useLatest(open)
 
   // Drops images that were deleted meanwhile.
   const chosen = ids.flatMap(id => items.find(item => item.id === id) ?? [])
@@ -98,7 +107,7 @@ function BrandImageChooser({ accept, multiple, onFiles }: ChooserProps) {
         account: { ownerId: user.id, generation },
         brandAssets: cloudApi.brandAssets,
         accept,
-        isCurrent: () => open.current,
+        isCurrent: () => shown.current && isOpen.current,
       })
       if (files) onFiles(files)
     } catch (failure) {
