@@ -205,13 +205,18 @@ test('a text that is slow to come blocks no card that was found since, and is ke
   await vi.advanceTimersByTimeAsync(5000)
   expect(read()).toMatchObject({ fetching: '2', rewriteWait: 'expanded' })
 
-  // The next results come while a card of the last ones is being read.
+  // The next results come while a card of the last ones is being read: that is no longer written from.
   screen.stopWaiting()
   cloud.searchTopics.mockImplementationOnce(() => slowly(pageOf(video('3'))))
   void screen.submitSearch('树')
+  await vi.advanceTimersByTimeAsync(1000)
+  cloud.extractWithReceipt.mockImplementationOnce(() => slowly({ id: 't', transcript: '太晚' }))
+  void screen.actOnTopic(card(), 'rewrite')
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(read()).toMatchObject({ fetching: null, rewriteWait: null, results: { keyword: '树' } })
   void screen.actOnTopic(card(), 'rewrite')
   await vi.advanceTimersByTimeAsync(5000)
-  expect(read()).toMatchObject({ fetching: null, rewriteWait: null, results: { keyword: '树' } })
+  expect([read().fetching, cloud.fromSource.mock.calls]).toEqual(['3', []])
 
   await screen.chooseHistoryEntry('花')
   expect(read().results).toMatchObject({ receiptId: 'r', hasMore: true, items: [{ sourceCopy: '慢慢来' }] })

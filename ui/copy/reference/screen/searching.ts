@@ -77,10 +77,11 @@ export function createSearching(screen: Screen, { enterCopyConfirmation }: HandO
       if (!isCurrent()) return
       const found = page ? fromLibrary(page) : await discover(keyword, handle)
       if (!isCurrent()) return
+      // A card of the last results may still be read: its late text would be written from, and end what is chosen now.
+      moveOn('done')
       screen.receipts.clear()
       screen.showResults({ keyword, ...found })
-      set({ expanded: null, fetching: null, rewriteWait: null, cardErrors: {}, pending: '' })
-      workflow.update({ industryStatus: 'done' })
+      set({ expanded: null, cardErrors: {}, pending: '' })
       if (isPreview) toast.info('已载入演示选题')
     } catch (error) {
       if (!isCurrent()) return
