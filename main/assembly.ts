@@ -143,6 +143,7 @@ export async function assemble({
     isTrustedAddress,
     rendererURL,
     downloads: services.pageDownloads,
+    savePage: updatePreparation.prepare,
     checkForUpdate: () => services.updater.check(true),
     onClosed() {
       services.localMedia.clear()

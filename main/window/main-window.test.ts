@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { DesktopShell, Display, Menu, Rect, Window, WindowOptions } from '#platform/shell/index.ts'
 import { createMainWindow, type MainWindowOptions } from './main-window.ts'
 
@@ -91,6 +91,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     isTrustedAddress: address => address === 'file:///ui.html',
     rendererURL: 'file:///ui.html',
     downloads: { place: async () => null, saved: async () => {} },
+    savePage: () => Promise.reject(new Error('有尚未保存的修改')),
     checkForUpdate: async () => {},
     onClosed: note('closed'),
     ...changes,
@@ -151,6 +152,21 @@ describe('opening', () => {
     expect(await machine.mayClose()).toBe(false)
     expect(done).toContain('dovrel:stay')
     expect(machine.boxes[0]).toMatchObject({ message: '当前页面有未保存的内容', buttons: ['离开', '留在此页'] })
+  })
+
+  test('a page that saves its work by itself closes without a question, which a hanging one brings after 2 seconds', async () => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const savePage = vi.fn(async () => {})
+    const { main, machine } = setUp({ savePage })
+    await main.createWindow()
+    expect([await machine.mayClose(), machine.boxes]).toEqual([true, []])
+    savePage.mockReturnValue(new Promise(() => {}))
+    void machine.mayClose()
+    await vi.advanceTimersByTimeAsync(1900)
+    expect(machine.boxes).toEqual([])
+    await vi.advanceTimersByTimeAsync(100)
+    expect(machine.boxes).toHaveLength(1)
   })
 
   test('a page that keeps crashing is loaded again only on the user’s word, and on its first screen', async () => {

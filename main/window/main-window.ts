@@ -1,4 +1,5 @@
 import { bridgeEvents } from '#common/bridge/methods.ts'
+import { within } from '#common/waiting.ts'
 import type { DesktopShell, PageOptions, Window, WindowChrome } from '#platform/shell/index.ts'
 import { withoutFragment } from '../program/policy.ts'
 import type { PageDownloads } from '../saving/page-downloads.ts'
@@ -9,6 +10,7 @@ import { outsideAddress } from './page-policy.ts'
 
 const PAGE_GROUND = '#F7F7F7'
 const LEAVE = 0
+const SAVE_MS = 2_000
 
 /** The page draws the title bar; the system's window buttons stay, with their tiling and snap layouts. */
 function windowChrome(platform: NodeJS.Platform): WindowChrome {
@@ -32,6 +34,8 @@ export type MainWindowOptions = {
   /** The built-in interface's entry page, for runs without a loader. */
   rendererURL: string
   downloads: PageDownloads
+  /** Has the page save its work; rejects if something can't be saved without the user. */
+  savePage(): Promise<void>
   checkForUpdate(): Promise<unknown>
   onClosed(): void
 }
@@ -40,7 +44,8 @@ export type MainWindow = ReturnType<typeof createMainWindow>
 
 /** The program's one window with the interface in it. */
 export function createMainWindow(options: MainWindowOptions) {
-  const { shell, platform, productName, icon, page, isTrustedAddress, rendererURL, downloads, onClosed } = options
+  const { shell, platform, productName, icon, page, isTrustedAddress, rendererURL, downloads, savePage, onClosed } =
+    options
   let current: Window | null = null
 
   return {
@@ -75,7 +80,14 @@ export function createMainWindow(options: MainWindowOptions) {
         if (address) shell.openAddress(address).catch(() => {})
       })
       window.page.onDownload(downloads.place, downloads.saved)
+      // Only asked about a page with unsaved work: any other closes at once.
       window.mayClose(async () => {
+        const late = () => new Error('页面未能及时保存')
+        const isSaved = await within(SAVE_MS, savePage(), late).then(
+          () => true,
+          () => false,
+        )
+        if (isSaved) return true
         const answer = await shell.message(window, {
           message: '当前页面有未保存的内容',
           detail: '离开后未保存的内容会丢失。',

@@ -9,7 +9,7 @@ import { ownerFolder } from '#main/articles/store/index.ts'
 import { hurriedJourney, patient } from '../support/journey-shared.ts'
 import { press, said } from '../support/moves.ts'
 import type { RunningProgram } from '../support/program.ts'
-import { articleBody } from './moves.ts'
+import { articleBody, whileProgramHangs } from './moves.ts'
 
 const title = ({ page }: RunningProgram) => page.getByLabel('文章标题')
 const open = ({ page }: RunningProgram, place: string) =>
@@ -28,13 +28,14 @@ hurriedJourney('what was typed last is there, however the program ends', patient
   const articleId = await begin(program)
   const read = async () => (await program.call('wechatGrowth', { operation: 'read', articleId })) as GrowthArticle
   const stored = async () => (await read()).title
-  const closeUnheard = async () => {
-    const pid = Number(program.pid)
-    process.kill(pid, 'SIGSTOP')
-    const closed = program.page.waitForEvent('close')
-    await program.page.close({ runBeforeUnload: true })
-    await closed.finally(() => process.kill(pid, 'SIGCONT'))
-  }
+  const closeUnheard = (write = async () => {}) =>
+    whileProgramHangs(program, async () => {
+      await write()
+      const { page } = program
+      const left = Promise.race([page.waitForEvent('close'), page.waitForEvent('dialog')])
+      await page.close({ runBeforeUnload: true })
+      await left
+    })
 
   await title(program).fill('电脑关机之前')
   await program.restart()
@@ -50,6 +51,17 @@ hurriedJourney('what was typed last is there, however the program ends', patient
   await title(program).fill('电脑很忙的时候')
   await program.restart(closeUnheard)
   expect(await stored()).toBe('电脑很忙的时候')
+
+  // What is typed while a save runs can only be sent after its answer.
+  await open(program, `write?article=${articleId}`)
+  await title(program).waitFor()
+  const writeOn = async () => {
+    await title(program).fill('保存到一半')
+    await program.page.evaluate(() => dispatchEvent(new Event('pagehide')))
+    await title(program).fill('保存到一半又写了一句')
+  }
+  await program.restart(() => closeUnheard(writeOn))
+  expect(await stored()).toBe('保存到一半又写了一句')
 
   // An input method still spells a word.
   const spell = async (text: string, field: Locator) => {

@@ -23,20 +23,16 @@ let leaving: Promise<unknown> = Promise.resolve()
 /** State and operations of one view of the articles, as long as it is mounted. */
 export function createGrowthPage(place: GrowthPlace) {
   const store = createStore<GrowthPageState>({ ...firstState, accountId: place.account })
-  /** The last save failed; a toast says so until a save succeeds. */
+  /** The last save failed, which a toast says until one succeeds, or isn't answered yet: a closed page would lose it. */
   let saveFailed = false
   let again: ReturnType<typeof setTimeout> | undefined
   const saving = createArticleSaving({
     async save(article) {
-      try {
-        const saved = await requestWechatGrowth('save', { ...article, brief: true })
-        if (saveFailed) dismissToast(unsavedNotice)
-        saveFailed = false
-        return saved
-      } catch (error) {
-        saveFailed = true
-        throw error
-      }
+      saveFailed = true
+      const saved = await requestWechatGrowth('save', { ...article, brief: true })
+      saveFailed = false
+      dismissToast(unsavedNotice)
+      return saved
     },
     failed(error) {
       // Refused because a generation has just changed the article: the next poll merges both, and saves again.
