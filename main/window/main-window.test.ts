@@ -21,6 +21,7 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
   const machine = {
     displays: [wide, small],
     state: 'normal' as Window['state'],
+    closed: false,
     bounds: wide.workArea as Rect,
     answer: 0,
     options: {} as WindowOptions,
@@ -52,7 +53,9 @@ function setUp(changes: Partial<MainWindowOptions> = {}) {
     get state() {
       return machine.state
     },
-    closed: false,
+    get closed() {
+      return machine.closed
+    },
     bounds: () => machine.bounds,
     place: (bounds: Rect) => Object.assign(machine, { bounds }),
     limit: (limits: object) => done.push(`limit ${Object.values(limits)}`),
@@ -166,6 +169,10 @@ describe('opening', () => {
     await vi.advanceTimersByTimeAsync(1900)
     expect(machine.boxes).toEqual([])
     await vi.advanceTimersByTimeAsync(100)
+    expect(machine.boxes).toHaveLength(1)
+    void machine.mayClose()
+    machine.closed = true
+    await vi.advanceTimersByTimeAsync(2000)
     expect(machine.boxes).toHaveLength(1)
   })
 

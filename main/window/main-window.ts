@@ -87,7 +87,8 @@ export function createMainWindow(options: MainWindowOptions) {
           () => true,
           () => false,
         )
-        if (isSaved) return true
+        // A second click on × closes the page once nothing in it is unsaved any more, also before the saves have ended.
+        if (isSaved || window.closed) return true
         const answer = await shell.message(window, {
           message: '当前页面有未保存的内容',
           detail: '离开后未保存的内容会丢失。',
