@@ -98,6 +98,20 @@ test('a picture goes to the store once, and whole again after a failure', async 
   expect(saving.store.read().article?.blocks).toEqual([a, b, a])
 })
 
+test('an undo across a generated text is saved before more is undone or typed', async () => {
+  const { saving, asked } = setUp()
+  const text = (words: string): ArticleElement[] => [{ tag: 'p', children: [{ text: words }] }]
+  saving.adoptArticle({ ...opened, blocks: text('自己写的') })
+  saving.updateArticle({ ...opened, blocks: text('生成的'), revisionId: 'r1' })
+  for (const words of ['自己写的', '自己写', '自己写完']) {
+    saving.editArticle({ blocks: text(words) })
+    await settle()
+  }
+  asked[0]?.answer()
+  await vi.advanceTimersByTimeAsync(650)
+  expect(asked.map(({ patch }) => patch.blocks)).toEqual([text('自己写的'), text('自己写完')])
+})
+
 test('a failed save loses nothing: the next one brings it along', async () => {
   const { saving, asked, failed } = setUp()
   saving.editArticle({ title: '一' })

@@ -1,3 +1,4 @@
+import type { ArticleBlock } from '#common/articles/blocks.ts'
 import { type ArticlePatch, type GrowthArticle, type SavedArticle, withinLength } from '#common/articles/records.ts'
 import { picturesOf, withoutStored } from '#common/articles/stored-pictures.ts'
 import { deepEqual } from '#common/deep-equal.ts'
@@ -36,6 +37,8 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
   let count = 0
   /** The pictures that the main process already holds for this revision; they aren't sent again. */
   let stored: readonly string[] = []
+  /** The texts before and after each replacement in the editor: an undo or redo may bring them back. */
+  let replacements: ArticleBlock[][] = []
   /** Why the text on the screen is invalid; meanwhile `article` holds the last valid one. */
   let invalidity: Error | null = null
 
@@ -77,12 +80,19 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
     const fields = Object.keys(patch) as ArticleField[]
     for (const field of fields) changes.set(field, ++count)
     store.set({ article: { ...article, ...patch }, unsaved: [...new Set([...unsaved, ...fields])] })
-    saveSoon()
+    // An undo or redo across a generated text. The store recognises it by this very text, so no later one may overtake it.
+    if (replacements.some(blocks => deepEqual(blocks, patch.blocks))) autosave()
+    else saveSoon()
+  }
+
+  function autosave() {
+    clearTimeout(timer)
+    void inOrder(saveNow).catch(failed)
   }
 
   function saveSoon() {
     clearTimeout(timer)
-    timer = setTimeout(() => void inOrder(saveNow).catch(failed), pauseMs)
+    timer = setTimeout(autosave, pauseMs)
   }
 
   return {
@@ -93,6 +103,7 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       clearTimeout(timer)
       changes.clear()
       stored = picturesOf(article?.blocks ?? [])
+      replacements = []
       invalidity = null
       store.set({ article, unsaved: [], textVersion: store.read().textVersion + 1 })
     },
@@ -107,7 +118,10 @@ export function createArticleSaving({ save, failed, pauseMs = 650 }: Parts) {
       const own = Object.fromEntries(kept.map(field => [field, article?.[field]]))
       const isNew = !kept.includes('blocks') && !deepEqual(article?.blocks, now.blocks)
       stored = picturesOf(now.blocks)
-      if (isNew) invalidity = null
+      if (isNew) {
+        invalidity = null
+        replacements.push(article?.blocks ?? [], now.blocks)
+      }
       store.set({ article: { ...now, ...own }, unsaved: kept, textVersion: isNew ? textVersion + 1 : textVersion })
       // The last save of these changes may have been refused because of the outdated revision.
       if (kept.length > 0) saveSoon()
