@@ -25,11 +25,15 @@ journey('a price list goes into a space once, and comes out as it was', patient,
   await press(program, '确定')
   await said(program, '知识库名称最多160字')
   await name.fill('价目与问答')
+  const accessChecks = () => cloud.requests.filter(({ path }) => path === `${API}/capabilities`).length
+  const before = accessChecks()
   cloud.order({ do: 'lose', when: 'after', method: 'POST', path: `${API}/records/knowledge_space` })
   await press(program, '确定')
   await page.getByRole('dialog').getByRole('alert').waitFor()
   // Somebody who gives up here sees in the list that it was created.
   await page.getByRole('button', { name: '打开价目与问答', includeHidden: true }).waitFor()
+  // On a bad line another check would fail, and hide the dialog.
+  expect(accessChecks()).toBe(before)
   await press(program, '确定')
   await button(program, '打开价目与问答').waitFor()
   expect(await button(program, '打开价目与问答').count()).toBe(1)

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { cleanBridgeError } from '#common/failure.ts'
-import { useConsoleRefresh } from '#ui/console/shared/requests/catalog.ts'
+import { useConsoleRefresh, useConsoleRefreshOf } from '#ui/console/shared/requests/catalog.ts'
 import { offerWritten } from '#ui/console/shared/requests/refused-form.ts'
 import { isOutdated, isUnclear, workspaceScopeKey } from '#ui/console/shared/requests/request.ts'
 import { Button, Dialog, DialogContent, DialogFooter } from '#ui/kit/parts/index.ts'
@@ -9,6 +9,7 @@ import { useAlone } from '#ui/kit/use-alone.ts'
 /** Saves a form, one request at a time, and keeps the error message. The form's contents stay after a failure. */
 export function useFormSave(otherwise = '保存失败') {
   const refresh = useConsoleRefresh()
+  const refreshOf = useConsoleRefreshOf()
   const { busy, alone } = useAlone()
   const [error, setError] = useState('')
 
@@ -29,9 +30,11 @@ export function useFormSave(otherwise = '保存失败') {
           return scope === workspaceScopeKey()
         } catch (failure) {
           setError(cleanBridgeError(failure, otherwise))
-          // After a conflict, reopening the form shows the newest version; after a lost answer, the list shows what was
-          // stored, so that a user who gives up doesn't create it again.
-          if (isOutdated(failure) || isUnclear('standard', failure)) void refresh()
+          // After a conflict, reopening the form shows the newest version.
+          if (isOutdated(failure)) void refresh()
+          // After a lost answer, the list shows what was stored, so that a user who gives up doesn't create it again. On
+          // a bad line, refreshing everything would fail the access check, which hides the form.
+          else if (isUnclear('standard', failure)) void refreshOf('catalog')
           offerWritten(failure, form, before)
           return false
         }
